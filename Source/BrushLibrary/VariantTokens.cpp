@@ -1,6 +1,7 @@
 #include "Source/BrushLibrary/VariantTokens.h"
 
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -15,6 +16,7 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -74,8 +76,10 @@ bool play_variant(const variant_names& names, const playback_state& state) {
     if (test_variant_exists(brush) || is_legacy_variant(brush)) {
         if (!take_as_recorded(brush, state)) return abort_playback();
         if (state.mapping) {
+            const Fixed recorded = to_fixed(bdef.radius);
             bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
             build_current_variant(true);
+            put_back_radius_after_playing(recorded);
         }
     } else if (brush.library == brush_library_name
                    ? !handle_lost_lib_item(LibraryKind::BrushVariant, brush.category + '/' + brush.variant)

@@ -1,5 +1,6 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -9,6 +10,8 @@
 #include "Source/ContentLibraries/PaperRecord.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/Picture.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Framework/NativePicture.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -60,6 +63,14 @@ public:
         Show();
     }
 
+    using CDropDownListControl::OnDraw;
+    void OnDraw() override {
+        const canvas* doc = DocumentInUse();
+        if (!doc || !parent_window) return CDropDownListControl::OnDraw();
+        const PortGuard port(GetWindowPort(parent_window));
+        DrawFace(doc->getFileName().StrGet(), false);
+    }
+
     void CreatePreviewIcon(CellInfo& cell, int16_t width, int16_t height) override {
         if (in_containers()) return CDropDownListControl::CreatePreviewIcon(cell, width, height);
         const std::vector<uint8_t> record =
@@ -103,6 +114,14 @@ private:
         bool users = false; // of a pair of libraries
     };
     using Cells = std::vector<std::unique_ptr<CellInfo>>;
+
+    // A picture can be the pattern or the nozzle too, without being in the library.
+    canvas* DocumentInUse() const {
+        ::picture* source = facts.kind == Nozzles                                             ? structured_clone_source
+                            : facts.kind == Patterns && clone_source && clone_source->wrap_on ? clone_source
+                                                                                              : nullptr;
+        return as_document(source);
+    }
 
     bool in_containers() const { return facts.kind == Patterns || facts.kind == Nozzles; }
 

@@ -114,6 +114,7 @@ void set_hose_source(picture* source, const NozzleLayout& layout) {
     const canvas* doc = as_document(source);
     const std::string name = doc ? doc->getFileName().StrGet() : source ? display_string(current_item.name) : "";
     update_text_dispatcher(UpdateCategory::NozzleName, PStr(name), false);
+    update_void_dispatcher(UpdateCategory::CurrentNozzle, false);
     update_bool_dispatcher(UpdateCategory::NozzleUseBrushGrid, layout.grid, false);
 }
 

@@ -55,6 +55,7 @@ void show_pattern(bool dragging) {
     const canvas* doc = as_document(pattern);
     const std::string name = doc ? doc->getFileName().StrGet() : display_string(current_item.name);
     update_text_dispatcher(UpdateCategory::PatternName, PStr(name), dragging);
+    update_void_dispatcher(UpdateCategory::CurrentPattern, dragging);
     update_short_dispatcher(UpdateCategory::PatternRows, pattern->height, dragging);
     update_short_dispatcher(UpdateCategory::PatternColumns, pattern->width, dragging);
     update_short_dispatcher(UpdateCategory::PatternType, get_pattern_type(), dragging);

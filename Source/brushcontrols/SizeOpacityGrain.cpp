@@ -167,6 +167,14 @@ void set_size_range(const SizeRange& range) {
 
 } // namespace
 
+void put_back_radius_after_playing(Fixed recorded) {
+    put_back_after_playing(parameter_max_radius_slider, [recorded, played = bdef.radius] {
+        if (bdef.radius != played) return;
+        set_max_radius(recorded, false);
+        standard_build_test(true);
+    });
+}
+
 bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     constexpr parameter_field kField{parameter_max_radius_slider, kReal, {51, list_row::kSlider}, 0, 750};
     Fixed radius = 0;
@@ -174,12 +182,7 @@ bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header
     if (mode != kPlayMode) return true;
     set_max_radius(scaled(radius, played_state(cursor)), false);
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
-    if (played_state(cursor).mapping)
-        put_back_after_playing(parameter_max_radius_slider, [radius, played = bdef.radius] {
-            if (bdef.radius != played) return;
-            set_max_radius(radius, false);
-            standard_build_test(true);
-        });
+    if (played_state(cursor).mapping) put_back_radius_after_playing(radius);
     return true;
 }
 
