@@ -454,6 +454,7 @@ struct NavChooser {
     void acceptName() {
         if (textOf(kName).empty()) return;
         call(kNavCBAccept);
+        if (std::exchange(record.refused, false)) return selectName();
         const std::string name = textOf(kName); // the program may have completed it
         if (name.find('/') != name.npos || name == "." || name == "..") {
             AskQuestion(Look::Sign::caution,

@@ -74,7 +74,7 @@ enum : NavEventCallbackMessage {
     kNavCBShowDesktop = 6,
     kNavCBSelectEntry = 7,     // param: AEDescList of what is selected now
     kNavCBPopupMenuSelect = 8, // param: NavMenuItemSpec
-    kNavCBAccept = 9,          // for saving, the last moment to change the name
+    kNavCBAccept = 9,          // for saving, the last moment to change or refuse the name
     kNavCBCancel = 10,
     kNavCBAdjustPreview = 11, // set previewPicture for files that only the program can read
 };
@@ -103,6 +103,7 @@ struct NavCBRec {
     PicHandle previewPicture = nullptr; // the chooser disposes of it
     NavEventData eventData;
     NavUserAction userAction = kNavUserActionNone;
+    bool refused = false; // set it on kNavCBAccept after saying why: the chooser stays open
 };
 using NavEventProcPtr = void (*)(NavEventCallbackMessage message, NavCBRec* parameters, void* data);
 using NavEventUPP = NavEventProcPtr;

@@ -43,7 +43,7 @@
 
 // --- Opening
 
-canvas* open_already(const std::string& path) {
+canvas* open_already(const std::string& path, const canvas* but) {
     const auto real = [](const std::string& name) {
         std::error_code error;
         const std::filesystem::path whole = std::filesystem::canonical(name, error);
@@ -51,6 +51,7 @@ canvas* open_already(const std::string& path) {
     };
     const std::string wanted = real(path);
     const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
+        if (doc == but) return false;
         if (doc->frame_stack) return real(doc->frame_stack->path) == wanted;
         return doc->save_state && doc->GetEditArea() && real(doc->getFullPathPOSIX().UTF8()) == wanted;
     });
@@ -314,8 +315,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
     // Two windows that write one file would silently replace each other's work.
-    if (const canvas* other = open_already(path); other && (other != doc || doc->frame_stack))
-        return say_of_file(kOpenElsewhere, path.c_str()), -1;
+    if (open_already(path, doc->frame_stack ? nullptr : doc)) return say_of_file(kOpenElsewhere, path.c_str()), -1;
     if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
     set_wait_cursor();
     let_watercolour_dry(*doc);

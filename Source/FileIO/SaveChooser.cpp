@@ -19,7 +19,7 @@ int16_t so_append = 1;
 
 namespace {
 
-constexpr int16_t kItems = 905;
+constexpr int16_t kItems = 905, kDrawingsAreExported = 1933;
 constexpr OSType kKindEntry = 'extn'; // in the pop-up
 constexpr uint8_t kExtension = 4;     // that the chooser appends; it does not count for the length of a name
 
@@ -69,6 +69,7 @@ private:
             ShowOptions();
             return FollowKind();
         case kNavCBAccept:
+            if ((parameters.refused = IsDrawing())) return void(note_alert(kDrawingsAreExported));
             TakeTypedKind();
             if (so_append) FollowKind();
             break;
@@ -146,6 +147,16 @@ private:
     void TakeTypedKind() const {
         const int16_t typed = get_file_type(PStr(Name()));
         if (const document_kind* kind = find_document_kind(typed); kind && kind->write) sot = typed;
+    }
+
+    // Whoever types this extension, also before the one that stands there, hopes for a kind of file that isn't here.
+    bool IsDrawing() const {
+        Str255 name;
+        SetPascal(name, Name());
+        if (get_file_type(name) != UmbrFileType::None) remove_extension(name);
+        std::string typed(TextOf(name));
+        std::ranges::transform(typed, typed.begin(), [](unsigned char c) { return std::tolower(c); });
+        return typed.ends_with(".eps");
     }
 
     void LimitName() const {
