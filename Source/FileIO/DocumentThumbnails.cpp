@@ -37,6 +37,7 @@ int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed sca
     Rect inside;
     if (!SectRect(area, &bounds, &inside)) return 0;
     std::vector<uint32_t> pixels(document->width);
+    const HiddenCanvasIsPaper as_in_files;
     composite_start();
     for (int y = inside.top; y < inside.bottom; ++y) {
         uint32_t* const row = row_at(y);

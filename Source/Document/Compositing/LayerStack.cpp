@@ -4,6 +4,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
@@ -166,9 +167,15 @@ void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
     keep_depth(line);
 }
 
+bool hidden_canvas_is_paper = false;
+
 void composite_colors(canvas* doc, const SpanBlock& target, const Pass& pass) {
+    const bool bare = hidden_canvas_is_paper && doc->is_hidden();
     for (int i = 0; i < target.lines; ++i)
-        read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
+        if (bare)
+            std::fill_n(target.pixels_at(i), target.line.count, doc->paper_color | kUnselectedBits);
+        else
+            read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
     lay_items(doc, target, pass);
 }
 
@@ -181,6 +188,9 @@ void composite(canvas* doc, const SpanBlock& target, const Pass& pass) {
 }
 
 } // namespace
+
+HiddenCanvasIsPaper::HiddenCanvasIsPaper() : before(std::exchange(hidden_canvas_is_paper, true)) {}
+HiddenCanvasIsPaper::~HiddenCanvasIsPaper() { hidden_canvas_is_paper = before; }
 
 const layer_mask* mask_in_force(const cruiser* item) {
     return item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;

@@ -14,6 +14,18 @@ bool composite_init();
 // Before each pass over a document.
 void composite_start();
 
+// While it lives, a hidden canvas is bare paper, as files and pages have it. Otherwise its paint counts, shown or not.
+class HiddenCanvasIsPaper {
+public:
+    HiddenCanvasIsPaper();
+    HiddenCanvasIsPaper(const HiddenCanvasIsPaper&) = delete;
+    HiddenCanvasIsPaper& operator=(const HiddenCanvasIsPaper&) = delete;
+    ~HiddenCanvasIsPaper();
+
+private:
+    const bool before;
+};
+
 // One row. With marked_only, shapes and text come only when they carry the raster mark.
 void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
 // The row may reach beyond the document, where the window background shows.

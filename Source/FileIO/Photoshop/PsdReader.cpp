@@ -409,6 +409,7 @@ void PsdReader::ReadLayers(BigReader& in) {
             ReadGroupMarker(r);
         } else if (i == 0 && !r.Has(kPsdTransparency) && EqualRect(&area, &doc->bounds)) {
             ReadDocumentRows(planes);
+            doc->flags |= r.flags & kPsdHidden ? kCruiserHidden : 0;
         } else if (fits) {
             layer* item = ReadLayer(r, area, planes, r.Has(kPsdTransparency) ? &transparency : nullptr);
             if (!item) continue;

@@ -136,7 +136,7 @@ struct record {
 class LayerWriter {
 public:
     LayerWriter(std::ostream& out, canvas& doc) : out(out), doc(doc) {
-        records.push_back({record::Background, &doc});
+        records.push_back({record::Background, &doc, doc.is_hidden()});
         Plan(doc.children, true, false);
     }
     LayerWriter(const LayerWriter&) = delete;
