@@ -100,6 +100,7 @@ struct Browser : Control {
             const Rect place = placeOf(i);
             if (place.bottom > area.top && place.top < area.bottom) drawRow(i, place, hasFocus);
         }
+        if (rows.empty()) Look::text(area, emptyText, Look::dialogFont(), Look::colours().quiet, Look::Align::centre);
         GetWindowPort(window)->clip = before;
         if (hasFrame && hasFocus) Look::focusRing(bounds, 2);
     }
@@ -371,6 +372,7 @@ struct Browser : Control {
     DataBrowserCallbacks callbacks;
     DataBrowserCustomCallbacks custom;
     std::vector<Row> rows;
+    std::string emptyText; // in place of rows
     std::vector<DataBrowserListViewColumnDesc> columns;
     DataBrowserPropertyID disclosure = 0;
     int rowHeight = Look::kListRowHeight;
@@ -440,6 +442,10 @@ OSStatus SetDataBrowserTableViewNamedColumnWidth(ControlRef browser, DataBrowser
             if (each.propertyID == column) each.maximumWidth = width;
         }
     });
+}
+
+OSStatus SetDataBrowserEmptyText(ControlRef browser, const std::string& utf8) {
+    return change(browser, [&](Browser& one) { one.emptyText = utf8; });
 }
 
 OSStatus SetDataBrowserTableViewRowHeight(ControlRef browser, uint16_t height) {

@@ -77,6 +77,8 @@ struct DataBrowserListViewColumnDesc {
 OSStatus AddDataBrowserListViewColumn(ControlRef browser, const DataBrowserListViewColumnDesc* column,
                                       uint32_t position);
 OSStatus SetDataBrowserTableViewNamedColumnWidth(ControlRef browser, DataBrowserPropertyID column, uint16_t width);
+// What stands in place of the rows when there are none.
+OSStatus SetDataBrowserEmptyText(ControlRef browser, const std::string& utf8);
 OSStatus SetDataBrowserTableViewRowHeight(ControlRef browser, uint16_t height);
 // The column with the triangles that open a row's own rows.
 OSStatus SetDataBrowserListViewDisclosureColumn(ControlRef browser, DataBrowserPropertyID column, bool expandable);

@@ -253,6 +253,8 @@ struct NavChooser {
             window, listBox, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
             FolderView::Events{[this](const std::string& path, bool folder) { return shows(path, folder); },
                                [this] { selectionChanged(); }, [this] { wantsAccept = true; }});
+        SetDataBrowserEmptyText(files->control(),
+                                hasPreview ? "No pictures in this folder" : "Nothing to show in this folder");
         if (hasPreview) {
             ControlRef pane = nullptr;
             MakeControl<PreviewPane>(&pane, window, &record.previewRect);

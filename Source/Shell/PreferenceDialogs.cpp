@@ -21,9 +21,8 @@
 namespace {
 
 enum Item : int16_t {
-    kFirstTurn = 13, // eight of them
-    kLastTurn = 20,
-    kPreview,
+    kTurn = 13,
+    kPreview = 21,
     kBrushCursor = 26,
     kPixelCursor,
     kOutline,
@@ -135,10 +134,8 @@ private:
         SetControlValue(ItemControl(page.Dialog(), kBrushCursor), brush);
         SetControlValue(ItemControl(page.Dialog(), kPixelCursor), !brush);
         Enable(kStyle, brush);
-        for (int16_t item = kFirstTurn; item <= kLastTurn; ++item) {
-            SetControlValue(ItemControl(page.Dialog(), item), brush && item - kFirstTurn == TurnOf(edited));
-            Enable(item, brush);
-        }
+        SetControlValue(ItemControl(page.Dialog(), kTurn), static_cast<int16_t>(TurnOf(edited) + 1));
+        Enable(kTurn, brush);
         RedrawItem(page.Dialog(), kPreview);
         RedrawItem(page.Dialog(), kColour);
     }
@@ -147,7 +144,7 @@ private:
         for (const Option& option : kOptions)
             if (option.item == item) option.Toggle(edited);
         if (!edited.brush_ghost) edited.enhanced_brush_ghost = false;
-        if (item >= kFirstTurn && item <= kLastTurn) edited.cursor_index = CursorOfTurn(item - kFirstTurn);
+        if (item == kTurn) edited.cursor_index = CursorOfTurn(GetControlValue(ItemControl(page.Dialog(), kTurn)) - 1);
         if (item == kBrushCursor && edited.cursor_index == kSinglePixel) edited.cursor_index = 0;
         if (item == kPixelCursor) edited.cursor_index = kSinglePixel;
         if (item == kStyle)

@@ -181,7 +181,12 @@ private:
     }
 
     static void DrawList(DialogRef dialog, DialogItemIndex) {
-        if (shown) LUpdate(&GetDialogPort(dialog)->visible, shown->list);
+        constexpr int16_t kNoPictures = 155;
+        if (!shown) return;
+        LUpdate(&GetDialogPort(dialog)->visible, shown->list);
+        if (shown->entries.empty())
+            Look::text((*shown->list)->rView, Message(kNoPictures), Look::dialogFont(), Look::colours().quiet,
+                       Look::Align::centre);
     }
 
     static inline Browser* shown = nullptr;
