@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -64,6 +65,13 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
         enable(params, menu, false);
 }
 
+// The keys that leaf through a movie, or along the points of a path.
+void update_leaf_through(const CMDUpdateParams& params, MenuRef menu) {
+    enable(params, menu,
+           get_update_cat_value(MenuFact::Movie) == 1 ||
+               shows_control_points(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()));
+}
+
 void mark_layer_mask(const CMDUpdateParams& params, MenuRef menu) {
     const cruiser* item = active_item();
     CheckMenuItem(menu, params.menuItem, item && item->layer_mask && item->layer_mask->enabled);
@@ -100,6 +108,8 @@ constexpr ItemRule rules[] = {
     {"EffectNonFPU", "0 3 !17 ~33 ~25 ~175"},
     {"Annotate", "2 ~40"},
     {"NoMovie", "2 !13 7"},
+    {"PlayMovie", "2 =7"},
+    {.name = "LeafThrough", .facts = "2", .more = update_leaf_through},
     {"Delete", "32 118 4"},
     {"CommitTransform", "37 !17 ~33"},
     {"SetTransform", "37 !17 ~33"},
