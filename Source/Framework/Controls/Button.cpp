@@ -43,6 +43,7 @@ void Button::readImageNames(const Attributes& attributes) {
         imageName = file.substr(kEnabled.size(), end - kEnabled.size());
         disabledImageName = file.substr(std::min(file.size(), end + kDisabled.size()));
     }
+    pushedIcon = iconOf(utf8_to_w(attributes["image-pushed"]));
     alignLeft = !imageName.empty() && attributes["image-align"] == "left";
     overlayName = utf8_to_w(attributes["image-overlay"]);
     constexpr const char* kBackgrounds[kStates] = {"image-up", "image-over", "image-down", "image-pushed"};

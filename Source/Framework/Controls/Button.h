@@ -66,7 +66,7 @@ protected:
     bool alignLeft = false;
     uint32_t backgroundColor = kNoBackgroundColor; // its low byte is a grey
     int32_t holdTime = -1;
-    std::string icon, overlayIcon; // of the program's icons, where a layout says "icon:" and a name
+    std::string icon, pushedIcon, overlayIcon; // of the program's icons, where a layout says "icon:" and a name
     std::unique_ptr<NativePicture> picture, disabledPicture, overlayPicture;
 
 private:

@@ -159,7 +159,7 @@ void Button::onDraw() {
     const uint32_t ink = showsBackground && toggle && pushed ? colours.onAccent : colours.text;
     const NativePicture* shown = shownPicture();
     if (shown) drawImage(area, shown->GetPicture(), {alignLeft, dimmed && !disabledPicture});
-    if (!icon.empty()) draw_icon(icon, area, !dimmed);
+    if (!icon.empty()) draw_icon(pushed && !pushedIcon.empty() ? pushedIcon : icon, area, !dimmed);
     if (!caption.empty()) {
         ::Rect words = area;
         words.left = static_cast<int16_t>(words.left + (shown ? shown->getWidth() : 0));
