@@ -242,8 +242,7 @@ bool UmbrDocWindow::IsMaximizedMode() {
 Rect UmbrDocWindow::GetMaximizedBounds(WindowRegionCode region) const {
     Rect r;
     GetMaxEditWindowRect(r);
-    r = {static_cast<int16_t>(r.top - 1), static_cast<int16_t>(r.left + 4), static_cast<int16_t>(r.bottom - 7),
-         r.right};
+    r = {r.top, static_cast<int16_t>(r.left + 1), static_cast<int16_t>(r.bottom - 8), r.right};
     if (region != kWindowContentRgn) return r;
     Rect frame;
     GetWindowStructureWidths(window, &frame);

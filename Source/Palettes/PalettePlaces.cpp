@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kDockTop = 51; // below the screen's top
+constexpr int kDockTop = 50; // below the screen's top
 constexpr int kMargin = 8;
 
 palette* PaletteOfCard(int16_t number) {
@@ -60,12 +60,22 @@ Point default_palette_place(const palette* p) {
     return place;
 }
 
-void take_free_column(palette* p) {
+// Whether it stands where it was put, beside the docked cards, and not where the user has moved it.
+static bool stands_in_column(const palette* p) {
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p);
+    return (p->flags & PaletteFlag::ScoreCards) && !is_docked(p) && bounds.top == first.v && bounds.left <= first.h &&
+           (first.h - bounds.left) % (p->width + inter_window_h_gap) == 0;
+}
+
+void take_free_column(palette* p) {
+    constexpr int kRoomForColumns = 1400; // on narrower screens the picture needs it more
+    const Point first = default_palette_place(p);
+    const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
     const int pitch = p->width + inter_window_h_gap;
-    if (is_docked(p) || bounds.top != first.v || (first.h - bounds.left) % pitch != 0) return; // the user has placed it
-    const int leftmost = Monitors::instance().getMain(false).left + palette_margins().left;
+    if (!stands_in_column(p)) return;
+    if (RectWidthOf(screen) < kRoomForColumns) return MoveWindow(p->window, first.h, first.v, false);
+    const int leftmost = screen.left + palette_margins().left;
     for (int left = first.h; left >= leftmost; left -= pitch) {
         const Rect column = offset_rect(bounds, left - bounds.left, 0);
         const auto covers = [&](const palette* other) {
@@ -81,10 +91,11 @@ Rect palette_margins() {
     for (const palette* p : all_palettes()) {
         if (!is_palette_visible(p)) continue;
         const Rect r = palette_bounds(p);
-        if (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls) margins.top = kDockTop - 1;
+        if (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls) margins.top = kDockTop;
         if (p->number == PaletteNumber::Tools && r.left < screen.left + p->width)
             margins.left = static_cast<int16_t>(r.right + kMargin - screen.left);
-        if (is_docked(p)) margins.right = static_cast<int16_t>(screen.right - r.left + kMargin);
+        if (is_docked(p) || stands_in_column(p))
+            margins.right = std::max(margins.right, static_cast<int16_t>(screen.right - r.left + kMargin));
     }
     return margins;
 }

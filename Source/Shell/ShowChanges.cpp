@@ -1,15 +1,21 @@
 #include "Source/Shell/ShowChanges.h"
 
+#include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Changes.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowEvents.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <utility>
@@ -35,6 +41,17 @@ void show_greyness() {
     if (const bool grey = is_grayscale_mode(); std::exchange(shown, grey) != grey) redraw_color_squares();
 }
 
+// Maximised documents fill what the palettes leave; without a document it says how to begin.
+void fill_work_area() {
+    constexpr int16_t kFirstStep = 153;
+    static Rect filled;
+    Rect area;
+    GetMaxEditWindowRect(area);
+    if (std::exchange(filled, area) != area && UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
+    Tessary::Umbrane::Framework::ShowOnGround(area, windows_on_menu.empty() ? UTF8FromMacRoman(message_text(kFirstStep))
+                                                                            : std::string());
+}
+
 // Thumbnails wait until a press is over: making them would hold the paint up.
 bool only_pixels_changed() {
     return !has_changed(Change::document) && !has_changed(Change::masks) && !has_changed(Change::layers);
@@ -43,6 +60,7 @@ bool only_pixels_changed() {
 } // namespace
 
 void show_changes() {
+    fill_work_area();
     if (!anything_changed()) return;
     mask_list_reset();
     if (edit_null_active()) return;

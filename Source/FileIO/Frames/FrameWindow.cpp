@@ -14,6 +14,7 @@
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PackedPalettes.h"
@@ -35,6 +36,17 @@ constexpr uint32_t kTicksBeforeRepeat = 12;
 Fixed FPS_value = 25 << 16;
 void fps_report_proc(int32_t value, unsigned char* text, bool) {
     SetPascal(text, std::to_string(nearest_whole(value)));
+}
+
+// Low in the middle of the work area, above the documents' status bars.
+Point first_place(DialogRef dialog) {
+    constexpr int kAboveBottom = 40;
+    Rect area;
+    GetMaxEditWindowRect(area);
+    const Rect& own = GetDialogPort(dialog)->portRect;
+    Point place;
+    SetPt(&place, (area.left + area.right - RectWidthOf(own)) / 2, area.bottom - RectHeightOf(own) - kAboveBottom);
+    return place;
 }
 
 class FrameWindow : public windoid_object {
@@ -69,7 +81,8 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     : windoid_object(kFrameStackObject), dialog(dialog), slots(slots) {
     const Rect& last = interface_header.frame_stack;
     const bool known = last.top != last.bottom;
-    SetDialogPosition(dialog, known ? last.left : int16_t{100}, known ? last.top : int16_t{140});
+    const Point place = known ? Point{last.top, last.left} : first_place(dialog);
+    SetDialogPosition(dialog, place.h, place.v);
     for (int16_t item = kFirst; item <= CountDITL(dialog); ++item)
         if (item < kSlots || (item - kSlots) % kItemsOfSlot != kLabel) SetItemDrawing(dialog, item, FS_draw_item_proc);
     Init(GetDialogWindow(dialog));

@@ -11,11 +11,26 @@ namespace Tessary::Umbrane::Framework {
 
 DataSource<int16_t> backgroundWindowStateDS(DataSourceNames::kBackgroundWindowSource, kBackgroundWindowMaximized);
 
-int32_t DragThreshold() {
+static Background_Window* Ground() {
     for (const auto& container : ItemFactory::instance()->getContainers())
-        if (const auto* background = dynamic_cast<Background_Window*>(container.get()))
-            return background->DragThreshold();
-    return Background_Window::kUsualDragThreshold;
+        if (auto* background = dynamic_cast<Background_Window*>(container.get())) return background;
+    return nullptr;
+}
+
+int32_t DragThreshold() {
+    const Background_Window* background = Ground();
+    return background ? background->DragThreshold() : Background_Window::kUsualDragThreshold;
+}
+
+static struct {
+    ::Rect area;
+    std::string text;
+} hint;
+
+void ShowOnGround(const ::Rect& area, const std::string& utf8) {
+    if (utf8 == hint.text && (utf8.empty() || area == hint.area)) return;
+    hint = {area, utf8};
+    if (Background_Window* background = Ground()) background->Paint();
 }
 
 Background_Window::Background_Window(Object* parent, const Attributes& attributes)
@@ -95,6 +110,11 @@ void Background_Window::Paint() {
         CGContextEOFillPath(context);
     }
     QDEndCGContext(GetWindowPort(window), &context);
+    if (hint.text.empty()) return;
+    const PortGuard port(GetWindowPort(window));
+    ::Rect line = hint.area;
+    OffsetRect(&line, static_cast<int16_t>(-all.left), static_cast<int16_t>(-all.top));
+    Look::text(line, hint.text, Look::menuFont(), Look::colours().quiet, Look::Align::centre);
 }
 
 // The outline of what stays clear, with y upwards.

@@ -10,6 +10,8 @@ inline constexpr int16_t kBackgroundWindowNormal = 0, kBackgroundWindowMaximized
 extern DataSource<int16_t> backgroundWindowStateDS;
 // By how many pixels a maximised document window resists, and snaps: what the layouts say, or the usual number.
 int32_t DragThreshold();
+// A quiet line in the middle of the area; an empty one takes it away.
+void ShowOnGround(const ::Rect& area, const std::string& utf8);
 
 class Background_Window : public Mac::WindowObject {
 public:
@@ -20,6 +22,7 @@ public:
     void notify(const std::string& message, const Attributes& parameters = {}) override;
     void onSourceChanged(const IDataSource* source) override;
     int32_t DragThreshold() const { return dragThreshold; }
+    void Paint();
 
     static constexpr int32_t kUsualDragThreshold = 15;
 
@@ -30,7 +33,6 @@ protected:
 
 private:
     void setMode(int16_t newMode);
-    void Paint();
     void CreatePath(CGContextRef context, const Rect& all) const;
 
     std::optional<uint32_t> colour = 0xFFFFFFFF; // none: the look's ground
