@@ -312,6 +312,7 @@ void UmbrEditArea::UpdateWindowTitle() {
         return;
     }
     TQzStringUTF8 name = document->getNameOnDisk();
+    if (vuvudAzoHandler) return SetWindowTitle(window, name.UTF8());
     shortenFileName(name, kLongestName);
     std::string title = Titled(kTitle, {name.UTF8(), ZoomText(document->zoom)});
     if (prefs.color_management) title += UTF8FromMacRoman(IndexedString(400, kManagedColours));

@@ -132,6 +132,7 @@ bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUni
     if (kind < 1) return true;
     UmbrEditArea& area = *doc->GetEditArea();
     area.vuvudAzoHandler = MakeBLEventHandler(area, kind != 2);
+    area.UpdateWindowTitle();
     if (area.vuvudAzoHandler) area.vuvudAzoHandler->activate_event(true, true);
     return true;
 }

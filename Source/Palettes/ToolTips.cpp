@@ -1,7 +1,9 @@
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -102,8 +104,12 @@ std::string object_tool_tip(palette_obj* control, Point where) {
         break;
     case ControlType::CheckBox:
         return own;
+    case ControlType::ScoreCard: {
+        constexpr int16_t kTexts = 400, kCommands = 110;
+        const Rect button = static_cast<score_card_object*>(control)->menu_button();
+        return PtInRect(where, &button) ? IndexedString(kTexts, kCommands) : "";
+    }
     case ControlType::Label:
-    case ControlType::ScoreCard:
     case ControlType::ScrollBar:
     case ControlType::MenuBar:
     case ControlType::Browser:

@@ -143,7 +143,7 @@ private:
     void Hit(int16_t item) const {
         for (const Option& option : kOptions)
             if (option.item == item) option.Toggle(edited);
-        if (!edited.brush_ghost) edited.enhanced_brush_ghost = false;
+        if (item == kOutline) edited.enhanced_brush_ghost = edited.brush_ghost;
         if (item == kTurn) edited.cursor_index = CursorOfTurn(GetControlValue(ItemControl(page.Dialog(), kTurn)) - 1);
         if (item == kBrushCursor && edited.cursor_index == kSinglePixel) edited.cursor_index = 0;
         if (item == kPixelCursor) edited.cursor_index = kSinglePixel;
