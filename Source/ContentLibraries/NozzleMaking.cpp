@@ -192,11 +192,24 @@ canvas* read_nozzle_file(const FSSpec* file, const unsigned char* prompt) {
     return read_file(file, {.image_hose = true, .although_open = true, .add_to_recent = false}, prompt);
 }
 
+// The selection cuts out the items. Without any they are whole rectangles.
+void select_all_unless_some(canvas& doc) {
+    std::vector<uint32_t> row(doc.width);
+    for (int y = 0; y < doc.height; ++y) {
+        doc.color_plane->pb_get(y, 0, doc.width, row.data());
+        if (std::ranges::any_of(row, [](uint32_t cell) { return cell >> 24 != 0xFF; })) return;
+    }
+    std::ranges::fill(row, 0);
+    for (int y = 0; y < doc.height; ++y)
+        doc.color_plane->pb_put_alpha(y, 0, doc.width, row.data());
+}
+
 bool take_as_nozzle(canvas* doc, const std::optional<NozzleLayout>& layout) {
     if (!layout) {
         dispose_picture(doc);
         return false;
     }
+    select_all_unless_some(*doc);
     set_hose_source(doc, *layout);
     rec_nozzle_load();
     return true;

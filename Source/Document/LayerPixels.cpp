@@ -86,7 +86,8 @@ bool copy_selected_planes(canvas* doc, picture& source, layer& target, bool mask
         target.digital_wet->SetWetRect(&target);
     }
     if (!masked) return true;
-    target.selection_pixels = doc->selection_pixels;
+    // What is cut from a layer keeps that layer's own edges too, which no path makes.
+    target.selection_pixels = doc->selection_pixels || !source.is_document;
     copy_rendered_friskets(&doc->friskets, &target.friskets);
     const Fixed by[2] = {-target.offset_h * kFixedOne, -target.offset_v * kFixedOne};
     translate_frisket_queue(&target.friskets, by);

@@ -251,13 +251,15 @@ void CMDMemoryPrefs(const CMDParams&) { activate_prefs_dialog(3); }
 void CMDUndoPrefs(const CMDParams&) {
     constexpr int16_t kDialog = 1310, kMostLevels = 32;
     int16_t levels = max_undo_vector;
+    double size_step = prefs.brush_size_step * 2; // the radius grows by the one, the size shown by the other
     double magnified = (prefs.zoom_step - kFixedOne) * 100.0 / kFixedOne; // percent
     FormDialog asking(kDialog);
     asking.AddNumber(3, levels, 1, kMostLevels);
-    asking.AddNumber(4, prefs.brush_size_step, 0.1, 100, 1);
+    asking.AddNumber(4, size_step, 0.2, 200, 1);
     asking.AddNumber(5, magnified, 1, 400);
     if (!asking.DoModal()) return;
     redo_max_undo_vector(levels);
+    prefs.brush_size_step = static_cast<float>(size_step / 2);
     prefs.zoom_step = kFixedOne + RoundHalfUp(magnified * kFixedOne / 100);
     write_prefs_records();
 }

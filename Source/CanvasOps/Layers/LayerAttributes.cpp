@@ -172,6 +172,26 @@ void render_transparency(picture* item, Rect area) {
     show_change(item);
 }
 
+// Whether its edges are still as its paths make them, and not changed by strokes, cuts or effects.
+bool follows_paths(picture* item) {
+    if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
+    constexpr int kRounding = 16;
+    const int width = item->width;
+    std::vector<uint32_t> before(static_cast<size_t>(width) * item->height), now(width);
+    for (int y = 0; y < item->height; ++y)
+        item->color_plane->pb_get(y, 0, width, &before[static_cast<size_t>(y) * width]);
+    render_transparency(item, item->whole());
+    for (int y = 0; y < item->height && !item->selection_pixels; ++y) {
+        item->color_plane->pb_get(y, 0, width, now.data());
+        item->selection_pixels = !std::ranges::equal(
+            now, std::span(before).subspan(static_cast<size_t>(y) * width, width),
+            [](uint32_t a, uint32_t b) { return std::abs(int(a >> 24) - int(b >> 24)) <= kRounding; });
+    }
+    for (int y = 0; y < item->height; ++y)
+        item->color_plane->pb_put_alpha(y, 0, width, &before[static_cast<size_t>(y) * width]);
+    return !item->selection_pixels;
+}
+
 // Strokes on the current layer heed the settings from now on.
 void rebuild_pen() {
     if (!active_item() || active_item()->kind != CruiserKind::Layer) return;
@@ -290,10 +310,11 @@ void shape_fill_changeproc(bool on) {
 
 void new_feather_value(picture* item, Fixed feather, bool with_undo) {
     constexpr int16_t kNotFromPaths = 348;
-    const bool follows_paths = !item->selection_pixels && !emptyqueue(&item->friskets);
-    if (!follows_paths ||
+    const bool possible = !with_undo || follows_paths(item);
+    if (!possible ||
         (with_undo && !init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_feather, false))) {
-        stop_alert(follows_paths ? kCannotUndoMessage : kNotFromPaths);
+        stop_alert(possible ? kCannotUndoMessage : kNotFromPaths);
+        note_change(Change::layers); // the control may be of no more use
         return set_floater_feather(old_feather);
     }
     if (with_undo) add_undo_item(std::make_unique<layer_feather>(item));

@@ -292,6 +292,12 @@ void CMDMoveFloaterToBack(const CMDParams&) { back_btn_proc(); }
 void CMDToggleFloaterLock(const CMDParams&) {
     if (const canvas* doc = with_layer()) toggle_layer_lock(doc->current_layer);
 }
+void CMDNewFloaterLayerMask(const CMDParams&) {
+    canvas* doc = with_layer();
+    if (!doc) return;
+    new_layer_mask();
+    choose_mask(doc, true); // it is what a painter paints on next
+}
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
 void CMDDeselectAllFloaters(const CMDParams&) { deselect_floater(canvas::main_buffer, true); }
 void CMDCollapse(const CMDParams& params) {

@@ -143,18 +143,6 @@ void show_context_menu(WindowRef window, Point where) {
     if (choice == kDelete) delete_btn_proc(true);
 }
 
-// Painting goes to the layer's mask, or to its pixels again.
-void choose_mask(canvas* doc, bool layer_mask) {
-    for (int n = 0; mask_entry* entry = get_nth_mask(doc, n); ++n) {
-        if (entry->kind != (layer_mask ? MaskKind::LayerMask : MaskKind::Image)) continue;
-        if (entry->selected) return;
-        select_mask(doc, entry);
-        if (layer_mask) set_mask_visibility(doc, entry, false);
-        rec_select_mask(*entry);
-        return;
-    }
-}
-
 void select_alone(canvas* doc, cruiser* item) {
     if (const auto selected = selected_floaters(); item->selected && selected.size() == 1 && selected[0] == item)
         return;
@@ -405,6 +393,17 @@ std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& a
 }
 
 } // namespace
+
+void choose_mask(canvas* doc, bool layer_mask) {
+    for (int n = 0; mask_entry* entry = get_nth_mask(doc, n); ++n) {
+        if (entry->kind != (layer_mask ? MaskKind::LayerMask : MaskKind::Image)) continue;
+        if (entry->selected) return;
+        handle_item_click(entry, false);
+        // The layer is to be seen, not its mask, also when this is played.
+        if (layer_mask && mask_is_visible(entry)) handle_item_click(entry, true);
+        return;
+    }
+}
 
 void add_layer_list_rows(ControlTables& t) {
     t.buddy("Floater List", [](quickdraw_rect_object* area) {

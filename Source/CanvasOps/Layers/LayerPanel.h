@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 class ControlTables;
+struct canvas;
 
 void add_layer_list_rows(ControlTables& t);
 void refresh_flo_list(); // the thumbnails alone
@@ -11,3 +12,5 @@ void init_flo_list();    // after rows have gone, scrolls no further than there 
 void flo_accomodate();   // scrolls the current layer's row to the middle when it is out of sight
 // Makes the first selected layer current and shows its settings.
 void redo_floating_picture();
+// Painting goes to the current layer's mask, or to its pixels again.
+void choose_mask(canvas* doc, bool layer_mask);

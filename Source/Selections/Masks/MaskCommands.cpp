@@ -327,7 +327,6 @@ bool proc_new_layer_mask_from_trans(int16_t mode, session_channel* channel, toke
 
 void CMDNewMask(const CMDParams&) { do_new_mask(); }
 void CMDDuplicateMask(const CMDParams&) { do_copy_mask(); }
-void CMDNewFloaterLayerMask(const CMDParams&) { new_layer_mask(); }
 void CMDNewFloaterLayerMaskFromTrans(const CMDParams&) {
     if (active_item()) new_layer_mask_from_trans(nullptr);
 }
