@@ -38,7 +38,11 @@ bool remove_file(const std::string& path) {
 
 // True when there is none or it may go.
 bool may_replace(const BrushKeys& brush) {
-    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) return true;
+    // One that ships is hidden by its namesake; changing the current brush means to do that.
+    const BrushKeys current = CurrentBrushSelection::keys();
+    const bool hides = (brush.category != current.category || brush.variant != current.variant) &&
+                       has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources);
+    if (!hides && !has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) return true;
     ParamText(kind_of_item(), nullptr, nullptr, nullptr);
     return caution_alrt(kReplace) == 1;
 }
