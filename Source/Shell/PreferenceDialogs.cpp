@@ -7,10 +7,12 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/PaletteSettings.h"
 #include "Source/Shell/PreferencePages.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
@@ -211,11 +213,15 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
 
 static void Accept(const prefs_record& edited) {
     const bool newOutline = edited.enhanced_brush_ghost != prefs.enhanced_brush_ghost;
+    const bool newViews = ((edited.flags ^ prefs.flags) & prefs_record::kAreaAveraging) != 0;
     prefs = edited;
     prefs.flags = (prefs.flags & ~prefs_record::kKeepDirtyBuffers) | prefs_record::kSavedOnce;
     if (newOutline) set_up_new_brushes();
     hand_prefs_to_raster_library();
     update_tracing_paper_state();
+    if (newViews)
+        for (const UmbrEditArea* area : windows_on_menu)
+            area->GetCanvas()->Invalidate();
     write_prefs_records();
 }
 
