@@ -69,12 +69,19 @@ static bool stands_in_column(const palette* p) {
 }
 
 void take_free_column(palette* p) {
-    constexpr int kRoomForColumns = 1400; // on narrower screens the picture needs it more
+    constexpr int kRoomForColumns = 1400; // on narrower screens one palette takes the other's place
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
     const int pitch = p->width + inter_window_h_gap;
     if (!stands_in_column(p)) return;
-    if (RectWidthOf(screen) < kRoomForColumns) return MoveWindow(p->window, first.h, first.v, false);
+    if (RectWidthOf(screen) < kRoomForColumns) {
+        for (palette* other : all_palettes()) {
+            if (other == p || !is_palette_visible(other) || !stands_in_column(other)) continue;
+            ShowHidePaletteWindow(other, false, true, false);
+            score_card_palette_update_menu(other);
+        }
+        return MoveWindow(p->window, first.h, first.v, false);
+    }
     const int leftmost = screen.left + palette_margins().left;
     for (int left = first.h; left >= leftmost; left -= pitch) {
         const Rect column = offset_rect(bounds, left - bounds.left, 0);
