@@ -63,8 +63,8 @@ class FillDialog : public CDialogHandler {
 public:
     explicit FillDialog(const PixelTarget& target) : CDialogHandler(222, nullptr), target(target) {
         if (!Dialog()) return;
-        constexpr int16_t kTitleWidth = 60, kNumberWidth = 44, kPattern = 358;
-        MakeSlider(kOpacity, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
+        constexpr int16_t kTitleWidth = 60, kPattern = 358;
+        MakeSlider(kOpacity, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth);
         if (!clone_source) Disable(kFirstSource + kFillCloneSource);
         if (clone_source && !clone_source->is_document)
             SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));

@@ -94,15 +94,14 @@ void make_fractal(const fractal_settings& settings) {
 class FractalDialog : public CDialogHandler {
 public:
     FractalDialog() : CDialogHandler(1900, nullptr) {
-        constexpr int16_t kTitles = 1902, kTitleWidth = 84, kNumberWidth = 40;
+        constexpr int16_t kTitles = 1902, kTitleWidth = 84;
         if (!Dialog()) return;
         ++settings.seed;
         for (int16_t i = 0; Fixed * value : {&settings.power, &settings.feature_size, &settings.softness,
                                              &settings.angle, &settings.thinness}) {
             const token_field& field = kFields[i++];
             MakeSlider(static_cast<int16_t>(kPreview + i), field.min, field.max, *value, IndexedString(kTitles, i),
-                       value == &settings.angle ? degrees_report_proc : percent_sign_report_proc, kTitleWidth,
-                       kNumberWidth);
+                       value == &settings.angle ? degrees_report_proc : percent_sign_report_proc, kTitleWidth);
         }
         SetControlValue(kEdge, settings.edge);
         AddHandler(kPreview);

@@ -66,13 +66,13 @@ public:
     static inline GradientEditor* open = nullptr;
 
     GradientEditor() : CDialogHandler(32, nullptr), ramp(current_ramp()) {
-        constexpr int16_t kTitles = 2, kSlopeTitle = 100, kTitleWidth = 76, kNumberWidth = 40;
+        constexpr int16_t kTitles = 2, kSlopeTitle = 100, kTitleWidth = 76;
         if (!Dialog()) return;
         open = this;
         convert_to_points(ramp);
         AddHandler(kDrawing);
         slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_sign_report_proc,
-                           kTitleWidth, kNumberWidth);
+                           kTitleWidth);
         if (slope) slope->changed = [] { open->TakeSlope(); };
         linear = ramp.segments.front().linear;
         SetControlValue(kLinear, linear);

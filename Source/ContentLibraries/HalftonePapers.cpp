@@ -153,11 +153,10 @@ class HalftoneDialog : public NameDialog {
 public:
     HalftoneDialog() : NameDialog(108, message_text(kUntitledMessage)) {
         if (!Dialog()) return;
-        constexpr int16_t kTitleWidth = 84, kNumberWidth = 40, kTitles = 2;
+        constexpr int16_t kTitleWidth = 84, kTitles = 2;
         MakeSlider(kWavelength, 1, 100, screen.wavelength, IndexedString(kTitles, 69), integer_pixels_report_proc,
-                   kTitleWidth, kNumberWidth);
-        MakeSlider(kAngle, 0, pi, screen.angle, IndexedString(kTitles, 70), degrees_report_proc, kTitleWidth,
-                   kNumberWidth);
+                   kTitleWidth);
+        MakeSlider(kAngle, 0, pi, screen.angle, IndexedString(kTitles, 70), degrees_report_proc, kTitleWidth);
         SetControlValue(kSpot, screen.spot);
         AddHandler(kPreview);
     }

@@ -137,7 +137,7 @@ namespace {
 class PatternDialog : public NameDialog {
 public:
     explicit PatternDialog(const picture& tile) : NameDialog(39, message_text(kUntitledMessage)) {
-        constexpr int16_t kTitles = 2, kOffsetTitle = 101, kTitleWidth = 50, kNumberWidth = 40;
+        constexpr int16_t kTitles = 2, kOffsetTitle = 101, kTitleWidth = 50;
         constexpr int kLongerSide = 48;
         if (!Dialog()) return;
         const int longer = std::max(tile.height, tile.width);
@@ -148,7 +148,7 @@ public:
         if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false, false);
         open = this;
         if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle),
-                                   percent_sign_report_proc, kTitleWidth, kNumberWidth))
+                                   percent_sign_report_proc, kTitleWidth))
             s->changed = [] { open->HandleItem(kPreview); };
         SetControlValue(static_cast<int16_t>(kFirstType + type), 1);
         AddHandler(kPreview);

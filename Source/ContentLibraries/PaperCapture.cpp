@@ -24,9 +24,8 @@ class PaperName : public NameDialog {
 public:
     PaperName() : NameDialog(98, message_text(kUntitledMessage)) {
         if (!Dialog()) return;
-        constexpr int16_t kCrossfade = 4, kTitleWidth = 84, kNumberWidth = 40;
-        MakeSlider(kCrossfade, 0, 100, crossfade, IndexedString(2, 66), integer_pixels_report_proc, kTitleWidth,
-                   kNumberWidth);
+        constexpr int16_t kCrossfade = 4, kTitleWidth = 84;
+        MakeSlider(kCrossfade, 0, 100, crossfade, IndexedString(2, 66), integer_pixels_report_proc, kTitleWidth);
     }
 
 private:

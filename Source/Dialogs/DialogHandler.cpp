@@ -156,10 +156,10 @@ void CDialogHandler::DrawItem(DialogRef dialog, int16_t item) {
 void CDialogHandler::AddHandler(int16_t item) { SetItemDrawing(dialog, item, DrawItem); }
 
 slider* CDialogHandler::MakeSlider(int16_t item, double minimum, double maximum, Fixed& value, const std::string& title,
-                                   SliderReport report, int16_t title_width, int16_t number_width) {
+                                   SliderReport report, int16_t title_width) {
     Rect area = ItemArea(dialog, item);
     area.left = static_cast<int16_t>(area.left + title_width);
-    area.right = static_cast<int16_t>(area.right - number_width);
+    if (report) area.right = static_cast<int16_t>(area.right - kSliderNumberRoom);
     const auto fixed = [](double number) { return static_cast<Fixed>(number * kFixedOne + 0.5); };
     slider* made = make_slider(&area, fixed(minimum), fixed(maximum), &value, dialog, nullptr, title.c_str(), report);
     if (made) sliders.push_back(made);

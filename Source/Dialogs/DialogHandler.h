@@ -40,7 +40,7 @@ protected:
     void AddHandler(int16_t item);
     // In the place of an item, with room for its title and its number. The dialog draws, moves and disposes of it.
     slider* MakeSlider(int16_t item, double minimum, double maximum, Fixed& value, const std::string& title,
-                       SliderReport report, int16_t title_width = 0, int16_t number_width = 0);
+                       SliderReport report, int16_t title_width = 0);
     bool IsDblClicked(int16_t item); // for each hit of an item
 
     Handle GetHandle(int16_t item) const;

@@ -40,7 +40,7 @@ int16_t drawn_item_at(DialogRef dialog, Point place) {
     return found;
 }
 
-constexpr int kTitleGap = 5, kReadoutGap = 7;
+constexpr int kGap = 8; // between the track and its texts
 
 void place_thumb(slider& s) { s.thumb = Look::sliderThumb(s.frame, s.track.left - s.frame.left + s.position, false); }
 
@@ -60,19 +60,34 @@ int32_t value_at(const slider& s, int16_t position) {
 
 void keep_value(slider& s, int32_t value) { *s.value = s.filter ? s.filter(*s.value, value) : value; }
 
-// Text beside the slider on its baseline.
-void draw_text(const slider& s, const Rect& area, int x, const unsigned char* text) {
-    const uint32_t color = s.disabled ? Look::colours().quiet : Look::colours().text;
+int16_t text_size() {
+    static const int16_t size = [] {
+        Str255 text = {};
+        int32_t number = 0;
+        GetIndString(text, 16031, 17);
+        if (text[0]) StringToNum(text, &number);
+        return number > 0 ? static_cast<int16_t>(number) : Look::dialogFont().size;
+    }();
+    return size;
+}
+
+Typeface text_font() { return {0, text_size()}; }
+
+int text_width(const slider& s, const unsigned char* text) {
+    return s.background ? s.background(nullptr, nullptr, false, 0, 0, text, 0)
+                        : MeasureText(text_font(), UTF8FromPascal(text));
+}
+
+// Text beside the slider, at the right end of the area and level with the track.
+void draw_text(const slider& s, const Rect& area, const unsigned char* text, uint32_t color) {
+    if (s.disabled) color = Look::mix(Look::colours().panel, color, 102);
     if (s.background) {
-        s.background(s.owner, &area, true, static_cast<int16_t>(x), s.frame.bottom, text, s.disabled ? 0x777777 : 0);
+        const int x = area.right - text_width(s, text), baseline = Look::baselineIn(area, text_font());
+        s.background(s.owner, &area, true, static_cast<int16_t>(x), static_cast<int16_t>(baseline), text, color);
         return;
     }
     Look::fill(area, Look::colours().panel);
-    set_draw_color(color);
-    MoveTo(x, s.frame.bottom);
-    const ClipGuard clip;
-    ClipRect(&area);
-    DrawString(text);
+    Look::text(area, UTF8FromPascal(text), text_font(), color, Look::Align::right);
 }
 
 Rect beside(const slider& s, int left, int right) {
@@ -80,18 +95,14 @@ Rect beside(const slider& s, int left, int right) {
             static_cast<int16_t>(right)};
 }
 
-int title_width(const slider& s) {
-    return s.background ? s.background(nullptr, nullptr, false, 0, 0, s.title, 0) : StringWidth(s.title);
-}
-
 void draw_readout(slider& s) {
     if (!s.show_readout || !s.report) return;
     Str255 text = {};
     if (!s.disabled) s.report(*s.value, text, true);
     s.last_readout = *s.value;
-    const int left = s.frame.right + kTitleGap;
-    if (!s.fixed_readout) s.readout_width = std::max<int16_t>(s.readout_width, StringWidth(text) + kReadoutGap);
-    draw_text(s, beside(s, left, left + s.readout_width), s.frame.right + kReadoutGap, text);
+    const int left = s.frame.right + kGap;
+    if (!s.fixed_readout) s.readout_width = std::max(s.readout_width, static_cast<int16_t>(text_width(s, text)));
+    draw_text(s, beside(s, left, left + s.readout_width), text, Look::colours().text);
 }
 
 void draw_track(const slider& s) {
@@ -135,30 +146,19 @@ void report_decimals(int32_t value, unsigned char* text, const char* format) {
 
 // Measures with the fonts that sliders are drawn in.
 int16_t width_of(const unsigned char* text, int16_t font, int16_t size) {
+    if (size == 9 && (font == 3 || font == 4))
+        return static_cast<int16_t>(MeasureText(text_font(), UTF8FromPascal(text)));
     const PenGuard pen;
-    if (font == 3 && size == 9) {
-        setSliderFont();
-    } else if (font == 4 && size == 9) {
-        set_9pt_numeric_font();
-    } else {
-        TextFont(font);
-        TextSize(size);
-    }
+    TextFont(font);
+    TextSize(size);
     return StringWidth(text);
 }
 
 } // namespace
 
 void setSliderFont() {
-    static const int16_t size = [] {
-        Str255 text = {};
-        int32_t number = 0;
-        GetIndString(text, 16031, 17);
-        if (text[0]) StringToNum(text, &number);
-        return static_cast<int16_t>(number > 0 ? number : 10);
-    }();
     set_9pt_label_font();
-    TextSize(size);
+    TextSize(text_size());
 }
 
 slider* make_slider(const Rect* area, int32_t minimum, int32_t maximum, int32_t* value, WindowRef window,
@@ -210,8 +210,8 @@ void draw_slider(slider* s) {
     const InWindow drawing(*s);
     draw_track(*s);
     if (s->title[0]) {
-        const int right = s->frame.left - kTitleGap, left = right - title_width(*s);
-        draw_text(*s, beside(*s, left - 2, right), left, s->title);
+        const int right = s->frame.left - kGap;
+        draw_text(*s, beside(*s, right - text_width(*s, s->title), right), s->title, Look::colours().quiet);
     }
     draw_readout(*s);
 }
@@ -219,7 +219,7 @@ void draw_slider(slider* s) {
 void inval_slider(const slider* s) {
     const InWindow drawing(*s);
     const int em = CharWidth('M');
-    Rect all = beside(*s, s->frame.left - kTitleGap - s->title[0] * em, s->frame.right + kTitleGap + 5 * em);
+    Rect all = beside(*s, s->frame.left - kGap - s->title[0] * em, s->frame.right + kGap + 5 * em);
     InvalWindowRect(s->window, &all);
 }
 
@@ -243,7 +243,7 @@ void set_slider_title(slider* s, const unsigned char* title) {
     SetPascal(s->title, std::string(TextOf(title)), sizeof s->title - 1);
     const InWindow drawing(*s);
     const int longest = std::max(before, s->title[0]) * CharWidth('M');
-    const Rect area = beside(*s, s->frame.left - kTitleGap - longest, s->frame.left - 2);
+    const Rect area = beside(*s, s->frame.left - kGap - longest, s->frame.left - 2);
     InvalWindowRect(s->window, &area);
 }
 
@@ -302,8 +302,4 @@ int16_t slider_space_ind(int16_t list, int16_t index, int16_t font, int16_t size
     const int16_t width = width_of(text, font, size);
     slider_space = std::max(slider_space, width);
     return width;
-}
-
-int16_t slider_space_string(const unsigned char* text, int16_t font, int16_t size) {
-    return width_of(text, font, size);
 }

@@ -12,6 +12,8 @@ using SliderReport = void (*)(int32_t value, unsigned char* text, bool percent_s
 using SliderBackground = int16_t (*)(void* owner, const Rect* area, bool draw, int16_t x, int16_t baseline,
                                      const unsigned char* text, uint32_t color);
 
+inline constexpr int16_t kSliderNumberRoom = 52; // at the right of a track
+
 struct slider {
     WindowRef window = nullptr;
     Rect track; // where the thumb's middle goes
@@ -29,7 +31,7 @@ struct slider {
     DialogRef dialog = nullptr; // whose item it stands in, so that the keyboard reaches it
     int16_t item = 0;
     bool moved_by_key = false;
-    int16_t readout_width = 30; // of the widest so far, so that nothing of it stays
+    int16_t readout_width = 44; // figures end at its right; a wider one widens it
     int32_t last_readout = 0;
     void (*changed)() = nullptr; // while the user moves it
     SliderReport report = nullptr;
@@ -75,5 +77,4 @@ void f43_report_proc(int32_t value, unsigned char* text, bool);
 // labels and numbers. The first, for a string of a list, also keeps the widest so far in slider_space.
 void setSliderFont();
 int16_t slider_space_ind(int16_t list, int16_t index, int16_t font, int16_t size);
-int16_t slider_space_string(const unsigned char* text, int16_t font, int16_t size);
 extern int16_t slider_space;

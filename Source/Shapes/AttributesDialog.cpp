@@ -99,7 +99,7 @@ public:
             SetControlValue(item, Is(attribute, 1));
         for (const slider_item& s : kSliders) {
             Fixed& shown = sliders.number[s.attribute] = shared[s.attribute] ? values.number[s.attribute] : 0;
-            MakeSlider(s.item, 0, s.max, shown, IndexedString(kLabels, s.label), s.report, 72, 40);
+            MakeSlider(s.item, 0, s.max, shown, IndexedString(kLabels, s.label), s.report, 72);
         }
         applied_sliders = sliders;
         const bool only_stroked =

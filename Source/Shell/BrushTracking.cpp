@@ -67,7 +67,7 @@ void DrawItem(DialogRef dialog, DialogItemIndex item) {
 }
 
 void MakeSliders(const PageDialog& page, BrushTracking& edited) {
-    constexpr int16_t kTitles = 2, kLabelFont = 3, kNumberFont = 4, kSize = 9;
+    constexpr int16_t kTitles = 2, kLabelFont = 3, kSize = 9;
     struct Range {
         int16_t title;
         Fixed minimum, maximum;
@@ -82,13 +82,12 @@ void MakeSliders(const PageDialog& page, BrushTracking& edited) {
     slider_space = 0;
     for (const Range& range : ranges)
         slider_space_ind(kTitles, range.title, kLabelFont, kSize);
-    const int16_t numbers = slider_space_string(PStr("99.00"), kNumberFont, kSize);
     int16_t item = kFirstSlider;
     for (const auto& [title, minimum, maximum, value] : ranges) {
         Rect area = ItemArea(page.Dialog(), item);
         SetItemDrawing(page.Dialog(), item, DrawItem);
         area.left = static_cast<int16_t>(area.left + slider_space + 8);
-        area.right = static_cast<int16_t>(area.right - numbers - 8);
+        area.right = static_cast<int16_t>(area.right - kSliderNumberRoom);
         Str255 text;
         GetIndString(text, kTitles, title);
         sliders[item++ - kFirstSlider] = make_slider(&area, minimum, maximum, value, page.Dialog(), nullptr,

@@ -1,6 +1,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
+#include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogPopups.h"
@@ -128,7 +129,7 @@ void show_settings() {
     const std::pair<int16_t, ptrdiff_t> choices[] = {
         {UpdateCategory::TextFont, shown_font(p.font)},
         {UpdateCategory::TextAlign, kJustifyRight - p.justification},
-        {UpdateCategory::TextCompositeMethod, part(p).method},
+        {UpdateCategory::TextCompositeMethod, row_of_blend_method(part(p).method)},
         {UpdateCategory::TextCurveStyle, p.curve_mode},
         {UpdateCategory::TextSettingsFor, !text_settings_for_shadow},
         {UpdateCategory::TextShadowState, kInsideShadow - p.shadow_method}};
@@ -271,7 +272,9 @@ void add_text_controls(ControlTables& t) {
         p.justification = kJustifyRight - choice;
         p.text_offset = static_cast<float>(p.justification) / 2;
     });
-    add_choice_row(t, "Set Text Composite Method", [](text_parameters& p, int16_t choice) { part(p).method = choice; });
+    t.menu("Text Composite Method", [](popup_record* popup) { stuff_blend_menu(popup, part(settings()).method); });
+    add_choice_row(t, "Set Text Composite Method",
+                   [](text_parameters& p, int16_t row) { part(p).method = blend_method_in_row(row); });
     add_choice_row(t, "Set Text Curve Style", [](text_parameters& p, int16_t choice) { p.curve_mode = choice; });
     add_choice_row(t, "Set Text Shadow State", set_text_shadow_state);
     t.choice("Set Text Settings For", [](int16_t choice) { set_text_settings_for(choice == 0); });

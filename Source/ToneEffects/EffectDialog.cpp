@@ -30,7 +30,7 @@ slider* LiveDialog::AddSlider(int16_t item, double minimum, double maximum, int1
     Binding& bound = bindings_.emplace_back(item, std::move(get), std::move(set));
     bound.value = bound.taken = RoundHalfUp(bound.get() * kFixedOne);
     bound.control = MakeSlider(item, minimum, maximum, bound.value, title ? IndexedString(kTitles, title) : "", report,
-                               title_width, number_width);
+                               title_width);
     if (!bound.control) {
         bindings_.pop_back();
         return nullptr;

@@ -67,7 +67,7 @@ protected:
     DialogChoice OnDeactivate(const EventRecord& event) override;
     void OnCancel() override;
 
-    int16_t title_width = 96, number_width = 44; // of the sliders that are added
+    int16_t title_width = 96; // of the sliders that are added
 
 private:
     struct Binding {

@@ -107,7 +107,7 @@ public:
         AddCheckBox(kWhole, settings.whole_picture);
         if (pass.on_layer() || settings.whole_picture) Disable(kWhole);
         AddHandler(kHistogram);
-        title_width = 70, number_width = 50;
+        title_width = 70;
         slider_ = AddSlider(kGamma, 0, 1, gamma_, kMiddleTones, [](Fixed value, unsigned char* text, bool) {
             SetPascal(text, tenths_of_percent(static_cast<int>(DivideHalfUp(value * 1000, kFixedOne))));
         });

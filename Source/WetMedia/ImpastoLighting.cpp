@@ -41,13 +41,12 @@ public:
         } kSliders[] = {{3, 2, 2, percent_report_proc},  {4, 3, 1, percent_report_proc}, {5, 4, 1, percent_report_proc},
                         {6, 11, 1, percent_report_proc}, {8, 5, 2, f42_report_proc},     {9, 7, 7, f42_report_proc},
                         {10, 6, 2, f42_report_proc},     {11, 8, 1, f42_report_proc}};
-        constexpr int16_t kTitleWidth = 76, kNumberWidth = 40;
+        constexpr int16_t kTitleWidth = 76;
         TakeValues();
         values_[kPreview] = kWhite / compute_emap_maximum(emap_);
         for (size_t i = 0; i < std::size(kSliders); ++i)
-            sliders_[i] =
-                MakeSlider(kSliders[i].item, 0, kSliders[i].most, values_[i], IndexedString(299, kSliders[i].label),
-                           kSliders[i].report, kTitleWidth, kNumberWidth);
+            sliders_[i] = MakeSlider(kSliders[i].item, 0, kSliders[i].most, values_[i],
+                                     IndexedString(299, kSliders[i].label), kSliders[i].report, kTitleWidth);
         open_ = this;
         for (const Value live : {kBrightness, kConcentration, kExposure, kPreview})
             sliders_[live]->changed = [] {

@@ -1,5 +1,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 
+#include "Source/CanvasOps/Layers/BlendMenu.h"
+
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
@@ -91,7 +93,7 @@ void set_flag(cruiser& item, uint32_t flag, bool on) { item.flags = on ? item.fl
 void show_methods(int16_t method, int16_t depth_method) {
     if (method >= 0 && method <= kLastCompositeMethod) algorithm = method;
     if (depth_method >= 0 && depth_method <= kLastDepthMethod) depth_algorithm = depth_method;
-    update_short_dispatcher(UpdateCategory::CompositeMethod, algorithm, false);
+    update_short_dispatcher(UpdateCategory::CompositeMethod, row_of_blend_method(algorithm), false);
     update_short_dispatcher(UpdateCategory::DepthMethod, depth_algorithm, false);
 }
 

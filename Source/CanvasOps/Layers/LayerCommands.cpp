@@ -289,6 +289,8 @@ void CMDMoveFloaterToFront(const CMDParams&) { front_btn_proc(); }
 void CMDMoveFloaterForwardsOneLayer(const CMDParams&) { forwards_btn_proc(); }
 void CMDMoveFloaterBackOneLayer(const CMDParams&) { backwards_btn_proc(); }
 void CMDMoveFloaterToBack(const CMDParams&) { back_btn_proc(); }
+void CMDTrimFloater(const CMDParams&) { trim_btn_proc(); }
+void CMDExpandFloater(const CMDParams&) { expand_btn_proc(); }
 void CMDToggleFloaterLock(const CMDParams&) {
     if (const canvas* doc = with_layer()) toggle_layer_lock(doc->current_layer);
 }

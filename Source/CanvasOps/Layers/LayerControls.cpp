@@ -1,5 +1,6 @@
 // What the controls of the layer panel, the layer adjuster and the crop tool do.
 #include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -13,8 +14,8 @@
 
 void add_layer_controls(ControlTables& t) {
     add_layer_list_rows(t);
-    t.choice("Set Floater Composite Method", [](int16_t method) {
-        set_composite_method(method);
+    t.choice("Set Floater Composite Method", [](int16_t row) {
+        set_composite_method(blend_method_in_row(row));
         respond_composite_menu();
     });
     t.choice("Set Floater Composite Depth", [](int16_t method) {
@@ -33,8 +34,7 @@ void add_layer_controls(ControlTables& t) {
              [](int16_t choice) { masking_floating_respond_proc(static_cast<int16_t>(choice + 1)); });
     t.menu("Floater Mask View Mode",
            [](popup_record* popup) { *popup->selection = static_cast<int16_t>(get_item_mask_value() + 1); });
-    t.menu("Floater Composite Method",
-           [](popup_record* popup) { *popup->selection = static_cast<int16_t>(algorithm + 1); });
+    t.menu("Floater Composite Method", [](popup_record* popup) { stuff_blend_menu(popup, algorithm); });
     t.menu("Floater Composite Depth",
            [](popup_record* popup) { *popup->selection = static_cast<int16_t>(depth_algorithm + 1); });
     t.slider(

@@ -135,7 +135,7 @@ private:
     }
 
     void AddSliders(const liquid_ink_layer& ink) {
-        constexpr int16_t kTitles = 2, kTitleWidth = 76, kNumberWidth = 44;
+        constexpr int16_t kTitles = 2, kTitleWidth = 76;
         const auto title = [](int16_t index) {
             Str255 text;
             GetIndString(text, kTitles, index);
@@ -143,9 +143,8 @@ private:
         };
         threshold = RoundHalfUp(ink.parameters.threshold * kFixedOne);
         amount = RoundHalfUp(ink.parameters.amount * kFixedOne);
-        MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth,
-                   kNumberWidth);
-        MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth, kNumberWidth);
+        MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth);
+        MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth);
     }
     void FollowName() {
         GetText(kName, name);

@@ -100,6 +100,12 @@ bool is_wet(const cruiser* item) {
     return pixels && pixels->digital_wet && !pixels->digital_wet->AllDry();
 }
 
+// A layer without anything special needs no sign beside its picture, nor does one whose sign is its picture.
+bool shows_kind(cruiser* item) {
+    return thumbnail_size() >= kSmallestThumbnail && item->kind != CruiserKind::Group &&
+           std::string_view(icon_of(item)) != "layer";
+}
+
 // Where the parts of a row lie.
 struct RowParts {
     Rect eye, thumbnail, mask, kind, lock, name;
@@ -107,18 +113,19 @@ struct RowParts {
 
     const Rect& icon() const { return thumbnail_size() >= kSmallestThumbnail ? kind : thumbnail; }
 
-    RowParts(const cruiser* item, Rect row) {
+    RowParts(cruiser* item, Rect row) {
         row.right -= CListBuddy::kScrollStrip;
         const int side = thumbnail_size(), top = row.top + kMargin;
         const int left = row.left + kEyeWidth + (item->is_document ? 0 : std::max(item->level - 1, 0) * kIndent);
         eye = make_rect(row.top, row.left, row.bottom, row.left + kEyeWidth - kMargin);
         mask = thumbnail = make_rect(top, left, top + side, left + side);
         if (item->layer_mask) OffsetRect(&mask, side + 2 * kMargin, 0);
-        const int corner = row.right - kIconSide - 2;
-        kind = make_rect(row.top + 2, corner, row.top + 2 + kIconSide, corner + kIconSide);
-        lock = make_rect(row.bottom - 2 - kIconSide, corner, row.bottom - 2, corner + kIconSide);
-        drop = is_wet(item) ? offset_rect(kind, -kIconSide - 2, 0) : Rect{};
-        name = make_rect(row.top, mask.right + 2 * kMargin, row.bottom, is_wet(item) ? drop.left : corner);
+        const int corner = row.right - kIconSide - 2, middle = row.top + (RectHeightOf(row) - kIconSide) / 2;
+        lock = make_rect(middle, corner, middle + kIconSide, corner + kIconSide);
+        kind = offset_rect(lock, -kIconSide - 2, 0);
+        const Rect& first = shows_kind(item) ? kind : lock;
+        drop = is_wet(item) ? offset_rect(first, -kIconSide - 2, 0) : Rect{};
+        name = make_rect(row.top, mask.right + 2 * kMargin, row.bottom, is_wet(item) ? drop.left : first.left);
     }
 };
 
@@ -240,7 +247,7 @@ void CFloThumbList::DrawThumbnails(cruiser* item, const RowParts& parts) {
     const bool pictures = size >= kSmallestThumbnail && doc->thumbnails;
     if (pictures && item->kind != CruiserKind::Group) {
         DrawPixMap(doc->thumbnails->Get(item, size), size, {parts.thumbnail.top, parts.thumbnail.left});
-        if (std::string_view(icon_of(item)) != "layer") draw_icon(icon_of(item), parts.kind);
+        if (shows_kind(item)) draw_icon(icon_of(item), parts.kind);
     } else {
         draw_icon(icon_of(item), parts.thumbnail);
     }
@@ -265,7 +272,7 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     if (drop_fallen) return draw_falling_drop(parts.icon(), *drop_fallen, window);
     DrawEyeBox(window, row, selected, !item->is_hidden());
     DrawThumbnails(item, parts);
-    if (item->is_document || item->flags & kCruiserLocked) draw_icon("lock", parts.lock, !item->is_document);
+    if (!item->is_document && item->flags & kCruiserLocked) draw_icon("lock", parts.lock);
     if (is_wet(item)) draw_icon("layer-water", parts.drop);
     DrawTextLabel(PStr(name_of(item)), parts.name);
 }
@@ -273,9 +280,10 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
 // The thumbnail is left alone: making it anew would hold the paint up.
 void CFloThumbList::OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen) {
     for (int16_t row = first_row(); row < row_count() && RowOf(row, list.hit_rect).top < list.hit_rect.bottom; ++row) {
-        if (get_indexed_floating_picture(row) != item) continue;
+        cruiser* listed = get_indexed_floating_picture(row);
+        if (listed != item) continue;
         Rect place;
-        if (!SectRect(&RowParts(item, RowOf(row, list.hit_rect)).icon(), &list.hit_rect, &place)) return;
+        if (!SectRect(&RowParts(listed, RowOf(row, list.hit_rect)).icon(), &list.hit_rect, &place)) return;
         drop_fallen = fallen;
         list.Refresh(place, true);
         drop_fallen.reset();
@@ -354,7 +362,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     if (row >= row_count()) {
         if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
-        const cruiser* item = get_indexed_floating_picture(row);
+        cruiser* item = get_indexed_floating_picture(row);
         const RowParts parts(item, RowOf(row, area));
         const bool on_mask = item->selected && item->layer_mask && PtInRect(where, &parts.mask);
         on_mask ? no_context_menu() : show_context_menu(window, where);
@@ -369,7 +377,7 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     constexpr int16_t kTips = 400, kWetPaint = 240;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
     const int16_t row = RowAt(area, where.v);
-    const cruiser* item = get_indexed_floating_picture(row);
+    cruiser* item = get_indexed_floating_picture(row);
     const RowParts parts(item, RowOf(row, area));
     if (PtInRect(where, &parts.drop)) return GetIndString(text, kTips, kWetPaint), true;
     SetPascal(text, name_of(item));
@@ -379,7 +387,7 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
 std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& area) {
     std::vector<NamedPlace> places;
     for (int16_t row = first_row(); row < row_count() && RowOf(row, area).top < area.bottom; ++row) {
-        const cruiser* item = get_indexed_floating_picture(row);
+        cruiser* item = get_indexed_floating_picture(row);
         const RowParts parts(item, RowOf(row, area));
         const std::string name = name_of(item);
         places.insert(places.end(), {{name, parts.name},

@@ -91,8 +91,8 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     const PortGuard port(GetDialogPort(dialog));
     Rect area = ItemArea(dialog, kRate);
     InsetRect(&area, 0, 1);
-    area.left += slider_space_ind(kTexts, kRateTitle, 3, 9);
-    area.right -= slider_space_string(PStr("400"), 3, 9);
+    area.left += slider_space_ind(kTexts, kRateTitle, 3, 9) + 8;
+    area.right -= kSliderNumberRoom;
     fps_slider = make_slider(&area, 1 << 16, 40 << 16, &FPS_value, dialog, nullptr,
                              IndexedString(kTexts, kRateTitle).c_str(), fps_report_proc);
     ShowWindow(window);

@@ -36,11 +36,9 @@ class OptionsDialog : public ExportDialog<CJPEGPreviewCtrl> {
 public:
     explicit OptionsDialog(canvas& doc) : ExportDialog(196, doc, kPreview) {
         if (!Dialog()) return;
-        constexpr int16_t kTitles = 2, kTitleWidth = 76, kNumberWidth = 40;
-        quality = MakeSlider(kQuality, 0, 1, values[0], IndexedString(kTitles, 150), percent_report_proc, kTitleWidth,
-                             kNumberWidth);
-        MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth,
-                   kNumberWidth);
+        constexpr int16_t kTitles = 2, kTitleWidth = 76;
+        quality = MakeSlider(kQuality, 0, 1, values[0], IndexedString(kTitles, 150), percent_report_proc, kTitleWidth);
+        MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
         ShowMaps(kFirstMap);

@@ -47,9 +47,10 @@ bool popup_object::draw(Handle, const Rect&, int16_t pass) {
     const bool enabled = record.enabled && !disabled;
     if (show_label) draw_label(name, label_rect, enabled);
     Str255 text = {};
-    if (RectWidthOf(button_rect) - 5 > RectHeightOf(button_rect)) GetString(text);
-    Look::popupButton(button_rect, UTF8FromPascal(text), {.active = enabled, .hover = get_obj_with_over() == this},
-                      Look::panelFont());
+    const bool wide = RectWidthOf(button_rect) - 5 > RectHeightOf(button_rect);
+    if (wide) GetString(text);
+    Look::popupButton(button_rect, wide && !text[0] ? "—" : UTF8FromPascal(text),
+                      {.active = enabled, .hover = get_obj_with_over() == this}, Look::panelFont());
     return true;
 }
 

@@ -21,7 +21,10 @@ void angle_report_proc(int32_t value, unsigned char* text, bool withUnit) {
 }
 void exp_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", 2 * std::exp(value / kOne)); }
 void int_report_proc(int32_t value, unsigned char* text, bool) { NumToString(nearest_whole(value), text); }
-void resat_taper_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", std::exp(value / kOne)); }
+void resat_taper_report_proc(int32_t value, unsigned char* text, bool) {
+    constexpr int32_t kEndless = 10 * kFixedOne;
+    value < kEndless ? Print(text, "%.1f", std::exp(value / kOne)) : PascalFromUTF8(text, "never");
+}
 void exp_report_proc_2(int32_t value, unsigned char* text, bool) { Print(text, "%.2f", std::exp(value / kOne)); }
 void radius_log_report_proc(int32_t value, unsigned char* text, bool withUnit) {
     trimmed_percent_report_proc(value - kFixedOne, text, withUnit);

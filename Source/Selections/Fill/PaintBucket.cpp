@@ -56,9 +56,8 @@ class OptionsDialog : public CDialogHandler {
 public:
     OptionsDialog() : CDialogHandler(121, nullptr) {
         if (!Dialog()) return;
-        constexpr int16_t kTitleWidth = 104, kNumberWidth = 44;
-        MakeSlider(kThreshold, 0, 1, chosen.mask_threshold, IndexedString(2, 75), percent_report_proc, kTitleWidth,
-                   kNumberWidth);
+        constexpr int16_t kTitleWidth = 104;
+        MakeSlider(kThreshold, 0, 1, chosen.mask_threshold, IndexedString(2, 75), percent_report_proc, kTitleWidth);
         AddHandler(kSwatch);
         SetControlValue(kLockOut, chosen.do_lockout);
     }

@@ -140,8 +140,8 @@ public:
         : CDialogHandler(entry.kind == MaskKind::LayerMask ? 524 : 523, nullptr), chosen(attributes_of(entry)),
           named(entry.kind != MaskKind::LayerMask), swatch(named ? 7 : 5), opacity(chosen.opacity) {
         if (!Dialog()) return;
-        constexpr int16_t kTitleWidth = 64, kNumberWidth = 44;
-        MakeSlider(named ? 5 : 3, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
+        constexpr int16_t kTitleWidth = 64;
+        MakeSlider(named ? 5 : 3, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth);
         AddHandler(swatch);
         if (!named) return;
         SetText(kName, chosen.name);

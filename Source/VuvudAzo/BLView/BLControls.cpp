@@ -75,11 +75,11 @@ bool BLTabControl::mouseDownSelf(const EventRecord& event) {
 
 // --- Sliders
 
-static constexpr int kLabelWidth = 46, kNumberWidth = 46, kSliderHeight = 14;
+static constexpr int kLabelWidth = 46, kSliderHeight = 14;
 
 Rect BLSlider::track() const {
     const int top = rect.top + (RectHeightOf(rect) - kSliderHeight) / 2;
-    return make_rect(top, rect.left + kLabelWidth, top + kSliderHeight, rect.right - kNumberWidth);
+    return make_rect(top, rect.left + kLabelWidth, top + kSliderHeight, rect.right - kSliderNumberRoom);
 }
 
 // The record is made without its value, or it would draw itself now.

@@ -67,10 +67,10 @@ MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
 
 // Stored workspaces, shortcuts, palettes and scripts rely on these.
 TEST_F(Commands, KeepTheirRowsNumbersAndTitles) {
-    EXPECT_EQ(CommandRows().size(), 524);
-    EXPECT_EQ(DistinctGuids(CommandRows()), 524);
-    EXPECT_EQ(TitleRows().size(), 563);
-    EXPECT_EQ(DistinctGuids(TitleRows()), 563);
+    EXPECT_EQ(CommandRows().size(), 526);
+    EXPECT_EQ(DistinctGuids(CommandRows()), 526);
+    EXPECT_EQ(TitleRows().size(), 565);
+    EXPECT_EQ(DistinctGuids(TitleRows()), 565);
     std::set<uint32_t> numbers;
     for (const UIITEM_DATA& row : CommandRows()) {
         if (row.id != kNoCommandNumber) numbers.insert(row.id);
