@@ -79,7 +79,12 @@ void UpdateBrushPropBar() {
     palette_state* state = bar && tool != std::end(kToolStates) ? bar->find_state(tool->state) : nullptr;
     if (!state) return;
     RemoveTempBrushControls(*state);
-    const std::vector<palette_obj*> lasting = state->controls.Items();
+    std::vector<palette_obj*> lasting = state->controls.Items();
+    palette_obj* reset = nullptr; // stays the last
+    if (!lasting.empty() && lasting.back()->type == ControlType::PictureButton) {
+        reset = lasting.back();
+        lasting.pop_back();
+    }
     Row row{*bar, *state, (lasting.empty() ? 0 : lasting.back()->draw_rect.right) + kBarGap};
 
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
@@ -94,6 +99,7 @@ void UpdateBrushPropBar() {
         row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain,
                        UpdateCategory::BrushGrain);
     subst_controls_on = false;
+    if (reset) reset->translate(row.x - reset->draw_rect.left, 0);
 
     Rect all;
     InvalWindowRect(bar->window, GetWindowPortBounds(bar->window, &all));

@@ -102,16 +102,6 @@ void choose_selection_tool(int16_t choice) {
     if (choice >= 0 && choice < std::ssize(kTools)) set_tool(kTools[choice]);
 }
 
-void compute_fill_with(Handle pic, const Rect&, int16_t) {
-    const PicView view(pic);
-    const Rect all = view.bounds();
-    if (fill_with == kFillGradient)
-        rectextents(all, {static_cast<int16_t>(view.height / 2), static_cast<int16_t>(view.width / 2)});
-    const FillSource source(all);
-    for (int y = 0; source.started && y < view.height; ++y)
-        source.Get(y, 0, std::span(view.row(y), view.width));
-}
-
 CMainColorSelector& GetMainColorSelector() {
     static auto* const selector = new CMainColorSelector; // windows point to it to the end
     return *selector;
@@ -175,7 +165,6 @@ void add_selection_controls(ControlTables& t) {
     t.choice("Set What To Fill", external_set_what_to_fill);
     t.choice("Set Fill With", external_set_fill_with);
     t.button("Reset Paint Bucket", reset_paint_bucket);
-    t.compute("Fill Preview", compute_fill_with);
     t.draw("Fill Selector", draw_fill_selector);
     t.areaHit("Fill Selector", fill_selector_hit);
 
