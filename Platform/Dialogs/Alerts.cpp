@@ -191,11 +191,11 @@ Handle MakeItemList(const std::vector<ItemSource>& items) {
 }
 
 DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons,
-                            DialogItemIndex cancelItem) {
+                            DialogItemIndex cancelItem, ModalFilterUPP filter) {
     std::vector<ItemSource> items;
     for (const std::string& button : buttons)
         items.push_back({kButtonDialogItem, {}, button});
     items.push_back({kStaticTextDialogItem, {}, text});
     Handle list = MakeItemList(items);
-    return list ? run(list, middleOfScreen(), {1, cancelItem}, &sign, nullptr) : DialogItemIndex{-1};
+    return list ? run(list, middleOfScreen(), {1, cancelItem}, &sign, filter) : DialogItemIndex{-1};
 }

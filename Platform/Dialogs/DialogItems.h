@@ -23,7 +23,7 @@ struct ItemSource {
 Handle MakeItemList(const std::vector<ItemSource>& items);
 // An alert of the layer's own: a text and buttons, of which the first is the default.
 DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons,
-                            DialogItemIndex cancelItem);
+                            DialogItemIndex cancelItem, ModalFilterUPP filter = nullptr);
 
 DialogItemIndex DialogCancelItem(DialogRef dialog);
 // 0 for controls that belong to no item, and for items that are never hit.

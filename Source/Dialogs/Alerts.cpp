@@ -32,6 +32,12 @@ int alert_count = 0;
 std::string file_in_hand;                        // its name, while one is read
 std::optional<std::vector<std::string>> waiting; // messages that come together
 
+// What lies behind is drawn, too: right after the start nothing has been yet.
+bool draws_others(DialogRef dialog, EventRecord* event, int16_t*) {
+    if (event->what == updateEvt && !IsDialogEvent(event)) dialog_hooks.other_event(*event, dialog);
+    return false;
+}
+
 bool alert_filter(DialogRef dialog, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
     const int character = static_cast<int>(event->message & 0xFF);
@@ -139,7 +145,7 @@ AlertsTogether::~AlertsTogether() {
         all += "\n\n" + texts[i];
     if (texts.size() > kMostShown) all += "\n\nAnd " + std::to_string(texts.size() - kMostShown) + " more.";
     set_arrow_cursor();
-    AskQuestion(Look::Sign::stop, all, {"OK"}, 1);
+    AskQuestion(Look::Sign::stop, all, {"OK"}, 1, draws_others);
 }
 
 int16_t stop_alrt(int16_t id) { return ShowAlert(StopAlert, id); }
