@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Display/DialogPreview.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/EventLoop.h"
@@ -22,6 +23,17 @@ LiveDialog::LiveDialog(int16_t id, WindowRef edit_window)
     : CDialogHandler(id, edit_window), behind_(std::exchange(front_, this)) {}
 
 LiveDialog::~LiveDialog() { front_ = behind_; }
+
+void LiveDialog::StandAside() {
+    constexpr int kMargin = 16;
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area || !Dialog()) return;
+    Rect picture, own;
+    GetWindowBounds(area->GetWindow(), kWindowContentRgn, &picture);
+    GetWindowBounds(GetDialogWindow(Dialog()), kWindowContentRgn, &own);
+    SetDialogPosition(Dialog(), static_cast<int16_t>(picture.right - RectWidthOf(own) - kMargin),
+                      static_cast<int16_t>(picture.bottom - RectHeightOf(own) - kMargin));
+}
 
 slider* LiveDialog::AddSlider(int16_t item, double minimum, double maximum, int16_t title, SliderReport report,
                               std::function<double()> get, std::function<void(double)> set) {

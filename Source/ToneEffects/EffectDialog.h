@@ -22,6 +22,7 @@ public:
 
 protected:
     explicit LiveDialog(int16_t id, WindowRef edit_window = nullptr);
+    void StandAside(); // for effects that show in the picture itself: in the lower right corner of its window
 
     // The settings have been changed by a control.
     virtual void Changed() {}

@@ -100,6 +100,7 @@ public:
     EqualizeDialog(const EffectPass& pass, const histogram& counts)
         : LiveDialog(67), pass_(pass), counts_(counts), preview_(pass) {
         if (!Dialog()) return;
+        StandAside();
         constexpr int16_t kMiddleTones = 34;
         RestoreOnCancel(settings);
         find_equalize_points(counts, settings);

@@ -4,11 +4,13 @@
 #include <new>
 #include <vector>
 
+#include "Platform/Drawing/Regions.h"
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
@@ -47,6 +49,13 @@ void find_shown_part() {
     state.offset_v = std::clamp(state.offset_v, 0, RectHeightOf(state.source) - height);
     SetRect(&state.shown, 0, 0, width, height);
     OffsetRect(&state.shown, state.source.left + state.offset_h, state.source.top + state.offset_v);
+}
+
+// Where it lies in the dialog: in the middle of the pane.
+Rect place_in_pane() {
+    const int left = state.pane.left + (RectWidthOf(state.pane) - shown_width()) / 2;
+    const int top = state.pane.top + (RectHeightOf(state.pane) - shown_height()) / 2;
+    return make_rect(top, left, top + shown_height(), left + shown_width());
 }
 
 // The mask that the user works on, when it is shown instead of the picture.
@@ -194,10 +203,10 @@ void draw_preview() {
         return;
     }
     const Rect whole{0, 0, static_cast<int16_t>(shown_height()), static_cast<int16_t>(shown_width())};
-    Rect place = whole;
-    OffsetRect(&place, state.pane.left, state.pane.top);
-    Look::fill({state.pane.top, place.right, state.pane.bottom, state.pane.right}, kWhitePixel);
-    Look::fill({place.bottom, state.pane.left, state.pane.bottom, place.right}, kWhitePixel);
+    const Rect place = place_in_pane();
+    const Region around = Region(state.pane) - Region(place);
+    for (const Rect& margin : around.rects())
+        Look::fill(margin, Look::colours().well);
     PixMap map;
     map.baseAddr = reinterpret_cast<Ptr>(state.pixels.data());
     map.rowBytes = 4 * shown_width();
@@ -214,10 +223,9 @@ void preview_inval() {
 }
 
 bool preview_get_pixel(Point where, uint32_t* pixel) {
-    if (!preview_p || !PtInRect(where, &state.pane)) return false;
-    const int x = where.h - state.pane.left, y = where.v - state.pane.top;
-    *pixel = x < shown_width() && y < shown_height() ? state.pixels[static_cast<size_t>(y) * shown_width() + x]
-                                                     : kWhitePixel;
+    const Rect place = place_in_pane();
+    if (!preview_p || !PtInRect(where, &place)) return false;
+    *pixel = state.pixels[static_cast<size_t>(where.v - place.top) * shown_width() + where.h - place.left];
     return true;
 }
 
