@@ -108,6 +108,8 @@ TEST(ScanLineCombine, KnownPixels) {
     EXPECT_EQ(scan(kScanLuminanceReplace, kFixedOne, 0x00101010, 0x55101010, kFixedOne), 0x00101010u);
     EXPECT_EQ(scan(kScanDifference, kFixedOne, 0x33102030, 0x00FF2000, kFixedOne), 0x33EF0030u);
     EXPECT_EQ(scan(kScanSaturation, kFixedOne, 0x00AA5511, 0x00808080, kFixedOne), 0x00AA5511u);
+    EXPECT_EQ(scan(kScanSaturation, kFixedOne, 0x00808080, 0x00D04020, kFixedOne), 0x00808080u);
+    EXPECT_EQ(scan(kScanHue, kFixedOne, 0x00D04020, 0x00808080, kFixedOne), 0x00D04020u);
     EXPECT_EQ(flat(0x00FF0000, 0, 32768), 0x00800000u);
     EXPECT_EQ(flat(0x00FF0000, 1, 32768), 0x007F0000u);
     for (int16_t method : {-1, 18})

@@ -71,11 +71,10 @@ template <uint32_t kParts>
 struct Brightness {
     uint32_t model;
     explicit Brightness(CPixel s) : model(RIP_rgb2hsb(s.Get())) {}
-    CPixel Blend(CPixel d) const { return hsb2rgb(Pick(kParts, model, rgb2hsb(d))); }
-};
-struct Saturation : Brightness<kModelSaturation> {
-    using Brightness::Brightness;
-    CPixel Apply(CPixel d, Fixed w) const { return (model & kModelSaturation) != 0 ? mix(d, Blend(d), w) : d; }
+    CPixel Blend(CPixel d) const {
+        const CPixel rest = rgb2hsb(d);
+        return grey_has_no_say(kParts, model, rest.Get()) ? d : hsb2rgb(Pick(kParts, model, rest));
+    }
 };
 struct Colorize {
     uint32_t model;
@@ -147,7 +146,7 @@ void Composite(int16_t method, CPixel* destination, Source source, int count, We
     case kScanHue:
         return Row<Brightness<kModelHue>>(destination, source, count, weight);
     case kScanSaturation:
-        return Row<Saturation>(destination, source, count, weight);
+        return Row<Brightness<kModelSaturation>>(destination, source, count, weight);
     case kScanColor:
         return Row<Brightness<kModelHue | kModelSaturation>>(destination, source, count, weight);
     case kScanLuminosity:

@@ -123,10 +123,11 @@ struct layer_methods : undo_item {
 
     explicit layer_methods(layer* item)
         : item(item), method(item->method), depth_method(item->depth_method), fresh(item->fresh) {}
-    void replay(undo_stack_entry&, bool) override {
+    void replay(undo_stack_entry& step, bool) override {
         std::swap(method, item->method);
         std::swap(depth_method, item->depth_method);
         std::swap(fresh, item->fresh);
+        if (item == step.canvas->current_layer) show_methods(item->method, item->depth_method);
     }
 };
 
