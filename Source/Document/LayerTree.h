@@ -64,11 +64,6 @@ void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*));
 
 void redo_flo_list();
 
-// Groups the selected layers of the active document; dissolves the selected groups.
-bool group_items(bool no_undo);
-void ungroup_items();
-void ungroup_one_item(cruiser* item);
-
 // Puts the next free number of root's items into a name such as "Layer %d".
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out);
 void name_this_layer(cruiser* item);

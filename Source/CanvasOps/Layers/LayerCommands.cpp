@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/CanvasSize.h"
+#include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"

@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "Source/CanvasOps/Layers/Grouping.h"
+
 class LayerTreeTest : public DocumentTest {
 protected:
     cruiser_group* AddGroup(cruiser_group* into, bool open) {

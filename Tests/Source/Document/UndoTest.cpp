@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
