@@ -35,6 +35,13 @@ struct {
     }
 } disk;
 
+// While the lists of buffers are being changed, nobody may free one of them.
+int changes_running = 0;
+struct ChangesLists {
+    ChangesLists() { ++changes_running; }
+    ~ChangesLists() { --changes_running; }
+};
+
 struct KeepsUndo {
     const bool before = std::exchange(disk.costs_undo, false);
     ~KeepsUndo() { disk.costs_undo = before; }
@@ -153,10 +160,7 @@ bool ITileManager::init_tiles() {
     // When the machine refuses memory, the tiles give back some of theirs.
     std::set_new_handler([] {
         constexpr int64_t kSome = 16 * kTileAccountedBytes;
-        static bool frees = false;
-        const bool freed = !std::exchange(frees, true) && instance()->free_mem(kSome) > 0;
-        frees = false;
-        if (!freed) throw std::bad_alloc();
+        if (changes_running > 0 || instance()->free_mem(kSome) <= 0) throw std::bad_alloc();
     });
     return true;
 }
@@ -206,6 +210,7 @@ ITile* ITileManager::AllocTile() {
 void ITileManager::FreeTile(ITile* tile) { delete tile; }
 
 ITile* ITileManager::AddTile() {
+    const ChangesLists running;
     ITile* tile = AllocTile();
     if (!tile) return nullptr;
     tiles_.push_back(tile);
@@ -214,6 +219,7 @@ ITile* ITileManager::AddTile() {
 }
 
 void ITileManager::RemoveTile(ITile* tile) {
+    const ChangesLists running;
     tiles_.remove(tile);
     use_order().Removed(tile);
     --n_tiles_;
@@ -242,6 +248,7 @@ bool ITileManager::Reclaim(ITile* tile) {
 }
 
 ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
+    const ChangesLists running;
     if (beyond_budget_ > 0 && kind == gft_load) {
         if (disk.is_full && disk.IsWorthAsking()) write_dirty_buffer();
         if (!disk.is_full) { // there is room again: go back to the budget step by step
@@ -343,11 +350,13 @@ bool ITileManager::memory_prep(uint64_t bytes) {
 }
 
 void ITileManager::MoveToListFront(ITile* tile) {
+    const ChangesLists running;
     tiles_.remove(tile);
     tiles_.push_front(tile);
 }
 
 void ITileManager::MoveToListBack(ITile* tile) {
+    const ChangesLists running;
     tiles_.remove(tile);
     tiles_.push_back(tile);
 }
@@ -402,6 +411,7 @@ bool ITileManager::read_tile(ITile* tile, uint64_t disk_addr) {
 
 bool ITileManager::write_dirty_buffer() {
     if (!GetTempFileOpen()) return false;
+    const ChangesLists running;
     const KeepsUndo keeps_undo;
     ITile* oldest = nullptr;
     for (ITile* tile = tiles_.front(); tile; tile = TileList::next(tile))
