@@ -67,7 +67,7 @@ void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_sha
         selshape(item, extend);
     else
         shapes_rt_select_down(e, whole_shapes);
-    end_pick(e, item && all_points_selected(item));
+    if (canvas::main_buffer == e.canvas) end_pick(e, item && all_points_selected(item));
 }
 
 void set_open_path(shape* path, point_list points) {

@@ -153,6 +153,7 @@ void shapes_rt_select_down(const DocEvent& e, bool pick_shapes) {
     };
     follow_pointer(
         e, {}, [&](fixed_pair place) { corner = place; }, outline);
+    if (canvas::main_buffer != e.canvas) return; // it was closed meanwhile
     Fixed rect[4];
     bezier_bounds({anchor, anchor, corner, corner}, rect);
     if (std::max(rect[2] - rect[0], rect[3] - rect[1]) < 3 * e.area->one_pixel()) return;
