@@ -166,10 +166,6 @@ struct StaticText : Control {
     bool isLabel = false;
 };
 
-} // namespace
-
-namespace {
-
 DocumentTyping documentTyping;
 
 } // namespace

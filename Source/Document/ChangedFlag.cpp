@@ -6,9 +6,6 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/Masks/Channels.h"
 
-bool CChangesBool::m_MainLoopChange = false;
-bool CChangesBool::m_WasTracking = false;
-
 CChangesBool& CChangesBool::operator=(bool changed) {
     value = changed;
     canvas* doc = canvas::main_buffer;

@@ -7,9 +7,6 @@ public:
     CChangesBool& operator=(bool changed);
     operator bool() const { return value; }
 
-    static bool m_MainLoopChange;
-    static bool m_WasTracking; // it changed while a tool followed the pointer
-
 private:
     bool value = false;
 };

@@ -19,7 +19,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/NearColourDialog.h"
 
 namespace {
@@ -153,7 +152,6 @@ void generate_selective_color_mask(bool quiet, bool select) {
     if (!made) return;
     doc->dirty = true;
     rec_fields(token_color_mask, kFields, &settings, !select);
-    menu_update();
 }
 
 bool proc_color_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

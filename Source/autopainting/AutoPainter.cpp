@@ -17,6 +17,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -29,7 +30,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectFrame.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
@@ -330,7 +330,6 @@ void inner_auto_playback(std::optional<int32_t> count) {
     if (locks) pf_unlock(target), plugin_floater_locked = false;
     inval_picture_rect(doc, nullptr);
     doc->dirty = true;
-    menu_update();
 }
 
 void do_auto_playback() { inner_auto_playback({}); }
@@ -384,7 +383,7 @@ void AutoPainting::stop() { show_auto_painting_state(); }
 void record_a_stroke() {
     stroke_record = true;
     stroke_playback = false;
-    menu_update();
+    note_change(Change::commands);
     rec_token(token_stroke_record);
 }
 
@@ -393,7 +392,7 @@ void CMDAutoPlayback(const CMDParams&) { do_auto_playback(); }
 
 static void set_stroke_playback(bool on) {
     stroke_playback = on;
-    menu_update();
+    note_change(Change::commands);
     rec_token(on ? token_stroke_playback : token_stroke_stop_playback);
 }
 void CMDTogglePlaybackStroke(const CMDParams&) { set_stroke_playback(!stroke_playback); }

@@ -1,10 +1,7 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 
+#include "Tests/FullDisk.h"
 #include "Tests/Raster/Pixels.h"
-
-#include <csignal>
-
-#include <sys/resource.h>
 
 namespace {
 TEST(TileManager, BudgetFollowsTheMemory) {
@@ -46,17 +43,6 @@ TEST(TileManager, TakesFreeBuffersFirstAndThenTheLeastRecentlyUsed) {
     EXPECT_EQ(manager->get_n_tiles(), 1);
 }
 
-// The temporary file can take no more than a few tiles while this lives.
-struct FullDisk {
-    rlimit old;
-    explicit FullDisk(int tiles) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &old);
-        const rlimit limit{static_cast<rlim_t>(tiles) * kTileBytes, old.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old); }
-};
 int asked;
 
 class FullDiskTest : public testing::Test {
@@ -81,7 +67,7 @@ TEST_F(FullDiskTest, NothingPaintedIsLostWhileThereIsMemory) {
     manager->SetFreeMemoryToKeep(0);
     Database db;
     {
-        const FullDisk full(4);
+        const FullDisk full(4 * kTileBytes);
         db = NoiseDatabase(kSide, kSide, cells);
         EXPECT_EQ(asked, 0) << "steps of undo went, though there is memory";
         EXPECT_FALSE(manager->GetTempFileOverflow());
@@ -98,7 +84,7 @@ TEST_F(FullDiskTest, NothingPaintedIsLostWhileThereIsMemory) {
 
 TEST_F(FullDiskTest, AsTheLastResortTilesBecomeAMarker) {
     manager->SetFreeMemoryToKeep(UINT64_MAX);
-    const FullDisk full(4);
+    const FullDisk full(4 * kTileBytes);
     const Database db = NoiseDatabase(kSide, kSide, cells);
     EXPECT_TRUE(manager->GetTempFileOverflow());
     int lost = 0;

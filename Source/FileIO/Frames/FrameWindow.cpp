@@ -12,6 +12,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -21,7 +22,6 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 
 bool movie_playing = false;
@@ -298,7 +298,7 @@ void CMDAddFrames(const CMDParams&) {
 
 void CMDToggleClearNewFrames(const CMDParams&) {
     if (doing_frame_stack()) frame_chan->fill_new_frames = !frame_chan->fill_new_frames;
-    menu_update();
+    note_change(Change::commands);
 }
 
 // From now on its frames go along with those of the movie that one paints.
