@@ -125,7 +125,7 @@ fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {
     canvas* doc = area.GetCanvas();
     fixed_pair place, snapped;
     const bool to_grid = snap && grid_tracing && grid_snapping;
-    if (snap && !to_grid && doc->guides && doc->guides->shown && doc->guides->snapping) snap_to_guides(doc, &window);
+    if (snap && !to_grid) snap_to_guides(doc, &window);
     area.window_point_to_picture_fixed(window, place);
     if (to_grid) doc->SnapToGrid(&window, place, snapped);
     return place;

@@ -40,7 +40,7 @@ guide_lists_rec::~guide_lists_rec() {
 
 void snap_to_guides(canvas* doc, Point* window) {
     const UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
-    if (!area || !doc->guides) return;
+    if (!area || !doc->guides || !doc->guides->shown || !doc->guides->snapping) return;
     Fixed p[2];
     area->window_point_to_picture_fixed(*window, p);
     const auto snap = [&](const queue& guides, int axis) {

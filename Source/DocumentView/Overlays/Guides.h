@@ -34,7 +34,7 @@ void draw_guides(const UmbrEditArea& area);
 void draw_guide_dots(const UmbrEditArea& area, bool vertical, const Rect& band);
 void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rect& band, bool twice);
 
+// Both do nothing unless the guides are shown and snapping.
 void snap_to_guides(canvas* doc, Point* window); // onto a guide that is near
-// The pointer that drags a window rectangle by a place within it, so that the rectangle's sides snap, if the guides
-// are shown and snapping.
+// The pointer that drags a window rectangle by a place within it, so that the rectangle's sides snap.
 void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv);

@@ -252,7 +252,7 @@ void follow_pointer(const DocEvent& e, bool snap, const std::function<void(Point
 }
 
 Point snapped_to_guides(canvas* doc, Point local) {
-    if (doc->guides && doc->guides->shown && doc->guides->snapping) snap_to_guides(doc, &local);
+    snap_to_guides(doc, &local);
     return local;
 }
 

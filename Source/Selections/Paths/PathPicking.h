@@ -41,7 +41,7 @@ void pick_friskets_within(queue* paths, const Fixed* bounds);
 void frisket_rt_select_down(const DocEvent& e); // follows a rubber band
 // Tells each new place in the window until the button is up.
 void follow_pointer(const DocEvent& e, bool snap, const std::function<void(Point)>& moved);
-Point snapped_to_guides(canvas* doc, Point local); // when they snap
+Point snapped_to_guides(canvas* doc, Point local);
 
 // --- Handles: 0 is the top left one, the others follow counter-clockwise
 
