@@ -259,7 +259,9 @@ bool clone_point_move(const DocEvent& e) {
 bool clone_point_up() {
     const PointSet* set = std::exchange(drag.set, nullptr);
     if (!set) return false;
+    BrushSubstitution::instance().switchToSubstitution(); // the points are those of the brush in hand
     clone_points_changed();
+    BrushSubstitution::instance().switchToMain();
     (set->is_source ? source_shown : target_shown) = true;
     inval_all_buffers();
     const double(&now)[2] = set->exact[drag.point];
