@@ -139,12 +139,16 @@ bool make_channel(const EffectPass& pass) {
 void generate_selective_color_mask(bool quiet, bool select) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    do_selection_none(doc);
+    const bool selected = do_selection_none(doc); // all of the target is looked at
     std::optional<EffectPass> pass = choose_effect_target(quiet);
-    if (!pass) return;
-    Rect page = doc->whole();
-    OffsetRect(&page, -pass->target->offset_h, -pass->target->offset_v);
-    if (!SectRect(&pass->area, &page, &pass->area) || (!quiet && !ColourMaskDialog(*pass, select).DoModal())) return;
+    bool chosen = pass.has_value();
+    if (chosen) {
+        Rect page = doc->whole();
+        OffsetRect(&page, -pass->target->offset_h, -pass->target->offset_v);
+        chosen = SectRect(&pass->area, &page, &pass->area) && (quiet || ColourMaskDialog(*pass, select).DoModal());
+    }
+    if (selected) do_selection_reselect(doc);
+    if (!chosen) return;
     aborted = false;
     const bool made = select ? make_selection(*pass) : make_channel(*pass);
     aborted = false;
