@@ -247,9 +247,12 @@ void revert_frame() {
 }
 
 void update_frames_for_tracing_paper() {
-    for (const canvas* doc : buffers)
-        if (multiframe_file* frames = doc->frame_stack; frames && save_frame(*frames, false))
-            establish_frame(*frames, frames->current, false);
+    for (canvas* doc : buffers) {
+        const bool changed = doc->dirty; // the frame is yet to be written with the layers
+        if (!doc->frame_stack || !save_frame(*doc->frame_stack, false)) continue;
+        establish_frame(*doc->frame_stack, doc->frame_stack->current, false);
+        doc->dirty = changed;
+    }
 }
 
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
