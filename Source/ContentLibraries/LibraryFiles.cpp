@@ -263,8 +263,11 @@ bool replace_user_library(ResourceFile& content, const std::string& name, const 
     constexpr int16_t kLibraryTexts = 1901, kPrevious = 1;
     const LibraryPlace own{name, contents().GetVolRefNum(ContentDomain::User),
                            contents().GetDirID(ContentDomain::User)};
-    const std::string target = own.path(),
-                      backup = own.beside(IndexedString(kLibraryTexts, kPrevious) + ' ' + name).path();
+    const std::string previous = IndexedString(kLibraryTexts, kPrevious) + ' ' + name;
+    LibraryPlace kept = own.beside(previous); // an earlier one may hold the only copy of what the user made
+    for (int number = 2; kept.exists(); ++number)
+        kept = own.beside(previous + ' ' + std::to_string(number));
+    const std::string target = own.path(), backup = kept.path();
     const std::string fresh = std::string(target).insert(target.rfind('/') + 1, kReplacementPrefix);
     const auto open = [&] { return content.Open(PStr(name), ContentDomain::User) == noErr; };
     content.Close();
