@@ -77,6 +77,7 @@ Popup& LiveDialog::AddSourcePopup(int16_t item, int16_t menu, int16_t& choice) {
     Popup& popup = AddPopup(item, menu, choice);
     if (!popup.menu) return popup;
     stuff_mask_menu(popup.menu);
+    popup.Modify();
     recheck_popup(&popup, false);
     return popup;
 }
