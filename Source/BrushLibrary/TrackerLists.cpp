@@ -75,7 +75,10 @@ void BLTrackerBuddy::addTrackerItem(BLTrackerItem item, bool replace_equal, bool
         item = std::move(*equal);
         items.erase(equal);
     }
-    if (FindLastLocked() < kMostItems) insert(std::move(item), at_front ? FindLastLocked() : Count());
+    if (const int front = FindLastLocked(); front < kMostItems) {
+        insert(std::move(item), at_front ? front : Count());
+        if (at_front) selection = front + 1; // the brush in hand
+    }
     if (notify) NotifyUserInterface(false);
 }
 

@@ -258,6 +258,13 @@ TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourite
     EXPECT_EQ(favourites.Count(), 2);
 
     goto_brush_by_key("Pencils");
+    recent.addCurrentBrush();
+    ASSERT_TRUE(recent.SetSelected(2));
+    recent.addCurrentBrush(); // once it has painted it is the first
+    EXPECT_EQ(recent.GetSelected(), 1);
+    EXPECT_EQ(recent.GetItem(1)->brush.radius, 9);
+
+    goto_brush_by_key("Pencils");
     EXPECT_TRUE(favourites.SetSelected(2));
     EXPECT_EQ(Current(), "Umbrane Brushes/Brushes/Round Brush");
     EXPECT_EQ(bdef.radius, 5);
