@@ -145,7 +145,8 @@ namespace {
 // Where the user may write on the chosen disk; empty for the system's own place.
 std::string ScratchFolder() {
     const std::vector<VolumeInfo> volumes = MountedVolumes();
-    const auto chosen = std::ranges::find(volumes, prefs.scratch_volume, &VolumeInfo::name);
+    const auto chosen = std::ranges::find(volumes, prefs.scratch_volume,
+                                          [](const VolumeInfo& volume) { return MacRomanFromUTF8(volume.name); });
     if (chosen == volumes.end() || chosen == volumes.begin()) return {};
     const char* user = std::getenv("USER");
     for (const std::string& folder : {chosen->path, chosen->path + "/tmp", chosen->path + '/' + (user ? user : "tmp")})

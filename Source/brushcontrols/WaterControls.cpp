@@ -60,6 +60,7 @@ void diffuse_wet_paint() {
     picture* target = wet_target(canvas::main_buffer);
     if (!target) return;
     target->digital_wet->PostDiffuse(target, canvas::main_buffer, get_prefs_preserve_transparency());
+    canvas::main_buffer->dirty = true;
     rec_token(token_diffuse_wet_layer);
 }
 

@@ -157,10 +157,10 @@ private:
         const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
         // The nib lies on the page and turns with it; only what the pen tells belongs to the hand.
         const float page = static_cast<float>(area.GetCanvas()->angle) / kFixedOne * 180 / std::numbers::pi_v<float>;
-        const float turned = !brush.is_flat_brush()                    ? nib_rotation + rotation + page
+        const float turned = !brush.is_flat_brush()                    ? nib_rotation + rotation - page
                              : brush.dab_type == DabType::PaletteKnife ? bearing
-                             : brush.dab_type == DabType::BristleSpray ? rotation + page
-                                                                       : page;
+                             : brush.dab_type == DabType::BristleSpray ? rotation - page
+                                                                       : -page;
         return std::fmod(turned + 720, 360.0f);
     }
     static bool Turns(float angle) {
