@@ -22,6 +22,7 @@ protected:
         CBrush* engine = (*glbUmbrane.fBrushes)[EngineOfDabType(dab_type)];
         (*glbUmbrane.fBrushGlobals)->current = engine;
         (*glbUmbrane.fBrushGlobals)->color = CPixel(color);
+        (*glbUmbrane.fBrushGlobals)->random->Reset(1); // bristles lie alike in every run
         engine->SetUp();
         return *engine;
     }
