@@ -33,6 +33,7 @@
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
@@ -101,6 +102,12 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     made->mask_inverted = from && from->mask_inverted;
     made->opacity = from ? from->opacity : UINT16_MAX;
     made->depth_method = from ? from->depth_method : int16_t{made->depth_plane.valid()};
+    // What a mask hides is not copied.
+    if (from && from->kind == CruiserKind::Layer && from->layer_mask && from->layer_mask->enabled &&
+        copy_layer_mask(selected.source, made, made->bounds)) {
+        apply_layer_mask(made);
+        dispose_layer_mask(made);
+    }
     if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made))
         ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
     if (auto* water = dynamic_cast<water_color_layer*>(&*made)) water->FindWater();
