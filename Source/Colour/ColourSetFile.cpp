@@ -5,6 +5,8 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourSetWindow.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/ColourTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -263,8 +265,10 @@ bool append_color_set(const std::string& given) {
     if (!set || (!color_set_handle && !empty_color_set())) return false;
     for (const color_set_contents::line& line : set->colors) {
         if (!add_color_to_set(line.name, line.color)) break;
+        rec_color_change(true, line.color.color); // a script adds the colour in hand
         rec_token(token_add_color_to_color_set);
     }
+    rec_color_change(true, fore_rgb_color);
     fit_layout_to_colors();
     color_set_locked = false;
     color_set_changes = own_swatches = true;

@@ -204,8 +204,10 @@ int legality(bool same_points) {
 
 int tween_legal(const UmbrEditArea* area) { return area ? legality(false) : 1; }
 
-bool tweenproc(const blend_options& options) {
-    if (legality(!options.arc_length) != 0) return false;
+bool tweenproc(const blend_options& chosen) {
+    if (legality(false) != 0) return false;
+    blend_options options = chosen;
+    if (legality(true) != 0) options.arc_length = true; // unequal numbers of points can only be matched
     const std::vector<cruiser*> items = selected_items();
     begin_item_edit(token_tween);
     bool made = true;

@@ -231,7 +231,7 @@ void set_pb_shape_default(ShapeAttribute which, int32_t value) {
     uint32_t& flags = shapes_preferences.tool_flags;
     if (is_switch && draws_paths())
         flags = value ? flags | tool_flags_of(which) : flags & ~tool_flags_of(which);
-    else if (!is_switch || draws_shapes())
+    else
         values.apply(shape_defaults.get(), attribute_set().set(which));
     for (const bar_control& control : kBarControls)
         if (control.attribute == which) show(which, control.of_new, value);
@@ -251,7 +251,9 @@ void UpdateShapePB() {
 }
 
 void begin_shapes_with_current_colour() {
-    if (!shape_defaults || !draws_shapes() || colour_of_shapes == fore_rgb_color) return;
+    if (!shape_defaults || !draws_shapes()) return;
+    if (!colour_of_shapes) colour_of_shapes = shape_defaults->stroke_color; // as they were stored, with the colours
+    if (colour_of_shapes == fore_rgb_color) return;
     colour_of_shapes = fore_rgb_color;
     for (const ShapeAttribute colour : {kStrokeColor, kFillColor})
         set_pb_shape_default(colour, static_cast<int32_t>(fore_rgb_color));

@@ -311,14 +311,15 @@ void shape_fill_changeproc(bool on) {
     rec_fields(token_shape_fill, kFilled, &filled);
 }
 
-void new_feather_value(picture* item, Fixed feather, bool with_undo) {
+bool new_feather_value(picture* item, Fixed feather, bool with_undo) {
     constexpr int16_t kNotFromPaths = 348;
     const bool possible = !with_undo || follows_paths(item);
     if (!possible ||
         (with_undo && !init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_feather, false))) {
         stop_alert(possible ? kCannotUndoMessage : kNotFromPaths);
         note_change(Change::layers); // the control may be of no more use
-        return set_floater_feather(old_feather);
+        set_floater_feather(old_feather);
+        return false;
     }
     if (with_undo) add_undo_item(std::make_unique<layer_feather>(item));
     item->feather = feather;
@@ -326,13 +327,14 @@ void new_feather_value(picture* item, Fixed feather, bool with_undo) {
     set_queue_feather(item->friskets, feather);
     render_transparency(item, item->whole());
     if (with_undo) done_with_undo();
+    return true;
 }
 
 void feather_floating_respond_proc() {
     if (!current_layer()) return;
     const fixed_value feather{floater_feather};
-    new_feather_value(current_layer(), feather.value, true);
-    rec_fields(token_floatwin_feather, kFeather, &feather);
+    if (new_feather_value(current_layer(), feather.value, true))
+        rec_fields(token_floatwin_feather, kFeather, &feather);
 }
 
 void restore_frisket(picture* item) {

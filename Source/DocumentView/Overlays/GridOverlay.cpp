@@ -22,10 +22,8 @@ static void show_grid_change() {
 
 void toggle_grid() {
     if (!UmbrEditArea::GetCurrent()) return;
-    if (global_grid_definition.perspective)
-        global_grid_definition.perspective = false;
-    else
-        grid_tracing = !grid_tracing;
+    if (!global_grid_definition.perspective || !grid_tracing) grid_tracing = !grid_tracing;
+    global_grid_definition.perspective = false;
     show_grid_change();
 }
 
