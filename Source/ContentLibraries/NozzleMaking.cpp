@@ -50,15 +50,15 @@ canvas* nozzle_from_group(cruiser_group& group) {
     NozzleLayout layout;
     std::vector<layer*> images;
     for (cruiser* member : listed<cruiser>(group.children)) {
-        if (member->kind == CruiserKind::Group) {
-            library_alert(LibraryMessage::GroupInNozzle);
-            return nullptr;
-        }
-        if (member->kind != CruiserKind::Layer) continue;
-        images.insert(images.begin(), static_cast<layer*>(member));
+        // A group is what a text with a shadow has become.
+        picture* image = member->kind == CruiserKind::Layer   ? static_cast<layer*>(member)
+                         : member->kind == CruiserKind::Group ? member->CreateLMCache()
+                                                              : nullptr;
+        if (!image) continue;
+        images.insert(images.begin(), static_cast<layer*>(image));
         recompute_mask_bounds(images.front(), false);
-        layout.item_height = std::max(layout.item_height, static_cast<int16_t>(RectHeightOf(member->bounds)));
-        layout.item_width = std::max(layout.item_width, static_cast<int16_t>(RectWidthOf(member->bounds)));
+        layout.item_height = std::max(layout.item_height, static_cast<int16_t>(RectHeightOf(image->bounds)));
+        layout.item_width = std::max(layout.item_width, static_cast<int16_t>(RectWidthOf(image->bounds)));
     }
     if (images.empty()) return nullptr;
     layout.counts = {static_cast<int16_t>(images.size()), 1, 1};
@@ -92,11 +92,10 @@ canvas* nozzle_from_group(cruiser_group& group) {
 }
 
 void group_to_structured_clone(cruiser_group& group) {
-    bool has_groups = false;
     for (const cruiser* member : listed<cruiser>(group.children))
-        has_groups |= member->kind == CruiserKind::Group;
+        if (member->kind == CruiserKind::Group) return library_alert(LibraryMessage::GroupInNozzle);
     // Shapes, texts and the like become pixels first, if the user agrees.
-    if (!has_groups && group_needs_commit(&group) && !commit_to_floater_dialog(&group)) return;
+    if (group_needs_commit(&group) && !commit_to_floater_dialog(&group)) return;
     canvas* doc = nozzle_from_group(group);
     if (!doc || !make_edit_window(doc, false)) return;
     doc->effect_rect = doc->whole();

@@ -48,7 +48,7 @@ void convert_point_down(const DocEvent& e) {
     const fixed_pair start = picture_place(e);
     fixed_pair end = start;
     follow_pointer(
-        e, {.steady = true}, [&](fixed_pair to) { end = to; },
+        e, {.snap = true, .steady = true}, [&](fixed_pair to) { end = to; },
         [&] {
             draw_a_curve(*e.area, {start + start - end, start + start - end, end, end});
         });

@@ -224,12 +224,13 @@ void shapes_skew_down(const DocEvent& e, int16_t handle) {
 
 // As dup_transform says: all that the item holds moves by whole pixels; shapes then turn and grow about their middle.
 static void place_duplicate(cruiser* copy) {
-    const int across = RoundHalfUp(dup_transform.dest_x / double{kFixedOne}),
-              down = RoundHalfUp(dup_transform.dest_y / double{kFixedOne});
-    add_delta_group(copy, static_cast<int16_t>(across), static_cast<int16_t>(down));
+    const Point wish{.v = static_cast<int16_t>(RoundHalfUp(dup_transform.dest_y / double{kFixedOne})),
+                     .h = static_cast<int16_t>(RoundHalfUp(dup_transform.dest_x / double{kFixedOne}))};
+    const Point reached = reachable_move(*canvas::main_buffer, *copy, wish);
+    add_delta_group(copy, reached.h, reached.v);
     ref_trans t = dup_transform;
-    t.dest_x -= across * kFixedOne;
-    t.dest_y -= down * kFixedOne;
+    t.dest_x -= wish.h * kFixedOne;
+    t.dest_y -= wish.v * kFixedOne;
     const bool only_moves = t.forwards_xx == kFixedOne && t.forwards_yy == kFixedOne && !t.forwards_xy &&
                             !t.forwards_yx && !t.dest_x && !t.dest_y;
     if (only_moves) return;

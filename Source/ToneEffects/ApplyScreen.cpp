@@ -73,7 +73,10 @@ bool apply_screen(const EffectPass& pass) {
     return change_rows(pass, kApplying, [&](int row, std::span<uint32_t> pixels) {
         const uint8_t* value = texture.Row(pass, row, pixels).data();
         for (uint32_t& pixel : pixels) {
-            const int sum = *value++ + rounded_luminance_of(pixel);
+            // A soft edge takes the colour of the paint that it belongs to.
+            const int grain = texture.kind() == EffectSource::kLuminance ? luminance_of(pixel) : *value;
+            const int sum = grain + rounded_luminance_of(pixel);
+            ++value;
             pixel = with_colour(pixel, s.colours[sum > first ? 0 : sum > second ? 1 : 2]);
         }
     });
