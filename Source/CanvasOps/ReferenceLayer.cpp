@@ -274,6 +274,11 @@ picture* reference_source(const layer* item) {
     return item->ref_kind == kOfPyramid ? item->ref_pyramid->levels.front() : item->ref_source;
 }
 
+layer* current_reference() {
+    cruiser* item = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    return is_reference_layer(item) ? static_cast<layer*>(item) : nullptr;
+}
+
 layer* create_reference(picture* source, const ref_trans& t, bool retain_mask, bool use_pyramid) {
     layer* item = planes_for(*source, t);
     if (!item) return nullptr;

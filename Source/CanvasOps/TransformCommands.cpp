@@ -15,10 +15,7 @@
 
 namespace {
 
-layer* current_reference() {
-    cruiser* item = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
-    return is_reference_layer(item) ? static_cast<layer*>(item) : nullptr;
-}
+Fixed share_of(double percent) { return RoundHalfUp(percent / 100 * kFixedOne); }
 
 // Number fields whose outline follows them over the document. Behind them stands a check box "Smooth".
 class NumbersWithOutline : public OutlineDialog {
@@ -124,8 +121,7 @@ public:
                {&corner_.y, -kFarthest, kFarthest}});
     }
     ref_trans Answer() const {
-        const auto scale = [](double percent) { return RoundHalfUp(percent / 100 * kFixedOne); };
-        const standard_xform matrix{scale(values_.width), scale(values_.height), radians_of(values_.angle),
+        const standard_xform matrix{share_of(values_.width), share_of(values_.height), radians_of(values_.angle),
                                     radians_of(values_.slant)};
         ref_trans t = now_;
         standard_xform_to_transform(&matrix, &t);
@@ -206,7 +202,6 @@ void CMDSetDuplicateTransform(const CMDParams&) {
     asking.AddNumber(7, values.slant, -89, 89, 1);
     asking.AddNumber(8, values.angle, -360, 360, 1);
     if (!asking.DoModal()) return;
-    const auto scale = [](double percent) { return RoundHalfUp(percent / 100 * kFixedOne); };
     set_duplicate_transform(
-        {offset.x, offset.y, scale(values.width), scale(values.height), values.slant, values.angle});
+        {offset.x, offset.y, share_of(values.width), share_of(values.height), values.slant, values.angle});
 }

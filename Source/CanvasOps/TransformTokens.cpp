@@ -73,11 +73,6 @@ struct transform_token {
 constexpr transform_token kSetTransform{token_set_transform, "interpolation", {"settransform2", "settransform3"}};
 constexpr transform_token kPlace{token_place, "pyramid", {"place2", "place3"}};
 
-layer* current_reference() {
-    cruiser* item = canvas::main_buffer->current_layer;
-    return is_reference_layer(item) ? static_cast<layer*>(item) : nullptr;
-}
-
 constexpr token_field kDuplication[] = {
     {"h_offset", kDoubleField, offsetof(duplication, h_offset), 1, 0, {172}, false, "%4.2f"},
     {"v_offset", kDoubleField, offsetof(duplication, v_offset), 1, 0, {173}, false, "%4.2f"},

@@ -143,7 +143,7 @@ void list_layers(MenuRef menu, const DocEvent& e) {
     append_menu_with_floaters(layers_offered = floaters_at(e), menu);
 }
 void choose_layer(const DocEvent& e, int item) {
-    if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas, true);
+    if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas);
     cruiser* chosen = layers_offered[item - 1];
     if (real_find_enclosing_group(e.canvas, chosen)) select_floater(e.canvas, chosen, true, false, true);
 }

@@ -51,16 +51,6 @@ void hide_palettes(bool remember) {
     CQuickGuide::instance().Disable(false);
 }
 
-void show_palettes(bool remembered) {
-    const std::vector<menu_window_object*> objects = FloatingObjects();
-    for (menu_window_object* object : std::views::reverse(objects)) {
-        if (remembered && object->was_shown && object->show_with_palettes) object->shown = true;
-        if (object->shown) object->show_hide(true);
-    }
-    if (remembered || !palettes_hidden) PutLayoutsAway(false);
-    CQuickGuide::instance().Enable(true);
-}
-
 void end_palettes_hidden() {
     CQuickGuide::instance().Enable(true);
     palettes_hidden = false;

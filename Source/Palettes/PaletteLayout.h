@@ -11,7 +11,6 @@ struct score_card_object;
 
 extern bool palettes_hidden; // all at once, to be shown again
 void hide_palettes(bool remember);
-void show_palettes(bool remembered); // only those that were shown before
 void end_palettes_hidden();
 void update_show_hide();
 void ShowHidePaletteWindow(palette* p, bool show, bool updateObject, bool force);

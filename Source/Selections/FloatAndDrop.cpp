@@ -105,7 +105,7 @@ void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool exten
     flo_accomodate();
 }
 
-void activate_canvas(canvas* doc, bool) {
+void activate_canvas(canvas* doc) {
     deselect_floater(doc, true);
     deselect_all_control_points_in(doc);
 }

@@ -12,7 +12,7 @@ struct picture;
 // With extend, a selected layer is let go of instead.
 void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool record);
 void deselect_floater(canvas* doc, bool record);
-void activate_canvas(canvas* doc, bool update_menus); // paints on the picture itself, not on a layer
+void activate_canvas(canvas* doc); // paints on the picture itself, not on a layer
 void inval_floating_selection(canvas* doc, cruiser* item);
 void take_mask_flags(canvas* doc, const cruiser* item); // those of an image layer, else none
 

@@ -152,7 +152,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     bool on_shadow = false;
     cruiser* target = via || floats ? doc->current_layer : floater_hit_test(e, &on_shadow);
     if (!target) {
-        if (!extend) activate_canvas(doc, true);
+        if (!extend) activate_canvas(doc);
         if (!via) floaters_rt_select_down(e);
         return 0;
     }

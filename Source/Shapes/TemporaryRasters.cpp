@@ -89,8 +89,7 @@ int16_t rasterize_shape_list(picture* doc, bool needed_only, bool include_hidden
         if (item->kind != CruiserKind::Shape) continue;
         resume_mem_with_mainbuf();
         auto* s = static_cast<shape*>(item);
-        const bool visible = s->is_filled() || (s->is_stroked() && s->stroke_width >= 1);
-        if ((needed_only && !(s->flags & kCruiserRaster)) || (s->is_hidden() && !include_hidden) || !visible ||
+        if ((needed_only && !(s->flags & kCruiserRaster)) || (s->is_hidden() && !include_hidden) || !s->is_visible() ||
             s->n_points == 1)
             continue;
         layer *fill = nullptr, *stroke = nullptr;

@@ -27,7 +27,7 @@ void show_document() {
     const bool document = take_change(Change::document), masks = take_change(Change::masks) || document,
                layers = take_change(Change::layers) || masks, pixels = take_change(Change::pixels) || document;
     if (layers)
-        flo_reset(true);
+        flo_reset();
     else if (pixels)
         refresh_flo_list();
     if (masks || pixels) update_void_dispatcher(UpdateCategory::MaskList, false);

@@ -197,6 +197,7 @@ private:
 bool impasto_dialog() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !UmbrEditArea::GetCurrent()) return false;
-    if (!doc->depth_plane.valid() || !doc->impasto) toggle_impasto();
-    return doc->impasto && LightingDialog(*doc).DoModal();
+    if (!doc->impasto_shown && !doc->depth_plane.valid()) toggle_impasto();
+    lighting_of(doc);
+    return LightingDialog(*doc).DoModal();
 }

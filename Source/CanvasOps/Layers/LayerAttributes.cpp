@@ -216,7 +216,7 @@ constexpr token_field kFilled[] = {{"is_on", kShortField, 0, 0, 1, {106}}};
 
 } // namespace
 
-void flo_reset(bool) {
+void flo_reset() {
     UpdateUnderpaintingControls();
     cruiser* item = active_item();
     const bool editable = item && item->kind != CruiserKind::Text;
@@ -333,8 +333,7 @@ bool new_feather_value(picture* item, Fixed feather, bool with_undo) {
 void feather_floating_respond_proc() {
     if (!current_layer()) return;
     const fixed_value feather{floater_feather};
-    if (new_feather_value(current_layer(), feather.value, true))
-        rec_fields(token_floatwin_feather, kFeather, &feather);
+    if (new_feather_value(current_layer(), feather.value, true)) rec_fields(token_floatwin_feather, kFeather, &feather);
 }
 
 void restore_frisket(picture* item) {

@@ -10,7 +10,7 @@ struct picture;
 
 // Loads the values from the current layer; with redo_list the panel's rows are made anew. To be called after every
 // change of the layers or of which one is current.
-void flo_reset(bool redo_list);
+void flo_reset();
 extern bool dont_flo_reset;
 
 // --- How the layer and its depth lie on what is below. The setters change the controls only.

@@ -452,7 +452,7 @@ void activate_proper_layer(canvas* doc) {
     else if (bdef.is_wet_brush())
         do_new_water_color_layer(true, false);
     else
-        activate_canvas(doc, true);
+        activate_canvas(doc);
 }
 
 bool brush_can_paint_on(canvas* doc, bool in_brush_creator) {
