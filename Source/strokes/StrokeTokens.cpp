@@ -349,14 +349,14 @@ bool handle_points(int16_t mode, session_channel* channel, token_header* header,
     }
 }
 
-// Where strokes can't be painted as pixels, the item is turned into a layer first.
+// Where strokes can't be painted as pixels, the item is turned into a layer first. Its mask takes them as it is.
 bool make_paintable(picture* target) {
     if (target->kind == CruiserKind::Plugin && plugin_floater_locked) {
         pf_lock(locked_plugin_layer = target);
         return true;
     }
-    const bool shows =
-        target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
+    const bool shows = !is_channel(main_drawing_mask) && target->kind == CruiserKind::Layer && !target->is_document &&
+                       static_cast<layer*>(target)->is_reference();
     const bool painted = target->kind != CruiserKind::Plugin && !shows;
     if (painted) return true;
     commit_to_floater_dialog(target);

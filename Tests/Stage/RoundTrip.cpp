@@ -131,6 +131,11 @@ int UndoTo(const Start& start) {
     return count;
 }
 
+void Drop(session_channel& recording) {
+    recording.flags |= session_channel::kFailed;
+    token_end(&recording);
+}
+
 int16_t Store(session_channel& recording) {
     token_end(&recording);
     if (recording.flags & session_channel::kFailed) throw StageFailure{"the recording can't be stored"};
@@ -226,6 +231,7 @@ std::vector<Row> ReadRows(const std::string& file, size_t columns) {
 void StartRoundTrip(Stage& stage, StageWords&) {
     stage.Unattended([] {
         canvas& doc = Document();
+        if (started) Drop(*std::exchange(started, std::nullopt)->recording);
         done_with_undo();
         SaveCopy(kStartFile);
         started = {DocumentState(doc),

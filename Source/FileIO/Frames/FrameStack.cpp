@@ -13,6 +13,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
@@ -103,11 +104,18 @@ OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
     return error;
 }
 
-// Whether the steps since the frame was turned to were only selections, or are all undone.
+// Selecting and painting on channels leaves the frame as it looked; a layer's own transparency and its mask do not.
+bool shows_in_frame(const undo_stack_entry& step) {
+    if (step.kind == kUndoFriskets) return false;
+    if (!step.mask_only) return true;
+    return step.mask ? dynamic_cast<const layer_mask*>(step.mask) != nullptr : step.target != step.canvas;
+}
+
+// Whether nothing that shows was done since the frame was turned to, or all of it is undone.
 bool paint_is_as_stored(const canvas& doc) {
     if (emptyqueue(&doc.undo_queue) && emptyqueue(&doc.redo_queue)) return false; // not every change is a step
     for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue))
-        if (!step->mask_only && step->kind != kUndoFriskets) return false;
+        if (shows_in_frame(*step)) return false;
     return true;
 }
 
