@@ -53,12 +53,29 @@ undo_stack_entry* oldest_step() {
     return oldest;
 }
 
+// With the other steps of its command.
 bool drop_oldest_step() {
     undo_stack_entry* step = oldest_step();
     if (!step || step->building) return false;
-    remqueue(step);
-    dispose_undo_stack_entry(step);
-    return true;
+    const canvas* doc = step->canvas;
+    const int32_t group = step->meta_group;
+    while (true) {
+        queue* neighbour = step->prev;
+        remqueue(step);
+        dispose_undo_stack_entry(step);
+        if (!group || neighbour == &doc->undo_queue || neighbour == &doc->redo_queue) return true;
+        step = static_cast<undo_stack_entry*>(neighbour);
+        if (step->meta_group != group || step->building || step == open_undo_step) return true;
+    }
+}
+
+undo_stack_entry* take_entry() {
+    init_undo_vector();
+    while (emptyqueue(&undo_free_list))
+        if (!drop_oldest_step()) return nullptr;
+    auto* entry = static_cast<undo_stack_entry*>(undo_free_list.next);
+    remqueue(entry);
+    return entry;
 }
 
 } // namespace
@@ -75,12 +92,16 @@ void init_undo_vector() {
         put_into_service(undo_vector[i]);
 }
 
-undo_stack_entry* alloc_undo_stack_entry() {
-    init_undo_vector();
-    if (emptyqueue(&undo_free_list) && !drop_oldest_step()) return nullptr;
-    auto* entry = static_cast<undo_stack_entry*>(undo_free_list.next);
-    remqueue(entry);
-    entry->stamp = ++last_stamp;
+undo_stack_entry* alloc_undo_stack_entry(const canvas* doc) {
+    const undo_stack_entry* last = newest_undo_step(doc);
+    undo_stack_entry* entry = nullptr;
+    if (last && last->meta_group && last->meta_group == doc->meta_undo_group) {
+        entry = new (std::nothrow) undo_stack_entry;
+        if (entry) empty_entry(*entry);
+    } else {
+        entry = take_entry();
+    }
+    if (entry) entry->stamp = ++last_stamp;
     return entry;
 }
 
@@ -100,7 +121,10 @@ void dispose_undo_stack_entry(undo_stack_entry* entry) {
     free_records<mosaic_record>(entry->mosaic_tiles);
     free_records<queue>(entry->mosaic_attributes, free_mosaic_attributes);
     free_undo_items(entry);
-    put_into_service(*entry); // which lets go of the copies
+    if (entry->in_pool)
+        put_into_service(*entry); // which lets go of the copies
+    else
+        delete entry;
     update_undo_redo_state();
 }
 
@@ -117,7 +141,7 @@ void redo_max_undo_vector(int16_t levels) {
         ++max_undo_vector;
     }
     while (max_undo_vector > levels) {
-        undo_stack_entry* entry = alloc_undo_stack_entry();
+        undo_stack_entry* entry = take_entry();
         if (!entry) return;
         empty_entry(*entry);
         --max_undo_vector;

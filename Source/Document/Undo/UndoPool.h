@@ -141,7 +141,8 @@ private:
 undo_stack_entry* newest_undo_step(const canvas* doc);
 
 void init_undo_vector();
-undo_stack_entry* alloc_undo_stack_entry();
+// A command may take many steps, and uses up one level all the same: only its first is of the pool.
+undo_stack_entry* alloc_undo_stack_entry(const canvas* doc);
 // The caller has taken the entry off its document's queue.
 void dispose_undo_stack_entry(undo_stack_entry* entry);
 void dispose_redo_stack_entry(undo_stack_entry* entry);

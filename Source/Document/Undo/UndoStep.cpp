@@ -42,7 +42,7 @@ undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t 
     const undo_stack_entry* last = newest_undo_step(doc);
     const bool flows_on = kind == kUndoPixels && last && last->target == target && is_flowing_command(command);
     if (!flows_on) let_watercolour_dry(*doc);
-    undo_stack_entry* step = alloc_undo_stack_entry();
+    undo_stack_entry* step = alloc_undo_stack_entry(doc);
     if (!step) return nullptr;
     step->kind = kind;
     step->command = command;

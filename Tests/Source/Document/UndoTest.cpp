@@ -255,6 +255,27 @@ TEST_F(UndoTest, ThePoolGivesTheOldestStepsAwayButNeverTheOpenOne) {
     dispose_cruiser(other);
 }
 
+TEST_F(UndoTest, ACommandOfManyStepsUsesUpOneLevelAndIsForgottenAsAWhole) {
+    redo_max_undo_vector(5);
+    canvas* doc = Open(100, 100);
+    const Rect r{0, 0, 10, 10};
+    save_for_undo(doc, &r, kFill);
+    {
+        const CMetaUndo one_step(doc, L"Undo", L"Flip");
+        for (int i = 0; i < 40; ++i)
+            save_for_undo(doc, &r, kDrop);
+    }
+    EXPECT_EQ(Kept(doc->undo_queue), 41);
+    undo(false);
+    EXPECT_EQ(Kept(doc->undo_queue), 1);
+    redo();
+    for (int i = 0; i < 4; ++i)
+        save_for_undo(doc, &r, kFill);
+    EXPECT_EQ(Kept(doc->undo_queue), 44) << "the fill before it has gone";
+    save_for_undo(doc, &r, kFill);
+    EXPECT_EQ(Kept(doc->undo_queue), 5);
+}
+
 TEST_F(UndoTest, MemoryTakesUndoneStepsFromTheEndSinceLaterOnesUseTheirLayers) {
     canvas* doc = Open(100, 100);
     layer* item = create_floater(doc, 0, 0, 50, 50, false, false, 0xFF000000, true);
