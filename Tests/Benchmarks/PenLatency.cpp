@@ -14,14 +14,13 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Benchmarks/AllPalettes.h"
+#include "Tests/Benchmarks/OwnProcess.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cmath>
 #include <numbers>
-#include <sys/wait.h>
 #include <thread>
-#include <unistd.h>
 
 namespace {
 
@@ -143,32 +142,12 @@ private:
     size_t next = 0, first_hidden = 0;
 };
 
-// Each run is a process of its own: the program starts once in one.
-std::vector<double> DelaysAt(int percent) {
-    int ends[2];
-    if (pipe(ends) != 0) return {};
-    if (fork() == 0) {
-        std::vector<double> delays;
-        RunUmbrane(std::make_unique<Hand>(percent, delays));
-        const auto sent = write(ends[1], delays.data(), delays.size() * sizeof delays[0]);
-        _exit(sent < 0);
-    }
-    close(ends[1]);
-    std::vector<double> delays(kSamples);
-    size_t size = 0;
-    for (ssize_t got; (got = read(ends[0], reinterpret_cast<char*>(delays.data()) + size,
-                                  delays.size() * sizeof delays[0] - size)) > 0;)
-        size += static_cast<size_t>(got);
-    close(ends[0]);
-    wait(nullptr);
-    delays.resize(size / sizeof delays[0]);
-    return delays;
-}
-
 void SampleToScreen(benchmark::State& state) {
     std::vector<double> delays;
     for (auto _ : state)
-        delays = DelaysAt(static_cast<int>(state.range(0)));
+        delays = InOwnProcess([&](std::vector<double>& found) {
+            RunUmbrane(std::make_unique<Hand>(static_cast<int>(state.range(0)), found));
+        });
     std::ranges::sort(delays);
     if (delays.empty() || delays.front() == 0) {
         state.SkipWithError("some samples left no paint");

@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
 """Builds and runs all benchmarks of a release build, then prints our times as shares of the peers': run.py [BUILD]"""
 import json
+import math
 import os
 import subprocess
 import sys
@@ -31,6 +32,9 @@ def times_of(program, home):
     homes = dict.fromkeys(("HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME"), home)
     subprocess.run([program, f"--benchmark_out={results}"], env=os.environ | homes, check=True)
     cases = json.loads(results.read_text())["benchmarks"]
+    for case in cases:
+        if case.get("aim_ms", math.inf) < case["real_time"]:
+            print(f"{case['name'].removesuffix('/iterations:1/manual_time')}: {case['real_time']:.0f} ms, not {case['aim_ms']:.0f}")
     clock = lambda case: "real_time" if case["name"].endswith("/manual_time") else "cpu_time"
     return {case["name"]: case[clock(case)] * SECONDS[case["time_unit"]] for case in cases}
 

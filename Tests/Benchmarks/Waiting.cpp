@@ -1,0 +1,166 @@
+// How long a painter waits between strokes: whole actions on 6000 x 4000 pixels with 10 and with 40 layers, played by
+// the user of the stage. It is processor time until the program has come to rest; of a drag, that of a middle step.
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/CanvasOps/Layers/Grouping.h"
+#include "Source/Core/Rectangles.h"
+#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
+#include "Tests/Benchmarks/OwnProcess.h"
+#include "Tests/Stage/PaletteVerbs.h"
+#include "Tests/Stage/Stage.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <numeric>
+
+namespace {
+
+enum class Of { Whole, Step, Lift };
+struct Action {
+    const char* name;
+    Of of;
+    int aims[2]; // milliseconds with 10 and with 40 layers; 0 for none
+    std::vector<const char*> before;
+    const char* line;
+};
+const Action kActions[] = {
+    {"first stroke", Of::Whole, {}, {"layers /5"}, "drag 700 500 to 800 500"},
+    {"lifting the pen", Of::Lift, {16, 33}, {}, "drag 700 500 to 1100 700"},
+    {"rest after it", Of::Whole, {16, 33}, {}, "wait 3"},
+    {"choosing a layer", Of::Whole, {20, 50}, {}, "layers /7"},
+    {"taking the layer tool", Of::Whole, {20, 50}, {}, "key v"},
+    {"moving a layer", Of::Step, {16, 33}, {}, "drag 700 500 to 760 530"},
+    {"undoing the move", Of::Whole, {20, 50}, {}, "key z with command"},
+    {"leaving the layer tool", Of::Whole, {20, 50}, {}, "key b"},
+    {"hiding a layer", Of::Whole, {20, 50}, {}, "pick \"In sight eye\""},
+    {"showing it", Of::Whole, {20, 50}, {}, "pick \"In sight eye\""},
+    {"opacity of a layer", Of::Whole, {20, 50}, {}, "control \"Set Floater Opacity\" at 0.5 0.5"},
+    {"undoing that", Of::Whole, {20, 50}, {}, "key z with command"},
+    {"new layer", Of::Whole, {20, 50}, {}, "control \"New layer\""},
+    {"panning", Of::Step, {16, 33}, {"key 1 with command", "key h"}, "drag 700 500 to 760 560"},
+    {"lifting the pen at 100 %", Of::Lift, {16, 33}, {"layers /7", "key b"}, "drag 700 500 to 1100 700"},
+    {"zoom to fit", Of::Whole, {}, {}, "key 0 with command"},
+    {"select all", Of::Whole, {100, 100}, {"layers"}, "key a with command"},
+    {"deselect", Of::Whole, {100, 100}, {}, "key d with command"},
+    {"wand", Of::Whole, {100, 100}, {"key w"}, "click 700 500"},
+    {"inverting the selection", Of::Whole, {100, 100}, {}, "key i with command shift"},
+    {"undoing that selection", Of::Whole, {100, 100}, {}, "key z with command"},
+    {"turning the page", Of::Step, {16, 33}, {"key r"}, "drag 700 500 to 700 560"},
+    {"saving", Of::Whole, {}, {"key b", "key s with command", "type \"waiting\""}, "key return"},
+    {"saving after a stroke", Of::Whole, {215, 750}, {"layers /7", "drag 700 500 to 800 500"}, "key s with command"},
+    {"opening", Of::Whole, {}, {"key w with command"}, "open Documents/waiting.rif"},
+};
+
+// --- The picture
+
+void Paint(picture& p, const Rect& r, uint32_t seed) {
+    std::vector<uint32_t> row(RectWidthOf(r));
+    for (int y = r.top; y < r.bottom; ++y) {
+        for (uint32_t& pixel : row)
+            pixel = 0x404040 + ((seed = seed * 1664525 + 1013904223) >> 8 & 0x1F1F1F);
+        p.color_plane->pb_put(y, r.left, RectWidthOf(r), row.data());
+    }
+}
+
+// Each layer covers a quarter of the page. Three are in a group, and every eighth has a mask.
+void MakePicture(Stage&, StageWords& words) {
+    std::filesystem::current_path(std::getenv("HOME")); // it will be saved there
+    std::filesystem::remove("Documents/waiting.rif");
+    new_file(6000, 4000, 300, 1, 1, 1, 0xFFFFFF, 0, nullptr);
+    canvas* doc = canvas::main_buffer;
+    const auto count = static_cast<uint32_t>(words.Number());
+    for (uint32_t i = 0; i < count; ++i) {
+        const int left = static_cast<int>(i * 1237 % 3000), top = static_cast<int>(i * 877 % 2000);
+        layer* item = create_floater(doc, left, top, 3000, 2000, false, false, 0xFF000000, false);
+        Paint(*item, offset_rect(item->bounds, -item->offset_h, -item->offset_v), i);
+        if (i % 8 == 4) new_layer_mask(item, {}, 0xC0);
+        if (i + 5 == count) SetPascal(item->name, "In sight"); // of the layer panel
+    }
+    set_float_path(PStr("/1,2,3"));
+    group_items(true);
+    set_float_path(PStr(""));
+    zoom_to_fit(false);
+    select_category("Pens", false);
+    select_variant("Pens", "Ink Pen", false);
+}
+
+void ChooseLayers(Stage&, StageWords& words) { set_float_path(PStr(words.AtEnd() ? "" : words.Text())), menu_update(); }
+
+// --- The clock
+
+std::vector<double> steps; // milliseconds each; the first is the rest before the action
+std::vector<double>* times;
+
+void BeginAction(Stage&, StageWords&) { steps.clear(); }
+void EndAction(Stage&, StageWords&) {
+    const Of of = kActions[times->size()].of;
+    const auto from = of == Of::Lift ? steps.end() - 2 : steps.begin() + 1, middle = from + (steps.end() - from) / 2;
+    if (of == Of::Step) std::nth_element(from, middle, steps.end());
+    times->push_back(of == Of::Step ? *middle : std::accumulate(from, steps.end(), 0.0));
+}
+
+constexpr NamedVerb kVerbs[] = {{"picture", MakePicture}, {"layers", ChooseLayers}, {"control", WorkControl},
+                                {"pick", PickItem},       {"begin", BeginAction},   {"end", EndAction}};
+
+int Run(std::unique_ptr<Host> host) {
+    auto& idle = static_cast<MemoryHost&>(*host).idle;
+    idle = [play = idle, began = 0.0](double seconds) mutable {
+        const double now = 1e3 * static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
+        if (!steps.empty()) steps.back() = now - began;
+        const double rest = play(seconds);
+        if (rest == 0) steps.push_back(0), began = now; // the user has done something
+        return rest;
+    };
+    return RunUmbrane(std::move(host));
+}
+
+std::vector<StageLine> Scenario(const std::string& layers) {
+    std::vector<StageLine> lines{{"", "screen 1920 1200"}, {"", "picture " + layers}, {"", "wait 10"}};
+    for (const Action& action : kActions) {
+        for (const char* line : action.before)
+            lines.push_back({action.name, line});
+        for (const char* line : {"begin", action.line, "end"})
+            lines.push_back({action.name, line});
+    }
+    return lines;
+}
+
+// All actions of a picture are played at once, when the first is asked for.
+void Wait(benchmark::State& state, int picture, size_t action) {
+    static std::optional<std::vector<double>> known[2];
+    if (!known[picture])
+        known[picture] = InOwnProcess([&](std::vector<double>& results) {
+            times = &results;
+            RunStage(picture ? "40" : "10", Run, kVerbs, Scenario);
+        });
+    const std::vector<double>& found = *known[picture];
+    for (auto _ : state)
+        state.SetIterationTime(action < found.size() ? found[action] / 1e3 : 0);
+    if (action >= found.size()) state.SkipWithError("it could not be played");
+    if (const int aim = kActions[action].aims[picture]) state.counters["aim_ms"] = aim;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    for (int picture = 0; picture < 2; ++picture)
+        for (size_t i = 0; i < std::size(kActions); ++i)
+            benchmark::RegisterBenchmark(
+                ((picture ? "40 layers/" : "10 layers/") + std::string(kActions[i].name)).c_str(), Wait, picture, i)
+                ->Iterations(1)
+                ->UseManualTime()
+                ->Unit(benchmark::kMillisecond);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
