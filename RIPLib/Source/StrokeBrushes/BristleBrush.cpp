@@ -220,12 +220,13 @@ CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
     return {brush().opacity * from() * weight, brush().opacity * to() * weight};
 }
 
-float CBristleBrush::DyeShare(BrushTrackingState* current) const {
-    constexpr float kUsualRadius = 16, kThinRadius = 6;
-    if (!brush().is_wet_brush()) return 1;
-    const float radius = std::max(brush_radius(), 1.0f);
-    // Of a thin stroke more runs out to both sides.
-    return size_share(current) * kUsualRadius / radius * (1 + std::pow(kThinRadius / radius, 2.0f));
+CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
+    constexpr float kUsualRadius = 16, kWettestRadius = 30, kThinnestRadius = 3;
+    if (!brush().is_wet_brush()) return {};
+    const float size = size_share(current), radius = size * brush_radius();
+    const float runs_out = 1 + 0.4f * brush().wetness / std::max(radius, kThinnestRadius);
+    return {.dye = runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
+            .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
 }
 
 void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
@@ -243,7 +244,8 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const StepOpacity opacity(previous, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
-    const float dye_share = DyeShare(current);
+    const Wash wash = WashOf(current);
+    line_->water_share = wash.water;
     if (running.draws_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
@@ -257,7 +259,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;
         const CarriedPaint before = bristle.stroke_color;
         bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refill() * brush().resat);
-        DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * dye_share), before, current, changed);
+        DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
         bristle.well_color =
             takes_up ? bristle.stroke_color.Toward(below, bleed() * brush().bleed) : bristle.stroke_color;
         bristle.previous = bristle.current;

@@ -75,8 +75,12 @@ protected:
         Expression from, to;
     };
     // Dye adds up, and over each pixel pass the more hairs the larger or the more squeezed the tuft is: each then
-    // carries less.
-    virtual float DyeShare(BrushTrackingState* current) const;
+    // carries less. A small tuft is less wet, or its strokes would run out to many times their width, and what runs out
+    // of them all the same is made up for: a colour is as dark at any size.
+    struct Wash {
+        float dye = 1, water = 1; // shares of the brush's own
+    };
+    virtual Wash WashOf(BrushTrackingState* current) const;
     void DropInk(BrushTrackingState* current, CRect& changed);
     // Its line from the old colour to the present one, in colour and depth.
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,

@@ -40,8 +40,8 @@ uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount) {
     return dye.Get();
 }
 
-uint32_t WCWaterAdd(uint32_t water, Fixed amount) {
-    const double more = amount / 65536.0 * glbUmbrane.bdef->wetness;
+uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share) {
+    const double more = amount / 65536.0 * glbUmbrane.bdef->wetness * share;
     return std::bit_cast<uint32_t>(static_cast<float>(std::bit_cast<float>(water) + more));
 }
 

@@ -75,7 +75,7 @@ private:
 };
 
 uint32_t WCDyeAdd(uint32_t color, uint32_t dye, Fixed amount);
-uint32_t WCWaterAdd(uint32_t water, Fixed amount); // the cell holds a float
+uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share); // of the wetness; the cell holds a float
 
 // One tile of what is painted, by places in the picture.
 struct PaintedTile {
@@ -91,6 +91,7 @@ struct PaintedTile {
     Kind kind;
     uint32_t *cells, *water;
     int left, top;
+    float water_share = 1;
 
     bool is_mask() const { return kind >= MaskInPixels; }
     uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
@@ -103,7 +104,7 @@ struct PaintedTile {
             cells[i] = NewBrushMix(color, cells[i], amount);
         } else if (kind == Dye) {
             cells[i] = WCDyeAdd(color, cells[i], amount);
-            water[i] = WCWaterAdd(water[i], amount);
+            water[i] = WCWaterAdd(water[i], amount, water_share);
         } else {
             mask_value(x, y) = NewBrushMaskMix(static_cast<uint8_t>(color), mask_value(x, y), amount);
         }
@@ -159,6 +160,7 @@ public:
 
     const PictureView view;
     const SelectionBelow selection;
+    float water_share = 1; // of the brush's wetness
 
     // Calls use(tile) for each tile under a rectangle. Of a watercolour layer the visible pixels are read.
     template <typename Use>
@@ -168,7 +170,7 @@ public:
         (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
             if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top});
             water_.ForTiles(part, purpose, [&](uint32_t* water, int, int, const CRect&) {
-                use(PaintedTile{part, kind_, cells, water, left, top});
+                use(PaintedTile{part, kind_, cells, water, left, top, water_share});
             });
         });
     }

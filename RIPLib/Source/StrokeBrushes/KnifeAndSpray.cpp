@@ -42,7 +42,7 @@ public:
 
 protected:
     void ChargeFromMixer(TBristlePoint&) override {}
-    float DyeShare(BrushTrackingState*) const override { return 1; } // a single row
+    Wash WashOf(BrushTrackingState*) const override { return {}; } // a single row
 };
 
 class CSprayBrush : public CBristleBrush {

@@ -230,7 +230,9 @@ CAntiAliasedLine::~CAntiAliasedLine() = default;
 
 PaintTarget& CAntiAliasedLine::Painted() {
     std::optional<PaintTarget>& painted = override_depth ? depths_ : colors_;
-    return painted ? *painted : painted.emplace(target_, document_);
+    if (!painted) painted.emplace(target_, document_);
+    painted->water_share = water_share;
+    return *painted;
 }
 
 // The tiles under the line itself and, in a document that repeats, under its copies; the coverage is theirs meanwhile.

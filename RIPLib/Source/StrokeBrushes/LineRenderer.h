@@ -45,6 +45,8 @@ public:
     CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below = nullptr);
     ~CAntiAliasedLine();
 
+    float water_share = 1; // of the brush's wetness
+
     // Where the line goes on from the bristle's previous one, the pixel that both share gets no more paint than others.
     // `changed` grows by what was painted.
     void Paint(LineEnd from, LineEnd to, const CLineState* previous, CRect& changed, const LinePaint& paint = {});
