@@ -13,6 +13,7 @@
 #include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -24,6 +25,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeLibrary.h"
 #include "Source/strokes/StrokeTokens.h"
 #include "Source/strokes/StrokeUpdates.h"
@@ -182,10 +184,40 @@ void sample_jitter_color(const BrushSavePnt& p) {
 
 // --- A live stroke
 
+namespace {
+
+// It smudges, erases, lightens or darkens what is there.
+bool has_own_paint() {
+    switch (bdef.pen_type) {
+    case PenMethod::Eraser:
+    case PenMethod::Drop:
+    case PenMethod::GrainDrop:
+    case PenMethod::HardDrop:
+    case PenMethod::HardGrainDrop:
+    case PenMethod::RemoveDensity:
+    case PenMethod::IncreaseDensity:
+        return false;
+    default:
+        return bdef.resat != 0 || bdef.is_digital_wet_brush();
+    }
+}
+
+// A brush without paint of its own would find nothing below wet paint. True when this has opened the stroke's step.
+bool dry_for_brush() {
+    const DigitalWet* wet = main_drawing_picture->digital_wet;
+    if (!wet || wet->AllDry() || is_channel(main_drawing_mask) || is_multi() || has_own_paint()) return false;
+    start_undo_stroke_start();
+    DigitalWet::DryWithinStep(main_drawing_buffer, main_drawing_picture);
+    return true;
+}
+
+} // namespace
+
 void draw_first_point(BrushSavePnt* p) {
     stroke_has_engine = false;
     const CloneSourceSaver saver;
     if (!set_drawing_buffer()) return;
+    const ScopedValue one_step(strokes_share_undo, strokes_share_undo || dry_for_brush());
     redirect_clone_source(main_drawing_buffer);
     to_picture(p);
     rec_stroke_start();

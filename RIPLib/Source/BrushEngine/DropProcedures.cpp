@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/DropProcedures.h"
 #include "Platform/Basics/FixMath.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -44,8 +45,7 @@ public:
             const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selection[i] >> 24);
             if (weight == 0 && state_.mask_mode != MaskMode::Unmasked) continue;
             uint32_t pixel = sample(column + i, row, static_cast<int32_t>(weight));
-            // A layer that stays as clear as it is takes colour only from where there is some.
-            if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency && pixel >> 24 == clear_) continue;
+            if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency) pixel = unless_thinner(pixel, out[i]);
             if (plane_ == kColorPlane) pixel = tinted(pixel, weight, coverage[i]);
             out[i] = (out[i] & ~written) | (pixel & written);
         }
@@ -68,6 +68,14 @@ private:
             glbFunc.zelkGetPicturePixel(target_, plane_, pixel, static_cast<int16_t>((x + 0x8000) >> 16),
                                         static_cast<int16_t>((y + 0x8000) >> 16));
         return pixel;
+    }
+    // On a layer that stays as clear as it is, paint takes no colour from much thinner paint, which has too few levels
+    // to tell its own.
+    uint32_t unless_thinner(uint32_t moved, uint32_t there) const {
+        const auto opacity = [this](uint32_t pixel) { return static_cast<Fixed>((pixel >> 24) ^ clear_); };
+        const Fixed fresh = opacity(moved), old = opacity(there);
+        if (fresh >= old) return moved;
+        return toward_color(there, moved, std::max(4 * fresh - 3 * old, 0) * kFixedOne / old);
     }
     uint32_t tinted(uint32_t pixel, uint32_t weight, uint32_t c) const {
         const uint32_t tint = grainy_ ? weight * state_.opacity_k258 >> 8 : c * state_.opacity_k257;

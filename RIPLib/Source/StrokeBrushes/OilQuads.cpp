@@ -184,10 +184,11 @@ float CDigitalOilTool::DepthGrainMergePixel(const Spot& spot, const Deposit& d) 
     const bool on_thick_paint = spot.depth && static_cast<int>(*spot.depth) > kLevel && depth_inverse_ > 0;
     if (!on_thick_paint) alpha = ApplyGrain(alpha, spot.grain, d.load);
     const float laid = brush().opacity * opacity_expression_ * alpha;
+    const bool keeps_clear = on_layer_ && !pBSR->alter_transparency;
     if (laid >= kNothing)
-        *spot.pixel = on_layer_ ? ToggleAlpha(AlphaBlendEx(laid, d.color, ToggleAlpha(*spot.pixel)))
-                                : AlphaBlend(laid, d.color, *spot.pixel);
-    if (spot.depth) ApplyDepth(spot, d, alpha);
+        *spot.pixel = on_layer_ && !keeps_clear ? ToggleAlpha(AlphaBlendEx(laid, d.color, ToggleAlpha(*spot.pixel)))
+                                                : AlphaBlend(laid, d.color, *spot.pixel);
+    if (spot.depth) ApplyDepth(spot, d, keeps_clear ? alpha * (1 - channel_of(*spot.pixel, 3) / 255) : alpha);
     return laid;
 }
 

@@ -24,6 +24,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 uint32_t frisket_color = 0xFF0000;
 
@@ -43,6 +44,7 @@ int16_t get_pencil_value() {
 void external_set_pencil(int16_t mode) {
     canvas* doc = canvas::main_buffer;
     if (doc && mode >= kDrawAnywhere && mode <= kDrawInside) {
+        if (mode != get_pencil_value()) let_watercolour_dry(*doc); // within the bounds in which it was painted
         doc->selection_masks = mode != kDrawAnywhere;
         if (doc->selection_masks) {
             doc->selection_active = true;
