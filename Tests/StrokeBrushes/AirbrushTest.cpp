@@ -11,6 +11,7 @@ protected:
         host.brush.profile = DabProfile::Trapezoid;
         host.brush.radius = 60;
         host.brush.spread = 0.5f;
+        host.brush.continuous_time_deposition = true;
         host.build();
         host.set_color(0);
         CBrushInit();
@@ -21,7 +22,7 @@ protected:
     void Step(double h, Fixed tilt = 0) {
         const BrushSavePnt at = EngineHost::point(h, 120);
         BrushSavePnt on = at;
-        on.x += 100 * kFixedOne;
+        on.x += kFixedOne;
         on.tilt = tilt;
         host.stroke({at, on});
     }
@@ -96,6 +97,14 @@ TEST_F(Airbrush, CoversByItsProfile) {
         EXPECT_NEAR(host.document.pixel(h + 16, 120) & 255, 255 * (1 - c.halfway), 1) << c.profile;
         h += 80;
     }
+}
+
+TEST_F(Airbrush, AQuickHandLeavesALine) {
+    host.brush.continuous_time_deposition = false;
+    host.brush.boost = 0.1f;
+    host.stroke({EngineHost::point(80, 120), EngineHost::point(240, 120), EngineHost::point(400, 120)});
+    for (int h = 80; h < 400; ++h)
+        ASSERT_EQ(host.document.pixel(h, 90) & 255, 0u) << h;
 }
 
 TEST_F(Airbrush, PaintsReliefBesideColour) {

@@ -70,23 +70,31 @@ TEST_F(Media, OilTakesUpWhatItIsDraggedThrough) {
     }
 }
 
-TEST_F(Media, OilPalesWithoutLosingItsHue) {
+// On pale paint it pales, without losing its hue; bare paper has nothing to give.
+TEST_F(Media, OilMixesWithPaintAndNotWithPaper) {
     brush.radius = 20, brush.oil_load = 1, brush.oil_wetness = 0.5f, brush.oil_blend = 0.32f, brush.grain = 0;
-    constexpr uint32_t kBlue = 0x2A4F8A;
-    Take(DabType::DigitalOilTool, kBlue);
-    Line(30, 100, 450, 100);
-    double means[3] = {};
-    for (int v = 95; v < 106; ++v)
-        for (int h = 400; h < 420; ++h)
-            for (int i = 0; i < 3; ++i)
-                means[i] += (host.document.pixel(h, v) >> (8 * i) & 255) / 220.0;
-    const auto paled = [&](int i) {
+    constexpr uint32_t kBlue = 0x2A4F8A, kPale = 0xEEEEEE;
+    const std::vector<uint32_t> ground(480, kPale);
+    for (int v = 240; v < 480; ++v)
+        host.document.view.color->pb_put(v, 0, 480, ground.data());
+    const auto paled = [&](int row, int i) { // at the stroke's end
+        double mean = 0;
+        for (int v = row - 5; v < row + 6; ++v)
+            for (int h = 400; h < 420; ++h)
+                mean += (host.document.pixel(h, v) >> (8 * i) & 255) / 220.0;
         const int pure = kBlue >> (8 * i) & 255;
-        return (means[i] - pure) / (255 - pure);
+        return (mean - pure) / ((kPale & 255) - pure);
     };
-    EXPECT_GT(paled(0), 0.05);
-    EXPECT_NEAR(paled(0), paled(1), 0.05);
-    EXPECT_NEAR(paled(0), paled(2), 0.05);
+    for (const int32_t type : {DabType::DigitalOilTool, DabType::BristleBlend}) {
+        Take(type, kBlue);
+        Line(30, 100, 450, 100);
+        Line(30, 340, 450, 340);
+        EXPECT_NEAR(paled(100, 0), 0, 0.02) << type;
+        EXPECT_GT(paled(340, 0), 0.05) << type;
+        EXPECT_NEAR(paled(340, 0), paled(340, 1), 0.05) << type;
+        EXPECT_NEAR(paled(340, 0), paled(340, 2), 0.05) << type;
+        brush.feature_size = 1, brush.oil_viscosity = 0;
+    }
 }
 
 TEST_F(Media, AQuickOilStrokeReachesBothItsEndsAndSwellsEvenly) {

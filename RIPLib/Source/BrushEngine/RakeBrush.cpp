@@ -40,6 +40,7 @@ struct Bristle {
 std::vector<Bristle> bristles;
 double last_dir = 0, cur_dir = 0;
 BrushSavePnt br_last;
+bool is_spread = false; // the bristles have left the pen for their places
 
 double to_double(Fixed value) { return value / 65536.0; }
 double wrapped(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
@@ -185,6 +186,17 @@ void place_bristle(Bristle& b, const BrushSavePnt& p, double direction, Fixed ra
     if (!b.before.touching) b.before.grain = b.before.opacity = 0;
 }
 
+// Which way the rake lies shows only when the pen has moved: until then no bristle may draw its way from the pen to its
+// place.
+void spread_bristles(double direction, double contact) {
+    constexpr Fixed kAnyWay = 0x7FFFFFFF;
+    for (Bristle& b : bristles) {
+        place_bristle(b, br_last, direction, rake_radius(br_last), contact, kAnyWay);
+        b.before = b.now;
+    }
+    is_spread = true;
+}
+
 } // namespace
 
 bool init_bristles() {
@@ -218,6 +230,7 @@ void new_brush_first_point(BrushSavePnt* p, StrokeParams& params) {
     }
     running.backwards = pdef_backwards;
     br_last = *p;
+    is_spread = false;
 }
 
 void new_brush_next_point(BrushSavePnt* p, StrokeParams& params) {
@@ -229,6 +242,7 @@ void new_brush_next_point(BrushSavePnt* p, StrokeParams& params) {
     const Fixed moved = FixedVectorLength(p->x - br_last.x, p->y - br_last.y);
     const double pressure = brush().pressure_radius ? 1 : to_double(p->pressure);
     const double contact = std::max(brush().contact_angle * pressure, 1e-3);
+    if (!is_spread) spread_bristles(direction, contact);
     for (Bristle& b : bristles) {
         place_bristle(b, *p, direction, rake_radius(*p), contact, moved);
         if (b.now.touching || b.before.touching) {

@@ -84,7 +84,7 @@ void go_on_computed_stroke(BrushSavePnt* p, const StrokeParams& params, const Br
     current.point = &point;
     const double moved =
         std::hypot(p->x - double(running.last_painted.x), p->y - double(running.last_painted.y)) / 65536;
-    if (moved > brush().radius * 0.25 * brush().boost || brush().continuous_time_deposition) {
+    if (moved > least_step() || brush().continuous_time_deposition) {
         if (CBrush* engine = computed_brush()) engine->PaintVector(&running.last_state, &current, false, false, option);
         running.last_painted = *p;
     }

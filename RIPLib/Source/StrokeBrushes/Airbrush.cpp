@@ -9,6 +9,7 @@
 
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 namespace {
 
@@ -135,20 +136,33 @@ void CPureAirbrush::SetUpStroke(picture* target, canvas* document, mask_entry* m
     target_mask_ = mask;
 }
 
-void CPureAirbrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool,
-                                bool option) {
-    if (first) return;
-    CStrokeData from, to;
-    ConvertTrackingState(previous, &from);
+// Dabs lie evenly along the way, however far a quick hand moves between two samples.
+void CPureAirbrush::PaintVector(BrushTrackingState*, BrushTrackingState* current, bool first, bool, bool option) {
+    CStrokeData to;
     ConvertTrackingState(current, &to);
-    SprayCone cone{.nozzle = {from.x, from.y, height_over_canvas(from.pressure)},
-                   .axis = spray_axis(to, option),
-                   .spread = brush().spread};
-    const float opacity = brush().opacity * (brush().opacity_animator == Animator::Pressure ? from.pressure : 1);
-    const uint32_t color = PaintFor({cone.nozzle.x, cone.nozzle.y}, *glbUmbrane.fore_rgb_color);
-
+    const CStrokeData from = std::exchange(last_, to);
+    if (first) {
+        to_next_dab_ = 0;
+        return;
+    }
+    const CVector3D axis = spray_axis(to, option);
+    const float way = std::hypot(to.x - from.x, to.y - from.y), gap = std::max(least_step(), 1.0f);
+    if (way == 0) to_next_dab_ = 0; // paint runs on while the pen stands still
     CRect changed;
     changed.Nullify();
+    for (; to_next_dab_ <= way; to_next_dab_ += gap) {
+        const float share = way > 0 ? to_next_dab_ / way : 0;
+        const auto between = [&](float CStrokeData::*part) { return std::lerp(from.*part, to.*part, share); };
+        SprayDab(between(&CStrokeData::x), between(&CStrokeData::y), between(&CStrokeData::pressure), axis, changed);
+    }
+    to_next_dab_ -= way;
+    Update(changed, false);
+}
+
+void CPureAirbrush::SprayDab(float x, float y, float pressure, const CVector3D& axis, CRect& changed) {
+    SprayCone cone{.nozzle = {x, y, height_over_canvas(pressure)}, .axis = axis, .spread = brush().spread};
+    const float opacity = brush().opacity * (brush().opacity_animator == Animator::Pressure ? pressure : 1);
+    const uint32_t color = PaintFor({x, y}, *glbUmbrane.fore_rgb_color);
     int16_t copy = 0;
     do {
         const auto footprint = cone.Footprint();
@@ -165,5 +179,4 @@ void CPureAirbrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
             override_depth = false;
         }
     } while (NextWrapAroundAlias(copy, cone.nozzle.x, cone.nozzle.y, target_canvas_));
-    Update(changed, false);
 }

@@ -18,6 +18,12 @@ public:
     void EndStroke(CRect& changed) override { changed.Nullify(); }
     uint32_t GetColor() override { return globals_->color.Get(); }
     void SetColor(CPixel) override {}
+
+private:
+    void SprayDab(float x, float y, float pressure, const CVector3D& axis, CRect& changed);
+
+    CStrokeData last_;
+    float to_next_dab_ = 0;
 };
 
 // What a nozzle sprays at: where it hangs, its direction (of length 1) and half the angle of its cone, in radians.

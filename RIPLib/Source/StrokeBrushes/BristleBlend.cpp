@@ -33,11 +33,15 @@ private:
         bristle.well_opacity = opacity_of(found);
     }
     uint32_t SampleCanvasPaint(CPoint2D place, BrushTrackingState* current); // its opacity in the top byte
+    void FindFront(const BrushTrackingState* previous, const BrushTrackingState* current);
+    CPoint2D InFront(CPoint2D place) const { return place + heading_ * (front_ - heading_.Dot(place - CPoint2D{})); }
     uint32_t GetBrushColor(float u, float v) const;
     float RandomMix(float a, float b) { return globals_->random->URandom() * (1 - b) + b * a; }
 
     PictureView view_; // of what is painted
     float trail_off_ = 0;
+    CVector2D heading_;
+    float front_ = 0; // the foremost place of the brush, along its heading
     gCRandom noise_;
     int32_t noise_offset_ = 0;
 };
@@ -55,6 +59,7 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
     view_ = glbFunc.view_picture(target_picture_);
     trail_off_ = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
     noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
+    heading_ = {};
     const bool charged = glbFunc.ChargeWellFromMixer();
     for (TBristlePoint& bristle : bristles_) {
         bristle.mixing = globals_->random->URandom() * 0.9f + 0.1f;
@@ -122,9 +127,23 @@ void CBristleBlendBrush::Clump(BrushTrackingState* current) {
     }
 }
 
+// Paint is taken up before the foremost bristles. Behind them lies what the brush itself has just laid, thin at each
+// hair, and would pale it in one stroke.
+void CBristleBlendBrush::FindFront(const BrushTrackingState* previous, const BrushTrackingState* current) {
+    constexpr float kClear = 1.5f;
+    const auto way = [&](Fixed BrushSavePnt::*axis) {
+        return static_cast<float>((static_cast<double>(current->point->*axis) - previous->point->*axis) / 65536);
+    };
+    if (CVector2D moved{way(&BrushSavePnt::x), way(&BrushSavePnt::y)}; moved.Unitize() > 0) heading_ = moved;
+    front_ = -std::numeric_limits<float>::max();
+    for (const TBristlePoint& bristle : bristles_)
+        front_ = std::max(front_, heading_.Dot(bristle.current - CPoint2D{}) + kClear);
+}
+
 void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingState* current, CRect& changed) {
     DragBristles(current);
     Clump(current);
+    FindFront(previous, current);
     const StepOpacity opacity(previous, current);
     if (running.draws_depth) set_depth(current);
     const float blend = brush().oil_blend * 0.2f;
@@ -138,7 +157,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
         if (mixed > 0) bristle.stroke_color = paint.Toward(bristle.well_color, mixed);
 
         DrawLine(bristle, opacity.Times(share * bristle.contact), before, current, changed);
-        Exchange(bristle, SampleCanvasPaint(bristle.current, current));
+        Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current));
         bristle.previous = bristle.current;
     }
 }

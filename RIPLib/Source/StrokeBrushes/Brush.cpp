@@ -135,18 +135,25 @@ uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
     return sample;
 }
 
+// Paper without paint on it gives nothing off: a brush on white paper keeps its colour, as on an empty layer.
+static uint32_t paint_on_paper(uint32_t color) {
+    constexpr uint32_t kColor = 0xFFFFFF;
+    return (color & kColor) == (pBSR->paper_color & kColor) ? color & kColor : color | 0xFF000000;
+}
+
 uint32_t CBrush::PaintAt(const PictureView& view, int h, int v) const {
     constexpr uint32_t kOpaque = 0xFF000000;
     if (const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView(); mask.has_own_plane())
         return (mask.plane->GetMaskPixel(v, h) >> 24) * 0x010101 | kOpaque;
     uint32_t pixel = view.color->GetPixel(v, h);
-    if (view.is_document || pixel >> 24 == 0) return pixel | kOpaque;
+    if (view.is_document) return paint_on_paper(pixel);
+    if (pixel >> 24 == 0) return pixel | kOpaque;
     if (!pBSR->pick_up_underlying) return ToggleAlpha(pixel);
     uint32_t below = glbFunc.load_pixel_composited_below_floater(target_canvas_, target_picture_,
                                                                  static_cast<int16_t>(h + view.offset_h),
                                                                  static_cast<int16_t>(v + view.offset_v));
     glbFunc.pixel_combine(target_picture_, &below, &pixel);
-    return below | kOpaque;
+    return paint_on_paper(below);
 }
 
 uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {
