@@ -45,12 +45,22 @@ void longrect4Bounds(const int32_t* corners, long_rect* out) {
 
 void CanvasTransforms::Init(const Fixed* picture_centre, const Fixed* window_centre, Fixed zoom, const Fixed* m) {
     const double in = zoom / 65536.0, out = 65536.0 / zoom;
-    picture_to_window.Init(coefficient(m[0] * in), coefficient(m[2] * in), coefficient(m[1] * in),
-                           coefficient(m[3] * in), window_centre[0], window_centre[1], picture_centre[0],
-                           picture_centre[1]);
+    Fixed centre[2] = {window_centre[0], window_centre[1]};
+    const auto init = [&] {
+        picture_to_window.Init(coefficient(m[0] * in), coefficient(m[2] * in), coefficient(m[1] * in),
+                               coefficient(m[3] * in), centre[0], centre[1], picture_centre[0], picture_centre[1]);
+    };
+    init();
+    if (zoom == kFixedOne && m[1] == 0 && m[2] == 0) {
+        // The middle of a window may lie between two pixels. The page is shown on whole ones, and so the pointer finds
+        // it there.
+        CFixedPoint2 corner{0, 0};
+        picture_to_window.Transform(corner);
+        centre[0] += -corner.x & 0xFFFF, centre[1] += -corner.y & 0xFFFF;
+        init();
+    }
     window_to_picture.Init(coefficient(m[0] * out), coefficient(m[1] * out), coefficient(m[2] * out),
-                           coefficient(m[3] * out), picture_centre[0], picture_centre[1], window_centre[0],
-                           window_centre[1]);
+                           coefficient(m[3] * out), picture_centre[0], picture_centre[1], centre[0], centre[1]);
 }
 
 void CanvasTransforms::picture_fixed_to_window_real64(const Fixed* from, double* to) const {

@@ -187,6 +187,9 @@ void render_shape(shape* item, const Rect* source, int16_t reduction, uint32_t* 
 }
 
 COffsetAffine2D on_whole_pixels(COffsetAffine2D view) {
+    Fixed a, b;
+    view.Fetch(&a, &b, nullptr, nullptr);
+    if (a != 0 && b != 0) return view;
     const wide_point corner = mapped(view, {});
     view.Translate({static_cast<Fixed>(-corner.x & 0xFFFF), static_cast<Fixed>(-corner.y & 0xFFFF)});
     return view;

@@ -48,7 +48,7 @@ SCENARIO = (take("in.eps", 'item "Steps"\n')
             + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)
             + 'discard\nmenu "File" "Import" "Shapes in EPS File…"\ntype "plain.eps"\nkey return\nkey b\n'
             + "".join(f"expect pixel page {place} #{colour} within 2\n"
-                      for place, colour in {"15 15": "ff0000", "35 35": "808080", "60 60": "ff0000", "60 100": "0000ff"}.items())
+                      for place, colour in {"15 15": "ff0000", "35 35": "808080", "60 55": "ff0000", "60 100": "0000ff"}.items())
             + "discard\n")
 
 

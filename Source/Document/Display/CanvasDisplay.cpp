@@ -122,7 +122,10 @@ BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const
 bool BandPainter::Paint() {
     std::fill_n(band.pixels, static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect),
                 window_background_color);
-    return PaintPage() && (Spills() ? PaintWithinPage() : PaintItems()) && (!overlays || PaintChannels());
+    if (!PaintPage() || !(Spills() ? PaintWithinPage() : PaintItems()) || (overlays && !PaintChannels())) return false;
+    if (is_smooth_when_turned(view.window_to_picture, doc.zoom))
+        soften_page_edge(view.window_to_picture, page, band, window_background_color);
+    return true;
 }
 
 // Whether a shape or a text, which paint the whole band, may cover the desk around the page.
@@ -444,6 +447,7 @@ Rect window_area(const canvas& doc, const DisplayTarget& target, const Rect* pic
     if (!picture_rect) return target.image_area;
     Rect window;
     doc.transforms.picture_rect_to_window_rect(&area, &window);
+    if (is_smooth_when_turned(doc.transforms.window_to_picture, doc.zoom)) InsetRect(&window, -1, -1);
     return common_part(window, target.image_area);
 }
 

@@ -184,7 +184,7 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     if (s.mask) s.mask = buffers.MaskBytes();
     s.stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
     for (Fixed* value : {&s.a, &s.b, &s.c, &s.d, &s.x, &s.y, &s.left, &s.top, &s.right, &s.bottom})
-        *value = static_cast<Fixed>(by.two_thirds ? int64_t{*value} * 2 / 3 : *value / by.block);
+        *value = static_cast<Fixed>(by.Reduced(*value));
     return true;
 }
 

@@ -22,6 +22,7 @@ struct Reduction {
     bool two_thirds = false;
 
     int span() const { return two_thirds ? 3 : block; } // pixels that belong together
+    int64_t Reduced(int64_t length) const { return two_thirds ? length * 2 / 3 : length / block; }
 };
 Reduction reduction_at(Fixed zoom);
 

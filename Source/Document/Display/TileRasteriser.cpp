@@ -11,6 +11,7 @@
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Display/Reduction.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/TransferTables.h"
 
 namespace {
@@ -34,6 +35,77 @@ void gather(const Value* source, int pitch, const RowExtent& e, Fixed dx, Fixed 
 #pragma GCC unroll 4
     for (int32_t i = 0; i < count; ++i, x += dx, y += dy)
         out[i] = source[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
+}
+
+// Four neighbours, and how far the place lies from the first towards the others, in 256ths.
+struct Neighbours {
+    ptrdiff_t left, right;
+    ptrdiff_t top, bottom; // rows
+    uint32_t across, down;
+};
+Neighbours around(const Sampling& s, Fixed x, Fixed y) {
+    const auto pixel = [](Fixed at, Fixed low, Fixed high) {
+        return std::clamp(at >> 16, low >> 16, (high - 1) >> 16);
+    };
+    x -= kFixedOne / 2, y -= kFixedOne / 2;
+    return {pixel(x, s.left, s.right),           pixel(x + kFixedOne, s.left, s.right),
+            pixel(y, s.top, s.bottom),           pixel(y + kFixedOne, s.top, s.bottom),
+            static_cast<uint32_t>(x) >> 8 & 255, static_cast<uint32_t>(y) >> 8 & 255};
+}
+
+uint32_t between(uint32_t p, uint32_t q, uint32_t weight) {
+    constexpr uint32_t kPair = 0xFF00FF, kHalf = 0x800080;
+    return (((p & kPair) * (256 - weight) + (q & kPair) * weight + kHalf) >> 8 & kPair) |
+           (((p >> 8 & kPair) * (256 - weight) + (q >> 8 & kPair) * weight + kHalf) & ~kPair);
+}
+
+// Colours count by their opacity.
+uint32_t mean_paint(const std::array<uint32_t, 4>& pixels, const Neighbours& n) {
+    const uint32_t left = 256 - n.across, top = 256 - n.down;
+    const std::array<uint32_t, 4> shares = {left * top, n.across * top, left * n.down, n.across * n.down};
+    uint64_t red = 0, green = 0, blue = 0, cover = 0;
+    for (size_t i = 0; i < pixels.size(); ++i) {
+        const uint64_t weight = uint64_t{255 - (pixels[i] >> 24)} * shares[i];
+        red += (pixels[i] >> 16 & 255) * weight;
+        green += (pixels[i] >> 8 & 255) * weight;
+        blue += (pixels[i] & 255) * weight;
+        cover += weight;
+    }
+    if (cover == 0) return ~0u;
+    const auto rounded = [](uint64_t sum, uint64_t by) { return static_cast<uint32_t>((sum + by / 2) / by); };
+    return (255 - rounded(cover, 0x10000)) << 24 | rounded(red, cover) << 16 | rounded(green, cover) << 8 |
+           rounded(blue, cover);
+}
+
+// Where the middle of a pixel lies from the middle of the window. Mixed pixels come out alike whatever part of the
+// window is drawn, since no rounding depends on where that begins.
+class MiddleOfPixel {
+public:
+    MiddleOfPixel(const COffsetAffine2D& view, int column, int row) {
+        Fixed h, v;
+        view.Fetch(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &h, &v);
+        across = 2 * column + 1 - (h >> 15), down = 2 * row + 1 - (v >> 15);
+    }
+    int64_t Way(Fixed column_step, Fixed row_step) const { return (column_step * across + row_step * down) >> 1; }
+
+private:
+    int64_t across, down; // in halves
+};
+
+// Turned lines would have steps if each pixel of the window showed only the nearest one.
+void gather_turned(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
+    Fixed x = e.x, y = e.y;
+    for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
+        const Neighbours n = around(s, x, y);
+        const uint32_t *top = s.pixels + n.top * s.stride, *bottom = s.pixels + n.bottom * s.stride;
+        const std::array<uint32_t, 4> p = {top[n.left], top[n.right], bottom[n.left], bottom[n.right]};
+        if (p[0] == p[1] && p[0] == p[2] && p[0] == p[3])
+            out[i] = p[0];
+        else if (opaque || ((p[0] ^ p[1]) | (p[0] ^ p[2]) | (p[0] ^ p[3])) >> 24 == 0)
+            out[i] = between(between(p[0], p[1], n.across), between(p[2], p[3], n.across), n.down);
+        else
+            out[i] = mean_paint(p, n);
+    }
 }
 
 // Reduced and turned views jump through the tile, where the processor does not foresee them. A reduced one asks for
@@ -66,13 +138,22 @@ void transfer_colors(uint32_t* pixels, int32_t count) {
     }
 }
 
+uint32_t mask_between(const Sampling& s, Fixed x, Fixed y) {
+    const Neighbours n = around(s, x, y);
+    const ptrdiff_t pitch = 4 * ptrdiff_t{s.stride};
+    const uint8_t *top = s.mask + n.top * pitch, *bottom = s.mask + n.bottom * pitch;
+    return between(between(top[n.left], top[n.right], n.across), between(bottom[n.left], bottom[n.right], n.across),
+                   n.down);
+}
+
 // A fully opaque pixel under a full mask ends one short of opaque.
-void mask_pixels(uint32_t* pixels, const uint8_t* mask, int pitch, const RowExtent& e, Fixed dx, Fixed dy) {
+void mask_pixels(const Sampling& s, const RowExtent& e, bool smooth, uint32_t* pixels) {
     Fixed x = e.x, y = e.y;
-    for (int32_t i = 0; i < e.count; ++i, x += dx, y += dy) {
+    for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
         const uint32_t clear = pixels[i] >> 24;
         if (clear == 255) continue;
-        const uint32_t m = mask[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
+        const uint32_t m =
+            smooth ? mask_between(s, x, y) : s.mask[static_cast<ptrdiff_t>(y >> 16) * 4 * s.stride + (x >> 16)];
         pixels[i] = (pixels[i] & 0xFFFFFF) | (255 - (m * (255 - clear) >> 8)) << 24;
     }
 }
@@ -147,8 +228,8 @@ void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, 
 // The pixels of a layer's tile along a row of the window, ready to be combined.
 class LayerRow {
 public:
-    LayerRow(const Sampling& s, uint32_t* scratch, bool transferred)
-        : s(s), scratch(scratch), transferred(transferred), upright(s.b == 0 && s.c == 0) {}
+    LayerRow(const Sampling& s, uint32_t* scratch, bool transferred, bool smooth)
+        : s(s), scratch(scratch), transferred(transferred), smooth(smooth), upright(s.b == 0 && s.c == 0) {}
 
     const uint32_t* Read(const RowExtent& e) {
         const int source_row = e.y >> 16;
@@ -157,11 +238,11 @@ public:
         // Zoomed in, several rows of the window show the same one.
         if (upright && source_row == last_row) return scratch;
         last_row = source_row;
-        gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+        smooth ? gather_turned(s, e, false, scratch) : gather(s.pixels, s.stride, e, s.a, s.b, scratch);
         if (transferred)
             transfer_colors(scratch, e.count);
         else if (s.mask)
-            mask_pixels(scratch, s.mask, 4 * s.stride, e, s.a, s.b);
+            mask_pixels(s, e, smooth, scratch);
         return scratch;
     }
 
@@ -169,6 +250,7 @@ private:
     const Sampling& s;
     uint32_t* scratch;
     const bool transferred;
+    const bool smooth;
     const bool upright;
     int last_row = -1;
 };
@@ -198,11 +280,44 @@ ReliefLight::ReliefLight(const CEmap& lights) : lights(lights) {
     }
 }
 
-RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const SourceArea& area) {
+bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom) {
+    Fixed a, b;
+    view.Fetch(&a, &b, nullptr, nullptr);
+    return a != 0 && b != 0 && zoom <= kFixedOne && prefs.flags & prefs_record::kAreaAveraging;
+}
+
+void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t desk) {
+    Fixed a, b, c, d, h, v;
+    view.Fetch(&a, &b, &c, &d, &h, &v);
+    const double step = std::hypot(a, b); // a pixel of the window, in the picture
+    const auto inset = static_cast<Fixed>(step);
+    const SourceArea all{0, 0, page.right * kFixedOne, page.bottom * kFixedOne};
+    const SourceArea inner{inset, inset, all.right - inset, all.bottom - inset};
+    const int width = RectWidthOf(band.rect);
+    for (int row = band.rect.top; row < band.rect.bottom; ++row) {
+        const MiddleOfPixel from(view, band.rect.left, row);
+        const int64_t left = h + from.Way(a, c), top = v + from.Way(b, d);
+        const RowExtent edge = DetermineRotatedPixelExtents(width, left, top, a, b, all);
+        const RowExtent whole = DetermineRotatedPixelExtents(width, left, top, a, b, inner);
+        uint32_t* out = band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width;
+        Fixed x = edge.x, y = edge.y;
+        for (int i = edge.first; i < edge.first + edge.count; ++i, x += a, y += b) {
+            if (i == whole.first && whole.count > 0) {
+                i += whole.count, x += whole.count * a, y += whole.count * b;
+                if (i >= edge.first + edge.count) break;
+            }
+            const Fixed inside = std::min({x, y, all.right - x, all.bottom - y});
+            if (inside < inset) out[i] = mix_colors(desk, out[i], static_cast<uint16_t>(inside / step * 65535));
+        }
+    }
+}
+
+RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fixed dx, Fixed dy,
+                                       const SourceArea& area) {
     const Run across = run_within(x, dx, area.left, area.right), down = run_within(y, dy, area.top, area.bottom);
     const int64_t first = std::max(across.first, down.first);
     const int64_t end = std::min({across.end, down.end, int64_t{pixels}});
-    if (end <= first) return {0, 0, x, y};
+    if (end <= first) return {};
     return {static_cast<int32_t>(first), static_cast<int32_t>(end - first), static_cast<Fixed>(x + first * dx),
             static_cast<Fixed>(y + first * dy)};
 }
@@ -227,13 +342,32 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     const int columns = RectWidthOf(part), rows = RectHeightOf(part);
     const Reduction reduction = reduction_at(zoom);
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
-    if (reduction.span() > 1) reduce_tile(s, reduction, columns, rows, opaque);
+    const bool is_reduced = reduction.span() > 1 && reduce_tile(s, reduction, columns, rows, opaque);
 
     const bool skips_rows = reduction.span() == 1 && s.b == 0 && s.a > kFixedOne;
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
         prefetch_area(s, columns, rows);
 
-    LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer);
+    const bool smooth = is_smooth_when_turned(view, zoom);
+    if (smooth) {
+        CFixedPoint2 corner{part.left * kFixedOne, part.top * kFixedOne}, middle;
+        view.Transform(corner);
+        view.Fetch(nullptr, nullptr, nullptr, nullptr, &middle.x, &middle.y);
+        const auto in_tile = [&](int64_t at, int64_t moved, int tile) {
+            at += moved - int64_t{tile} * kFixedOne;
+            return is_reduced ? reduction.Reduced(at) : at;
+        };
+        const MiddleOfPixel from(view, part.left, part.top);
+        s.x = static_cast<Fixed>(in_tile(middle.x, int64_t{position[0]} - corner.x, source.rect.left) +
+                                 from.Way(s.a, s.c));
+        s.y = static_cast<Fixed>(in_tile(middle.y, int64_t{position[1]} - corner.y, source.rect.top) +
+                                 from.Way(s.b, s.d));
+    }
+    const auto gather_page = [&](const RowExtent& e, uint32_t* out) {
+        smooth ? gather_turned(s, e, true, out) : gather(s.pixels, s.stride, e, s.a, s.b, out);
+    };
+
+    LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);
     const int width = RectWidthOf(band.rect);
     for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
         const RowExtent e =
@@ -245,10 +379,10 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
             band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width + (part.left - band.rect.left) + e.first;
         switch (mode) {
         case TileMode::Copy:
-            gather(s.pixels, s.stride, e, s.a, s.b, out);
+            gather_page(e, out);
             break;
         case TileMode::CopyTransfer:
-            gather(s.pixels, s.stride, e, s.a, s.b, out);
+            gather_page(e, out);
             transfer_colors(out, e.count);
             break;
         case TileMode::Combine:

@@ -1,5 +1,5 @@
-// Mapping tiles through the view onto a band of the window: nearest pixel, any zoom and rotation, with tiles reduced by
-// averaging blocks first when the view is zoomed out.
+// Mapping tiles through the view onto a band of the window, at any zoom and rotation: the nearest pixel, or the mean of
+// four on turned pages, with tiles reduced by averaging blocks first when the view is zoomed out.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -57,6 +57,11 @@ struct DisplayBand {
 void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom);
 
+// Whether this view mixes neighbouring pixels: one that is turned by any angle but a right one, and not magnified.
+bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom);
+// Lets the last pixels of a turned page fade into the desk around it.
+void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t desk);
+
 struct MaskSource {
     const uint8_t* bytes = nullptr;
     Rect rect;
@@ -79,7 +84,8 @@ struct RowExtent {
     Fixed x = 0; // source of the first pixel
     Fixed y = 0;
 };
-RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const SourceArea& area);
+RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fixed dx, Fixed dy,
+                                       const SourceArea& area);
 
 // Widens a rectangle to whole blocks of the reduction at a zoom.
 void adjust_rect_for_areaav(Rect& r, Fixed zoom);

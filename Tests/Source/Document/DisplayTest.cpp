@@ -143,6 +143,39 @@ TEST_F(DisplayTest, TurnsThePage) {
     EXPECT_GT(compared, 100000);
 }
 
+TEST_F(DisplayTest, EdgesOnATurnedPageAreSmoothWhateverPartIsDrawn) {
+    canvas* doc = Open(500, 500);
+    const auto half = [](int x, int) { return x < 250 ? 0u : 0xFFFFFFu; };
+    Paint(doc, doc->bounds, half);
+    layer* item = AddLayer({0, 0, 500, 500}, 0xFF000000);
+    Paint(item, {250, 0, 500, 500}, [](int x, int) { return x < 250 ? 0x00FF0000u : 0xFF00FF00u; });
+    constexpr double kAngle = 0.3;
+    const auto fixed = [](double value) { return static_cast<Fixed>(value * kFixedOne); };
+    const Fixed turned[4] = {fixed(std::cos(kAngle)), fixed(std::sin(kAngle)), fixed(-std::sin(kAngle)),
+                             fixed(std::cos(kAngle))};
+    std::copy_n(turned, 4, doc->matrix);
+    Show(400, 400, 1, 250, 60);
+    Draw();
+    const std::vector<uint32_t> whole = AllShown();
+    const auto is_mixed = [](uint32_t p) { return (p & 255) > 40 && (p & 255) < 215; };
+    EXPECT_GT(std::ranges::count_if(whole, is_mixed), 300);
+    // Clear paint has no colour of its own.
+    EXPECT_TRUE(std::ranges::none_of(whole, [](uint32_t p) { return (p >> 8 & 255) > (p & 255) + 2; }));
+    for (const Rect part : {Rect{200, 190, 283, 301}, Rect{61, 240, 122, 257}}) {
+        Draw(nullptr, &part);
+        EXPECT_EQ(AllShown(), whole);
+    }
+}
+
+TEST_F(DisplayTest, ThePointerFindsWholePixelsWhereTheWindowHasAnOddSize) {
+    canvas* doc = Open(30, 40);
+    const Fixed window_centre[2] = {kFixedOne * 71 / 2, kFixedOne * 20}, picture_centre[2] = {-40 * kFixedOne, 0};
+    doc->transforms.Init(picture_centre, window_centre, kFixedOne, doc->matrix);
+    Fixed place[2];
+    doc->_window_point_to_picture_fixed({20, 80}, place);
+    EXPECT_EQ(place[0] & 0xFFFF, 0);
+}
+
 TEST_F(DisplayTest, ZoomedInWindowsAreWideAndFarAway) {
     canvas* doc = Open(100, 4000);
     Paint(doc, doc->bounds, Color);
