@@ -27,19 +27,20 @@ namespace {
 
 constexpr int16_t kNotStored = 246;
 
-// The current layer's own paint on the paper, or all that the canvas shows.
+// What the current layer or group shows on the paper, or all that the canvas shows.
 class CapturedRows {
 public:
-    // Nothing for a group, without pixels, and when a layer of another kind may not become an image.
+    // Nothing without pixels, and when a layer of another kind may not become an image.
     static std::optional<CapturedRows> Of(canvas& doc, bool from_script) {
         bool whole = false, on_layer = false;
         is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
         CapturedRows rows(doc);
-        if (cruiser* item = on_layer ? doc.current_layer : nullptr) {
+        cruiser* item = on_layer ? doc.current_layer : nullptr;
+        if (item && item->kind == CruiserKind::Group) {
+            rows.group_ = static_cast<cruiser_group*>(item);
+        } else if (item) {
             const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
-            if (item->kind == CruiserKind::Group ||
-                (!plain && !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item))))
-                return {};
+            if (!plain && !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item))) return {};
             rows.source_.target = static_cast<picture*>(doc.current_layer);
         }
         composite_start();
@@ -47,8 +48,16 @@ public:
     }
 
     void Read(int y, int x, std::span<uint32_t> row) const {
+        if (row.size() > kLongestSpan) {
+            Read(y, x, row.first(kLongestSpan));
+            return Read(y, x + kLongestSpan, row.subspan(kLongestSpan));
+        }
         const int count = static_cast<int>(row.size());
         const picture& image = *source_.target;
+        if (group_) {
+            std::ranges::fill(row, source_.doc->paper_color & kColourBits);
+            return lay_group(group_, static_cast<int16_t>(y), static_cast<int16_t>(x), row);
+        }
         if (!source_.on_layer()) return pb_get_composited(source_.doc, y, x, count, row.data(), false);
         image.color_plane->pb_get_extended(y - image.offset_v, x - image.offset_h, count, row.data());
         for (uint32_t& pixel : row)
@@ -61,6 +70,7 @@ private:
     explicit CapturedRows(canvas& doc) : area(doc.effect_rect), source_{&doc, &doc} {}
 
     EffectPass source_;
+    cruiser_group* group_ = nullptr;
 };
 
 // --- Gradients

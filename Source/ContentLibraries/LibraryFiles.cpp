@@ -162,9 +162,16 @@ void open_at_start(Library& library) {
         open_chosen(library, LibraryPlace::of(file));
 }
 
+// A nozzle that was loaded from a file stays in the hose: the library may have been opened to take it.
+bool is_nozzle_from_file() {
+    return structured_clone_source && structured_clone_source != GetCurrentNozzleFromLibrary();
+}
+
 void show_change(LibraryKind kind) {
     if (kind == Portfolio)
         rec_library_change(kind);
+    else if (kind == Nozzles && is_nozzle_from_file())
+        refill_library_selector(kind);
     else
         update_library_selector(kind);
 }

@@ -75,14 +75,7 @@ PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
     return paper;
 }
 
-bool save_texture(const PaperCells& paper, const std::string& name) {
-    if (!store_library_item(LibraryKind::Papers, GetGrainRsrcid(), name, pack_paper(paper))) return false;
-    const int32_t nothing = 0;
-    int16_t id = 1;
-    if (!std::exchange(grain_modified, true))
-        add_resource(GetGrainRsrcid(), sizeof nothing, &nothing, 'MODI', id, PStr(""), true);
-    return true;
-}
+bool save_texture(const PaperCells& paper, const std::string& name) { return store_paper(name, pack_paper(paper)); }
 
 bool keep_paper(const PaperCells& paper, const std::string& name) {
     enum : int16_t { kReplacePaper = 97, kNotAdded = 562 };

@@ -67,14 +67,50 @@ void change_paper_lib() {
     update_library_selector(LibraryKind::Papers);
 }
 
+bool store_paper(const std::string& name, std::span<const uint8_t> record) {
+    if (!store_library_item(LibraryKind::Papers, GetGrainRsrcid(), name, record)) return false;
+    const int32_t nothing = 0;
+    int16_t id = 1;
+    if (!std::exchange(grain_modified, true))
+        add_resource(GetGrainRsrcid(), sizeof nothing, &nothing, kModified, id, PStr(""), true);
+    return true;
+}
+
+bool append_papers(const LibraryPlace& from) {
+    enum : int16_t { kNotOpened = 14, kNoPapers = 143, kNotAdded = 562 };
+    const int16_t file = open_library_rsrc_file(from);
+    if (file == -1) return refuse(kNotOpened, from.name);
+    if (file == GetGrainRsrcid()) return true;
+    std::vector<std::pair<std::string, std::vector<uint8_t>>> papers;
+    for (const LibraryEntry& entry : library_entries(file, kPaper))
+        papers.emplace_back(entry.name, library_record(file, kPaper, entry.name));
+    CloseResFile(file);
+    if (papers.empty()) return refuse(kNoPapers, from.name);
+    for (const auto& [name, record] : papers) {
+        std::string free = name;
+        for (int number = 2; has_library_record(GetGrainRsrcid(), kPaper, free); ++number) {
+            if (library_record(GetGrainRsrcid(), kPaper, free) == record) break;
+            free = name + ' ' + std::to_string(number);
+        }
+        if (!store_paper(free, record)) return refuse(kNotAdded, from.name);
+    }
+    change_paper_lib();
+    return true;
+}
+
 bool do_paper_library() {
     constexpr int16_t kGivesWay = 545, kLibraryTexts = 1901, kPaperLibrary = 2;
+    enum : int16_t { kOpen = 1, kAppend = 3 };
+    int16_t answer = kOpen;
     if (grain_modified) {
         ParamText(PStr(IndexedString(kLibraryTexts, kPaperLibrary)), PStr(grain_file_name), nullptr, nullptr);
-        if (caution_alrt(kGivesWay) != 1) return false;
+        answer = caution_alrt(kGivesWay);
+        if (answer != kOpen && answer != kAppend) return false;
     }
     FSSpec file;
-    return library_browser(LibraryKind::Papers, file) && switch_library(LibraryKind::Papers, LibraryPlace::of(file));
+    if (!library_browser(LibraryKind::Papers, file)) return false;
+    const LibraryPlace place = LibraryPlace::of(file);
+    return answer == kAppend ? append_papers(place) : switch_library(LibraryKind::Papers, place);
 }
 
 bool paper_library_default_proc() {

@@ -298,7 +298,16 @@ uint32_t ShortcutCode(const KeyEvent& key) {
     return (printable ? character : character + (code << 8)) | (key.modifiers & kToolModifiers) << 16;
 }
 
+// A shape that was picked in a group has its handles shown, though the group is the current layer.
+bool HasPickedShape(cruiser* group) {
+    bool found = false;
+    if (shows_control_points(CToolSelector::CurrentTool()))
+        for_each_shape(group, [&](const shape* item) { found |= item->selected; });
+    return found;
+}
+
 void OpenLayerSettings(cruiser* layer) {
+    if (layer->kind == CruiserKind::Group && HasPickedShape(layer)) return void(shape_name_dialog(false));
     switch (layer->kind) {
     case CruiserKind::Layer:
     case CruiserKind::Group:

@@ -149,12 +149,13 @@ cruiser* outermost_enclosing_group(cruiser* item) { return walk_to(item).outermo
 
 cruiser* find_layer(canvas* root, int16_t kind, const Fixed* point) {
     cruiser* found = nullptr;
-    flo_list_traverse(root, [&](auto, cruiser* item, auto, auto) {
+    const auto find = [&](auto, cruiser* item, auto, auto) {
         if (item->kind != kind) return true;
         if (item->has_pixels()) found = item;
         if (kind == CruiserKind::Shape) found = shape_near(static_cast<shape*>(item), point);
         return !found;
-    });
+    };
+    walk_from(root, find, 1, kind == CruiserKind::Shape); // strokes follow what is seen, also in closed groups
     return found;
 }
 

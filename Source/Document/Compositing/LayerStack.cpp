@@ -278,6 +278,10 @@ uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col) {
     return pixel;
 }
 
+void lay_group(cruiser_group* group, int16_t row, int16_t col, std::span<uint32_t> onto) {
+    lay_items(group, {onto.data(), {false, row, col, static_cast<int>(onto.size())}}, {.as_masks = false});
+}
+
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {
     composite(doc, {out, {true, row, col, count}}, {.marked_only = marked_only});
 }

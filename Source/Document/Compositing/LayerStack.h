@@ -2,6 +2,8 @@
 // way, see CanvasDisplay.h.
 #pragma once
 
+#include <span>
+
 #include "Platform/Basics/Types.h"
 
 struct canvas;
@@ -42,6 +44,8 @@ void pb_get_thumbnail_row(canvas* doc, int16_t row, uint32_t* out);
 
 // What a group holds at one pixel of the document, on white.
 uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col);
+// Lays what a group shows of a row of the document, which begins at the column, onto these pixels.
+void lay_group(cruiser_group* group, int16_t row, int16_t col, std::span<uint32_t> onto);
 
 // Down a column from row.
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/ContentLibraries/HalftonePapers.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/PaperCapture.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
@@ -123,6 +124,22 @@ TEST_F(Papers, OfAnotherLibraryReplaceTheUsersOwn) {
     const FSSpec none = SpecOf(Put("None.papers", "no resources"));
     EXPECT_FALSE(open_grain_file({"None.papers", none.vRefNum, none.parID}));
     EXPECT_TRUE(load_fill_pattern("Artist Canvas"));
+}
+
+TEST_F(Papers, OfAnotherLibraryJoinTheOpenOne) {
+    const auto place_of = [](const std::string& path) { return LibraryPlace::of(SpecOf(path)); };
+    ASSERT_TRUE(save_texture({2, 1, {1, 2}}, "Mine"));
+    const std::string other = At("Others.papers");
+    ASSERT_EQ(CopyFile(current_library(LibraryKind::Papers).path(), other), noErr);
+    ASSERT_TRUE(save_texture({2, 1, {3, 4}}, "Mine"));
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(append_papers(place_of(other)));
+    set_paper("Mine");
+    EXPECT_EQ(Row(0, 0, 2), (Cells{3, 4}));
+    set_paper("Mine 2");
+    EXPECT_EQ(Row(0, 0, 2), (Cells{1, 2}));
+    EXPECT_EQ(library_selector(LibraryKind::Papers).GetIndexByKey("Mine 3"), -1);
+    EXPECT_FALSE(append_papers(place_of(Put("None.papers", "no resources"))));
 }
 
 TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
