@@ -230,15 +230,8 @@ void invert_the_mask() {
             for (uint8_t& value : row)
                 value ^= 255;
         });
-    } else {
-        save_selection_undo(doc, nullptr, token_invert_mask);
-        aborted = !invert_top_bytes(doc, doc->whole());
-        if (!aborted) {
-            dirty_selection(nullptr);
-            doc->rect_selection = false;
-            delete_all_friskets(doc);
-            fri_reset(true);
-        }
+    } else if (!invert_selected_bytes(doc, token_invert_mask)) {
+        return;
     }
     if (conclude(doc)) rec_token(token_invert_mask);
 }
@@ -250,7 +243,7 @@ void clear_the_mask() {
         save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_clear_mask);
         clear_mask_rect(entry, mask_extent(doc, *entry));
     } else {
-        save_selection_undo(doc, nullptr, token_clear_mask);
+        save_selection_undo(doc, token_clear_mask);
         clear_selection(doc);
         doc->selection_active = false;
     }
@@ -265,7 +258,7 @@ void feather_mask(bool no_dialog, bool selection) {
     if (!no_dialog && !FeatherDialog(selection).DoModal()) return;
     if (selection) {
         Rect r = doc->selection_bounds;
-        save_selection_undo(doc, nullptr, token_feather_mask);
+        save_selection_undo(doc, token_feather_mask);
         delete_all_friskets(doc);
         feather_frisket_rendering(&r, feather_amount, doc, false, false);
         doc->rect_selection = false;

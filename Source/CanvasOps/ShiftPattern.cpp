@@ -3,6 +3,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -31,6 +32,14 @@ void rotate_lines(const picture& p, IPictureDatabase& plane, bool rows, int by, 
         std::rotate(line.begin(), line.end() - shift, line.end());
         rows ? plane.pb_put(i, 0, length, line.data()) : plane.pb_put_column(0, i, length, line.data());
     }
+}
+
+// The selection moves with the colours.
+void save_page(canvas& doc) {
+    const Rect whole = doc.whole();
+    save_for_undo(&doc, &whole, token_shift_pattern);
+    if (open_undo_step) open_undo_step->mask_only = true;
+    save_frisket_undo(&doc);
 }
 
 void shift_planes(canvas& doc, int dx, int dy) {
@@ -76,7 +85,7 @@ void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int 
 void pattern_shift_down(const DocEvent& e) {
     canvas& doc = *e.canvas;
     const PortGuard port(GetWindowPort(e.window));
-    save_selection_undo(&doc, nullptr, token_shift_pattern);
+    save_page(doc);
     Point total;
     follow_pointer([&](Point now) {
         Point there;
@@ -95,7 +104,7 @@ bool proc_shift_pattern(int16_t mode, session_channel* channel, token_header* he
     canvas* doc = canvas::main_buffer;
     if (mode != kPlayMode || !doc) return true;
     by = {static_cast<int16_t>(wrapped(by.v, doc->height)), static_cast<int16_t>(wrapped(by.h, doc->width))};
-    save_selection_undo(doc, nullptr, token_shift_pattern);
+    save_page(*doc);
     shift_planes(*doc, by.h, by.v);
     finish_shift(*doc, by);
     return true;

@@ -242,7 +242,7 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     std::optional<CMetaUndo> one_step;
     if (drop_store_mask && with_undo) {
         one_step.emplace(doc, L"Undo", L"Drop");
-        save_selection_undo(doc, nullptr, command);
+        save_selection_undo(doc, command);
     }
     if (drop_store_mask) clear_selection(doc);
     if (with_undo) {

@@ -185,7 +185,7 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
 }
 
 void select_coverage_of(canvas* doc, layer& item) {
-    save_selection_undo(doc, nullptr, token_drop);
+    save_selection_undo(doc, token_drop);
     clear_selection(doc);
     Overlap rows(*doc, item);
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {

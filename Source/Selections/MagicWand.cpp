@@ -163,7 +163,7 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     wand.contiguous || force_contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
     aborted = false;
 
-    save_selection_undo(doc, nullptr, kWandCommand);
+    save_selection_undo(doc, kWandCommand);
     if (const auto before = std::exchange(put_aside.selection, {}); before && put_aside.doc == doc && open_undo_step &&
                                                                     !doc->selection_active &&
                                                                     before->bounds == doc->selection_bounds)

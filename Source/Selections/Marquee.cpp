@@ -8,14 +8,17 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <cstring>
+#include <map>
 #include <utility>
 
 uint32_t last_marquee_ticks = 0;
@@ -52,14 +55,35 @@ void do_sel_edges(int code, int x, int y, std::vector<marquee_edge>& edges) {
     }
 }
 
+constexpr int kWordBytes = sizeof(uint64_t);
+
+uint64_t word(const uint8_t* at) {
+    uint64_t value;
+    std::memcpy(&value, at, sizeof value);
+    return value;
+}
+
+// 1 for each byte that counts as selected. Both rows may be written and read a word too far.
+void mark_selected(std::span<const uint8_t> row, uint8_t* marks, int count) {
+    constexpr uint64_t kOnes = 0x0101010101010101;
+    for (int x = 0; x < count; x += kWordBytes) {
+        const uint64_t selected = ~word(&row[x]) >> 7 & kOnes;
+        std::memcpy(marks + x, &selected, sizeof selected);
+    }
+}
+
+int run_of_unselected(const uint8_t* row, int count) {
+    int x = 0;
+    while (x < count && word(row + x) == ~uint64_t{0})
+        x += kWordBytes;
+    while (x < count && row[x] == kUnselected)
+        ++x;
+    return std::min(x, count);
+}
+
 // Rows have one entry more on the left, and a word more on the right.
 void trace_corners(const uint8_t* above, const uint8_t* below, int left, int width, int y,
                    std::vector<marquee_edge>& edges) {
-    const auto word = [](const uint8_t* at) {
-        uint64_t value;
-        std::memcpy(&value, at, sizeof value);
-        return value;
-    };
     for (int x = 0; x <= width; ++x) {
         const uint64_t run = word(above + x);
         if (run == word(above + x + 1) && run == word(below + x) && run == word(below + x + 1)) {
@@ -79,6 +103,9 @@ struct {
     std::vector<Point> pixels;
     Damage damage;
 } outline;
+
+// Where outlines stand in the windows. Documents are only told apart here; closed ones do no harm.
+std::map<const canvas*, Damage> on_screen;
 
 int tick_org = 0; // the phase of the dashes
 
@@ -152,6 +179,7 @@ void blit_marquee(CGrafPtr port) {
     }
     for (const Rect& r : outline.damage.rects())
         AddPortDamage(port, r);
+    on_screen[outline.doc] = outline.damage;
 }
 
 // --- Rubber bands
@@ -178,20 +206,20 @@ Rect trace_marquee(picture_database& pixels, const Rect* area, std::vector<marqu
     if (EmptyRect(area)) return {};
     const ProgressScope progress(kTracing);
     const int width = RectWidthOf(*area);
-    std::vector<uint32_t> row(width);
-    std::vector<uint8_t> above(width + 2 + sizeof(uint64_t)), below(above.size());
-    const auto touched = [](uint32_t pixel) { return top_byte(pixel) != kUnselected; };
+    std::vector<uint8_t> row(width + kWordBytes, kUnselected), above(width + 2 + kWordBytes), below(above.size());
     Rect found;
     for (int y = area->top; y <= area->bottom; ++y) {
         if (y < area->bottom)
-            pixels->pb_get(y, area->left, width, row.data());
+            ReadTopBytes(*pixels, y, area->left, width, row.data());
         else
-            std::ranges::fill(row, kUnselected << 24);
-        std::transform(row.begin(), row.end(), below.begin() + 1, counts_as_selected);
-        if (const auto first = std::ranges::find_if(row, touched); first != row.end()) {
-            const auto end = std::find_if(row.rbegin(), row.rend(), touched).base();
+            std::ranges::fill(row, kUnselected);
+        mark_selected(row, below.data() + 1, width);
+        if (const int first = run_of_unselected(row.data(), width); first < width) {
+            int end = width;
+            while (row[end - 1] == kUnselected)
+                --end;
             Rect line;
-            SetRect(&line, area->left + (first - row.begin()), y, area->left + (end - row.begin()), y + 1);
+            SetRect(&line, area->left + first, y, area->left + end, y + 1);
             UnionRect(&found, &line, &found);
         }
         trace_corners(above.data(), below.data(), area->left, width, y, *edges);
@@ -226,7 +254,14 @@ void inval_marquee_bits() { outline.doc = nullptr; }
 
 void inval_marquee(canvas* doc) {
     UmbrEditArea* area = doc->GetEditArea();
-    if (!area || EmptyRect(&doc->selection_bounds)) return;
+    if (!area) return;
+    if (const auto shown = on_screen.extract(doc); !doc->view_mask && !frisket_hotspots_shown) {
+        if (!shown.empty())
+            for (const Rect& r : shown.mapped().rects())
+                area->InvalidateWindow(r);
+        return;
+    }
+    if (EmptyRect(&doc->selection_bounds)) return;
     constexpr int kHandleRoom = 6;
     Rect r;
     area->screen_bounding_rect(&doc->selection_bounds, &r);

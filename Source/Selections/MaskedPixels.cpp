@@ -140,7 +140,7 @@ void set_layer_bits(canvas* doc, const Rect* area, uint32_t kept, uint32_t value
 // Undo brings the selection back together with what was in it.
 struct selection_dropped : undo_item {
     int16_t drawing_mode = get_pencil_value();
-    frisket_backup kept{canvas::main_buffer, false};
+    frisket_backup kept{canvas::main_buffer};
 
     void replay(undo_stack_entry& step, bool undoing) override {
         const RecordingPause pause;

@@ -1,6 +1,7 @@
 #include "Source/Selections/Reselect.h"
 
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -12,7 +13,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/autopainting/Underpainting.h"
 
-frisket_backup::frisket_backup(canvas* doc, bool whole_canvas) : owner(doc) {
+frisket_backup::frisket_backup(canvas* doc) : owner(doc) {
     if (!doc) return;
     had_paths = doc->selection_from_paths;
     had_pixels = doc->selection_pixels;
@@ -20,14 +21,9 @@ frisket_backup::frisket_backup(canvas* doc, bool whole_canvas) : owner(doc) {
     saved_bounds = doc->selection_bounds;
     copy_frisket_queue(&saved_paths, &doc->friskets);
     area = doc->whole();
-    if (!whole_canvas && !SectRect(&area, &saved_bounds, &area)) return;
-    const int width = RectWidthOf(area);
-    if (!new_mask_database(saved_mask, nullptr, RectHeightOf(area), width, kUnselected)) return;
-    std::vector<uint32_t> row(width);
-    for (int y = area.top; y < area.bottom; ++y) {
-        doc->color_plane->pb_get(y, area.left, width, row.data());
-        saved_mask->pb_put_mask(y - area.top, 0, width, row.data(), 3, false);
-    }
+    if (new_mask_database(saved_mask, nullptr, doc->height, doc->width, kUnselected) &&
+        !KeepTopBytes(*doc->color_plane, area, *saved_mask))
+        saved_mask.release();
 }
 
 void frisket_backup::restore() {
@@ -40,11 +36,7 @@ void frisket_backup::restore() {
     copy_frisket_queue(&owner->friskets, &saved_paths);
     Rect r = owner->whole();
     if (!saved_mask.valid() || !SectRect(&r, &area, &r)) return;
-    std::vector<uint32_t> row(RectWidthOf(r));
-    for (int y = r.top; y < r.bottom; ++y) {
-        saved_mask->pb_get_mask(y - area.top, 0, RectWidthOf(r), row.data(), 3, false);
-        owner->color_plane->pb_put_alpha(y, r.left, RectWidthOf(r), row.data());
-    }
+    RestoreTopBytes(*owner->color_plane, r, *saved_mask);
     retrace_marquee(owner);
 }
 

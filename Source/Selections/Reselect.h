@@ -10,13 +10,13 @@ struct frisket_backup {
     bool had_paths = false;
     bool had_pixels = false;
     bool had_rect = false;
-    Rect area;
+    Rect area; // the page as it was
     Rect saved_bounds;
-    picture_database saved_mask; // of the area, four bytes to a cell
+    picture_database saved_mask; // four bytes to a cell
     owned_paths saved_paths;
     canvas* owner = nullptr;
 
-    frisket_backup(canvas* doc, bool whole_canvas);
+    explicit frisket_backup(canvas* doc);
 
     bool can_reselect() const { return had_pixels || !emptyqueue(&saved_paths); }
     void restore();

@@ -186,7 +186,7 @@ bool do_selection_none(canvas* doc) {
 void do_selection_remove(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
     ApplyUnderpainting();
-    doc->reselect = std::make_unique<frisket_backup>(doc, false);
+    doc->reselect = std::make_unique<frisket_backup>(doc);
     take_out_of_force(doc);
     clear_selection(doc);
     update_rt_corner_info(false);

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -128,41 +129,52 @@ void dirty_selection(const Rect* changed) {
 
 void clear_selection(canvas* doc) {
     inval_marquee(doc);
-    clear_friskets(doc, &doc->selection_bounds, false);
+    clear_friskets(doc, &doc->selection_bounds);
     doc->selection_from_paths = doc->selection_pixels = doc->rect_selection = false;
     doc->selection_bounds = {};
     cleanup_edges(doc);
     delete_all_friskets(doc);
 }
 
-bool invert_top_bytes(picture* p, const Rect& r) {
+namespace {
+
+// False when the user stopped it: then all is as before.
+bool invert_bytes(canvas& doc) {
     constexpr int16_t kInverting = 393;
     const ProgressScope progress(kInverting);
-    std::vector<uint32_t> row(RectWidthOf(r));
-    for (int y = r.top; y < r.bottom; ++y) {
-        p->color_plane->pb_get(y, r.left, RectWidthOf(r), row.data());
-        for (uint32_t& pixel : row)
-            pixel ^= ~kColourBits;
-        p->color_plane->pb_put(y, r.left, RectWidthOf(r), row.data());
-        if (wk_fraction((y - r.top) / (1.0 * RectHeightOf(r)), true)) return aborted = false;
+    Rect band = doc.whole();
+    for (int top = 0; top < doc.height; top += kTileSide) {
+        band.top = static_cast<int16_t>(top);
+        band.bottom = static_cast<int16_t>(std::min<int>(top + kTileSide, doc.height));
+        InvertTopBytes(*doc.color_plane, band);
+        if (!wk_fraction(1.0 * band.bottom / doc.height, true)) continue;
+        band.top = 0;
+        InvertTopBytes(*doc.color_plane, band);
+        return aborted = false;
     }
+    return true;
+}
+
+} // namespace
+
+bool invert_selected_bytes(canvas* doc, int16_t command) {
+    if (command) save_inversion_undo(doc, command);
+    if (!invert_bytes(*doc)) {
+        if (command) discard_open_step();
+        return false;
+    }
+    inval_marquee(doc); // also when nothing is left selected
+    dirty_selection(nullptr);
+    doc->rect_selection = false;
+    delete_all_friskets(doc);
+    fri_reset(true);
     return true;
 }
 
 void invert_selection(bool record) {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    if (record) save_selection_undo(doc, nullptr, token_invert_selection);
-    if (!invert_top_bytes(doc, doc->whole())) {
-        if (record) roll_back_open_step();
-        return;
-    }
-    inval_marquee(doc); // also when nothing is left selected
-    dirty_selection(nullptr);
-    doc->rect_selection = false;
+    if (!doc || !invert_selected_bytes(doc, record ? token_invert_selection : 0)) return;
     doc->dirty = true;
-    delete_all_friskets(doc);
-    fri_reset(true);
     if (!record) return;
     done_with_undo();
     rec_token(token_invert_selection);

@@ -39,8 +39,9 @@ void clear_selection(canvas* doc);                            // its bytes, flag
 void invert_selection(bool record);                           // of the current document; with `record` also with undo
 void translate_selection(picture* p, int16_t dx, int16_t dy); // the bytes alone
 
-bool invert_top_bytes(picture* p, const Rect& r); // false when the user stopped it
-void roll_back_open_step();                       // of undo, after such a stop
+// With a command it opens a step of undo. False when the user stopped it.
+bool invert_selected_bytes(canvas* doc, int16_t command);
+void roll_back_open_step(); // of undo, after a stop
 
 // The rectangles that the Info palette shows.
 int16_t rt_corner_display_kind(); // 0 none, 1 the plain rectangle, 2 the bounds of the paths

@@ -93,7 +93,7 @@ public:
 
 bool make_selection(const EffectPass& pass) {
     const Rect area = pass.in_document();
-    save_selection_undo(pass.doc, nullptr, token_color_mask);
+    save_selection_undo(pass.doc, token_color_mask);
     clear_selection(pass.doc);
     external_set_pencil(2);
     if (!selcm_rect(pass, nullptr)) {

@@ -165,7 +165,7 @@ void CUnderpaintingMgr::DoEdgeEffect() {
     std::optional<frisket_backup> selection;
     quietly(0.2, [&] {
         if (doc->selection_active)
-            selection.emplace(doc, true);
+            selection.emplace(doc);
         else if (mEdgeType == kRectangularEdge)
             make_new_rect_selection(doc, inner, false);
         else if (mEdgeType == kOvalEdge)

@@ -1,6 +1,8 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include "RIPLib/Source/PicDB/DatabaseAccess.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Tests/Raster/Pixels.h"
 
 namespace {
@@ -107,6 +109,55 @@ TEST(PictureDatabase, MasksLieFourToACell) {
     db->pb_get_mask_column(0, 961, 300, down.data(), 0);
     for (int i = 0; i < 300; ++i)
         EXPECT_EQ(down[i], 255 - (Noise(300, 2)[i] & 0xFF));
+}
+
+TEST(PictureDatabase, TopBytesAreKeptAndChangedApartFromColours) {
+    std::vector<uint32_t> cells = Noise(kWidth * kHeight);
+    const Database db = NoiseDatabase(kWidth, kHeight, cells);
+    const Rect page{0, 0, kHeight, kWidth}, part{100, 30, 500, 961};
+    const auto change = [&](const Rect& r, auto with) {
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                cells[y * kWidth + x] = with(cells[y * kWidth + x]);
+    };
+    const auto kept_of = [&] {
+        Database masks = SmallBudgetDatabase((kWidth + 3) / 4, kHeight, 0);
+        EXPECT_TRUE(KeepTopBytes(*db, page, *masks));
+        return masks;
+    };
+    const std::vector<uint32_t> old = cells;
+    const Database noise = kept_of();
+
+    FillTopBytes(*db, page, 255);
+    FillTopBytes(*db, part, 0);
+    InvertTopBytes(*db, part);
+    InvertTopBytes(*db, {0, 0, 480, 240});
+    change(page, [](uint32_t cell) { return cell | kTopBits; });
+    change({0, 0, 480, 240}, [](uint32_t cell) { return cell ^ kTopBits; });
+    ASSERT_EQ(ReadAll(db.get(), kWidth, kHeight), cells);
+    std::vector<uint8_t> row(kWidth);
+    ReadTopBytes(*db, 479, 0, kWidth, row.data());
+    EXPECT_TRUE(row[239] == 0 && row[240] == 255);
+
+    const Database plain = kept_of();
+    RestoreTopBytes(*db, page, *noise);
+    EXPECT_EQ(ReadAll(db.get(), kWidth, kHeight), old);
+    RestoreTopBytes(*db, page, *plain);
+    EXPECT_EQ(ReadAll(db.get(), kWidth, kHeight), cells);
+}
+
+TEST(PictureDatabase, TopBytesOfEmptyTilesNeedNoMemory) {
+    const Database db = SmallBudgetDatabase(kWidth, kHeight, kUnselectedBits | 7);
+    const Database masks = SmallBudgetDatabase((kWidth + 3) / 4, kHeight, 0);
+    const Rect whole{0, 0, 3 * kTileSide, 5 * kTileSide};
+    FillTopBytes(*db, whole, 0);
+    ASSERT_TRUE(KeepTopBytes(*db, whole, *masks));
+    InvertTopBytes(*db, whole);
+    RestoreTopBytes(*db, whole, *masks);
+    for (int i = 0; i < 15; ++i)
+        EXPECT_TRUE(db->GetTileControl(i)->IsConstant() && db->GetTileControl(i)->GetConstValue() == 7);
+    for (int i = 0; i < 6; ++i)
+        EXPECT_FALSE(masks->GetTileControl(i)->GetTile());
 }
 
 TEST(PictureDatabase, ResizingMovesWholeTiles) {

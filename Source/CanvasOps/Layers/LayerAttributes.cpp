@@ -168,7 +168,7 @@ void set_queue_feather(queue& paths, Fixed feather) {
 
 void render_transparency(picture* item, Rect area) {
     const WaitCursor wait;
-    clear_friskets(item, &area, false);
+    clear_friskets(item, &area);
     render_frisket_queue(item, &item->friskets, &item->selection_bounds);
     item->selection_from_paths = true;
     item->selection_pixels = false;

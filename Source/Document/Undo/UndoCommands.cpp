@@ -38,7 +38,7 @@ void restore(canvas* doc, undo_stack_entry* step) {
     undo_redraw = doc->whole();
     undo_redo_inner(step);
     note_step(*step);
-    if (step->kind == kUndoPixels) return;
+    if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
     if (doc->thumbnails) doc->thumbnails->Empty(); // of more than one layer, perhaps
     note_change(Change::document);
 }
@@ -51,6 +51,7 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
         OffsetRect(&undo_redraw, -plugin->offset_h, -plugin->offset_v);
         pf_render(plugin, &undo_redraw);
     } else if (step.target == doc) {
+        if (EmptyRect(&undo_redraw)) return;
         // Layers, shapes and texts show beyond the page too.
         const Rect whole = doc->whole();
         EqualRect(&undo_redraw, &whole) ? doc->Invalidate() : doc->Invalidate(undo_redraw);

@@ -361,7 +361,7 @@ void restore_pixels(step& entry) {
         if (entry.selection && entry.kind == kUndoPixels)
             undo_friskets(&entry, true);
         else if (Rect r = undo_redraw; entry.kind == kUndoPixels && !entry.mask && EmptyRect(&doc->selection_bounds))
-            clear_friskets(doc, &r, false); // the tiles may bring back a selection that has been removed since
+            clear_friskets(doc, &r); // the tiles may bring back a selection that has been removed since
         return;
     }
 
@@ -385,7 +385,11 @@ void restore_flipped_layer(step& entry) {
     if (!emptyqueue(&entry.items)) replay_records(entry);
 }
 
-void restore_paths(step& entry) { undo_friskets(&entry, false); }
+void restore_selection(step& entry) {
+    replay_undo_items(&entry, !entry.undone);
+    undo_friskets(&entry, entry.mask_only);
+    if (!frisket_hotspots_shown) undo_redraw = {}; // the marquee sees to itself
+}
 
 // --- The kinds
 
@@ -397,7 +401,7 @@ struct kind_entry {
 };
 constexpr kind_entry kKinds[] = {
     {kUndoPixels, kUndoPixels, restore_flipped_layer},
-    {kUndoFriskets, kUndoFriskets, restore_paths},
+    {kUndoFriskets, kUndoFriskets, restore_selection},
     {kUndoLayerInserted, kUndoLayerRemoved, take_layer_out},
     {kUndoLayerRemoved, kUndoLayerInserted, put_layer_back},
     {kUndoLayerReordered, kUndoLayerReordered, reorder_layer},
@@ -463,7 +467,7 @@ void undo_friskets(undo_stack_entry* entry, bool keep_pixels) {
         doc->selection_from_paths = old.from_paths;
         retrace_marquee(doc);
     } else {
-        clear_friskets(doc, &doc->selection_bounds, false);
+        clear_friskets(doc, &doc->selection_bounds);
         render_frisket_queue(doc, &doc->friskets, &doc->selection_bounds);
     }
     doc->rect_selection = old.rect;

@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Progress.h"
@@ -11,6 +12,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
@@ -19,6 +21,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/Underpainting.h"
@@ -103,10 +106,33 @@ void save_tiles(undo_stack_entry* step, const picture_database& live, const pict
         ++undo_errors_in_operation;
 }
 
-// Opens a pixel step of the document and saves a rectangle of it.
-undo_stack_entry* save_document(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {
-    if (!init_undo(doc, mask_only, command, nullptr)) return nullptr;
-    background_undo_save(doc, rect, mask_only);
+// The selection's bytes, of which the paths know nothing.
+struct selection_bytes : undo_item {
+    picture_database kept;
+
+    bool Keep(canvas& doc) {
+        return new_mask_database(kept, &doc, doc.height, doc.width, kUnselected) &&
+               KeepTopBytes(*doc.color_plane, doc.whole(), *kept);
+    }
+    void replay(undo_stack_entry& step, bool) override {
+        selection_bytes now;
+        if (!now.Keep(*step.canvas)) return;
+        RestoreTopBytes(*step.canvas->color_plane, step.canvas->whole(), *kept);
+        std::swap(kept, now.kept);
+    }
+};
+
+struct selection_inverted : undo_item {
+    void replay(undo_stack_entry& step, bool) override {
+        InvertTopBytes(*step.canvas->color_plane, step.canvas->whole());
+    }
+};
+
+// A step of the selection, whose bytes a record brings back.
+undo_stack_entry* open_selection_step(canvas* doc, int16_t command) {
+    if (!init_other_undo(doc, kUndoFriskets, command, false)) return nullptr;
+    open_undo_step->mask_only = true;
+    save_frisket_undo(doc);
     return open_undo_step;
 }
 
@@ -186,10 +212,10 @@ bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command) {
 }
 
 void save_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {
-    save_document(doc, rect, mask_only, command);
+    if (init_undo(doc, mask_only, command, nullptr)) background_undo_save(doc, rect, mask_only);
 }
 
-void save_for_undo(canvas* doc, const Rect* rect, int16_t command) { save_document(doc, rect, false, command); }
+void save_for_undo(canvas* doc, const Rect* rect, int16_t command) { save_for_undo_inner(doc, rect, false, command); }
 
 void save_floating_for_undo_inner(canvas* doc, cruiser* item, const Rect* rect, bool mask_only, int16_t command) {
     auto* target = dynamic_cast<layer*>(item);
@@ -212,23 +238,24 @@ void save_floating_for_undo(canvas* doc, const Rect* rect, int16_t command) {
 }
 
 void save_frisket_only_undo(canvas* doc, int16_t command) {
-    if (doc->selection_pixels) {
-        const Rect whole = doc->whole();
-        undo_stack_entry* step = save_document(doc, &whole, false, command);
-        if (!step || aborted) return;
-        step->mask_only = true;
+    if (doc->selection_pixels)
+        save_selection_undo(doc, command);
+    else if (init_other_undo(doc, kUndoFriskets, command, false))
         save_frisket_undo(doc);
-    } else if (init_other_undo(doc, kUndoFriskets, command, false)) {
-        save_frisket_undo(doc);
-    }
 }
 
-void save_selection_undo(canvas* doc, const Rect* rect, int16_t command) {
-    if (!doc) return;
-    undo_stack_entry* step = save_document(doc, rect ? rect : &doc->bounds, false, command);
-    if (!step || aborted) return;
-    step->mask_only = true;
-    save_frisket_undo(doc);
+void save_selection_undo(canvas* doc, int16_t command) {
+    undo_stack_entry* step = open_selection_step(doc, command);
+    if (!step) return;
+    auto bytes = std::make_unique<selection_bytes>();
+    if (bytes->Keep(*doc))
+        insqueue(step->items.prev, bytes.release());
+    else
+        ++undo_errors_in_operation;
+}
+
+void save_inversion_undo(canvas* doc, int16_t command) {
+    if (undo_stack_entry* step = open_selection_step(doc, command)) insqueue(step->items.prev, new selection_inverted);
 }
 
 void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only) {

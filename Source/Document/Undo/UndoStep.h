@@ -28,7 +28,8 @@ void save_floating_for_undo(canvas* doc, const Rect* rect, int16_t command);
 void save_floating_for_undo_inner(canvas* doc, cruiser* layer, const Rect* rect, bool mask_only, int16_t command);
 void save_floating_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command);
 void save_frisket_only_undo(canvas* doc, int16_t command);
-void save_selection_undo(canvas* doc, const Rect* rect, int16_t command);
+void save_selection_undo(canvas* doc, int16_t command); // its bytes too
+void save_inversion_undo(canvas* doc, int16_t command); // before all its bytes are inverted
 
 // Save more into the open step.
 void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only);

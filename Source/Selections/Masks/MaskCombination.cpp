@@ -76,7 +76,7 @@ void store_user_mask(picture& p, Rect r, user_mask& mask, const Rect& extent, Ma
 }
 
 void load_into_selection(canvas* doc, MaskOperation op, const std::function<void()>& load) {
-    save_selection_undo(doc, nullptr, token_load_selection);
+    save_selection_undo(doc, token_load_selection);
     inval_marquee(doc);
     op == kMaskReplace || !is_selection(doc, nullptr) ? clear_selection(doc) : delete_all_friskets(doc);
     doc->rect_selection = false;

@@ -99,7 +99,7 @@ void clear_out_frisket() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     if (doc->selection_pixels) {
-        save_selection_undo(doc, nullptr, token_clear_mask);
+        save_selection_undo(doc, token_clear_mask);
         clear_selection(doc);
         fri_reset(true);
         rec_token(token_frisket_clear);

@@ -5,6 +5,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
@@ -346,7 +347,7 @@ void rerender_all_friskets(picture* p) {
 
 void change_friskets(canvas* doc) {
     if (!doc) return;
-    if (doc->selection_from_paths || doc->selection_pixels) clear_friskets(doc, &doc->selection_bounds, false);
+    if (doc->selection_from_paths || doc->selection_pixels) clear_friskets(doc, &doc->selection_bounds);
     render_frisket_queue(doc, &doc->friskets, &doc->selection_bounds);
     if (EmptyRect(&doc->selection_bounds)) doc->rect_selection = false;
     if (doc->rect_selection) doc->effect_rect = doc->selection_bounds;
@@ -357,22 +358,9 @@ void change_friskets(canvas* doc) {
     update_rt_corner_info(false);
 }
 
-void clear_friskets(picture* p, Rect* r, bool with_progress) {
+void clear_friskets(picture* p, Rect* r) {
     const Rect whole = p->whole();
-    if (!SectRect(r, &whole, r)) return;
-    constexpr int16_t kClearing = 80;
-    if (with_progress) wk_start(PStr(IndexedString(kClearing, 1)));
-    std::vector<uint32_t> row(RectWidthOf(*r));
-    for (int y = r->top; y < r->bottom; ++y) {
-        p->color_plane->pb_get(y, r->left, RectWidthOf(*r), row.data());
-        uint32_t common = ~0u;
-        for (uint32_t& pixel : row)
-            common &= std::exchange(pixel, with_top_byte(pixel, kUnselected));
-        // Tiles that were never painted stay without memory.
-        if (top_byte(common) != kUnselected) p->color_plane->pb_put(y, r->left, RectWidthOf(*r), row.data());
-        if (with_progress) wk_fraction((y - r->top) / (1.0 * RectHeightOf(*r)), false);
-    }
-    if (with_progress) wk_done();
+    if (SectRect(r, &whole, r)) FillTopBytes(*p->color_plane, *r, kUnselected);
 }
 
 bool frisket_screen_rect(UmbrEditArea& area, frisket* path, Rect* out) {

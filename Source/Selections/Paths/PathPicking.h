@@ -59,7 +59,7 @@ void rerender_all_friskets(picture* p);
 void change_friskets(canvas* doc); // the selection follows its paths
 bool are_selected_friskets_rendered();
 // Takes a rectangle, which is cut to the picture, out of a picture's selection.
-void clear_friskets(picture* p, Rect* r, bool with_progress);
+void clear_friskets(picture* p, Rect* r);
 
 bool frisket_screen_rect(UmbrEditArea& area, frisket* path, Rect* out); // with its handles; false when it is empty
 void inval_frisket(frisket* path);

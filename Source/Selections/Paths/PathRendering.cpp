@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "Source/CanvasOps/Engines/Feather.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
@@ -103,7 +104,27 @@ void add_spans(std::vector<segment>& active, bool winding, CoverageRow& coverage
     }
 }
 
+// The pixels of a rectangle that cuts none; empty for any other path.
+Rect whole_pixels_of(const frisket& path, const Rect& whole) {
+    if (path.points.size() != 5 || !emptyqueue(&path.holes)) return {};
+    const auto& p = path.points;
+    const bool upright = p[0].x == p[1].x && p[1].y == p[2].y && p[2].x == p[3].x && p[3].y == p[0].y;
+    const bool level = p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y && p[3].x == p[0].x;
+    if (!upright && !level) return {};
+    if ((p[0].x | p[0].y | p[2].x | p[2].y) % kFixedOne) return {};
+    const auto [left, right] = std::minmax({p[0].x / kFixedOne, p[2].x / kFixedOne});
+    const auto [top, bottom] = std::minmax({p[0].y / kFixedOne, p[2].y / kFixedOne});
+    Rect r;
+    SetRect(&r, left, top, right, bottom);
+    SectRect(&r, &whole, &r);
+    return r;
+}
+
 Rect scan_convert(const frisket& path, bool inverted, picture_database& pixels, const Rect& whole) {
+    if (const Rect r = whole_pixels_of(path, whole); !EmptyRect(&r)) {
+        FillTopBytes(*pixels, r, inverted ? kUnselected : 0);
+        return r;
+    }
     const int rows = whole.bottom * kSub;
     std::vector<segment> waiting, active;
     add_segments(path, rows, waiting);

@@ -305,7 +305,7 @@ void sel_trans(UmbrEditArea& area, int16_t dh, int16_t dv) {
     if (std::abs(dh) >= doc->width || std::abs(dv) >= doc->height) return;
     OffsetRect(&moved, dh, dv);
     if (!SectRect(&moved, &whole, &moved)) return;
-    save_selection_undo(doc, nullptr, kScalePathsCommand);
+    save_selection_undo(doc, kScalePathsCommand);
     inval_marquee(doc);
     delete_all_friskets(doc);
     translate_selection(doc, dh, dv);
@@ -322,7 +322,7 @@ void force_floating_frisket(canvas* doc, cruiser* item) {
     auto* target = static_cast<layer*>(item);
     if (target->mask_on || !emptyqueue(&target->friskets)) return;
     Rect whole = target->whole();
-    clear_friskets(target, &whole, false);
+    clear_friskets(target, &whole);
     target->selection_from_paths = target->selection_pixels = false;
     frisket* path = make_rectangle_frisket(whole);
     name_freehand_path(path);
