@@ -437,8 +437,8 @@ void undo_redo_inner(undo_stack_entry* entry) {
     const WaitCursor wait;
     if (undo_frame_has_ud(entry)) restore_pixels(*entry);
     if (kind->restore) kind->restore(*entry);
-    if (DigitalWet* wet = entry->has_digital_wet ? entry->target->digital_wet : nullptr; wet && wet->AllDry())
-        wet->SetWetRect(entry->target); // paint that was dried may be wet again
+    if (DigitalWet* wet = entry->has_digital_wet ? entry->target->digital_wet : nullptr)
+        wet->SetWetRect(entry->target); // there may be wet paint again, or none
     if (entry->kind == kUndoPixels && entry->target->kind == CruiserKind::WaterColor)
         static_cast<water_color_layer*>(entry->target)->FindWater();
     if (entry->target && entry->target->kind == CruiserKind::LiquidInk)

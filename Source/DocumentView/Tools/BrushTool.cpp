@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -123,11 +124,17 @@ bool BrushIsBuilt() {
     return false;
 }
 
-// Whoever comes back from the canvas goes on with the layer that lies next above it, so that new paint meets the old.
+// Whoever comes back from the canvas or an image goes on with the layer that lies next above it: new paint meets the
+// old, and is never hidden below the image.
 bool GoOnWithLayerOf(canvas* doc, int16_t kind) {
-    if (doc->current_layer) return false;
+    const cruiser* below = doc->current_layer;
+    if (const cruiser* group = below ? outermost_enclosing_group(doc->current_layer) : nullptr) below = group;
+    bool above = !below;
     for (cruiser* item : listed<cruiser>(doc->children)) {
-        if (item->kind != kind || item->flags & kCruiserLocked || item->is_hidden()) continue;
+        if (!above || item->kind != kind || item->flags & kCruiserLocked || item->is_hidden()) {
+            above |= item == below;
+            continue;
+        }
         select_floater(doc, item, true, false, true);
         return true;
     }
