@@ -140,7 +140,7 @@ public:
                               "Choose"};
         items[kCancel - 1] = {kButtonDialogItem, box(width - kMargin - 168, buttons, 80, Look::kDialogControlHeight),
                               "Cancel"};
-        static constexpr const char* names[] = {"Red", "Green", "Blue", "Code"};
+        static constexpr const char* names[] = {"Red", "Green", "Blue", "Hex"};
         for (int i = 0; i < 4; ++i) {
             const int top = kTop + 56 + i * 32;
             items[kRed - 1 + i] = {kEditTextDialogItem, box(fields, top, kFieldWidth, Look::kDialogControlHeight), {}};

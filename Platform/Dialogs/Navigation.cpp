@@ -10,6 +10,7 @@
 #include "Platform/Host/Host.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Text/TextEdit.h"
+#include "Platform/Windows/Help.h"
 
 #include <algorithm>
 #include <cstring>
@@ -22,6 +23,7 @@ constexpr int kGap = 8;
 constexpr int kRow = Look::kDialogControlHeight;
 constexpr int kListHeight = 300;
 constexpr int kPlacesWidth = 132;
+constexpr int kUpWidth = 28;
 constexpr int kPreviewWidth = 180;
 constexpr int kPopupWidth = 210;
 constexpr uint32_t kPreviewTicks = 12; // the selection rests so long before a picture is read
@@ -35,6 +37,7 @@ enum Item : DialogItemIndex {
     kPath,
     kName,
     kNameLabel,
+    kFolderLabel,
     kCustomArea,
     kOwnItems = kCustomArea
 };
@@ -204,8 +207,10 @@ struct NavChooser {
             items[kNameLabel - 1] = items[kName - 1] = {kStaticTextDialogItem | kItemDisableBit, {}, {}};
         }
         const int folderButton = purpose == Purpose::open ? 0 : 96;
-        items[kUp - 1] = {kButtonDialogItem, box(kMargin, top, kPlacesWidth, kRow), "Folder above"};
         const int pathLeft = kMargin + kPlacesWidth + kGap;
+        items[kUp - 1] = {kButtonDialogItem, box(pathLeft - kGap - kUpWidth, top, kUpWidth, kRow), {}};
+        items[kFolderLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth - kUpWidth - kGap, kRow),
+                                   "Folder"};
         items[kPath - 1] = {kEditTextDialogItem,
                             box(pathLeft, top, right - pathLeft - (folderButton ? folderButton + kGap : 0), kRow),
                             {}};
@@ -231,7 +236,8 @@ struct NavChooser {
         items[kAccept - 1] = {kButtonDialogItem, box(right - acceptWidth, top + kGap, acceptWidth, kRow), accept};
         items[kCancel - 1] = {kButtonDialogItem,
                               box(right - acceptWidth - kGap - cancelWidth, top + kGap, cancelWidth, kRow), cancel};
-        const Rect popupBox = box(kMargin, top + kGap, kPopupWidth, kRow);
+        const Rect popupLabel = box(kMargin, top + kGap, kPlacesWidth, kRow);
+        const Rect popupBox = box(named ? pathLeft : kMargin, top + kGap, kPopupWidth, kRow);
         const int height = top + kGap + kRow + kMargin;
 
         Rect bounds = box(0, 0, width, height);
@@ -248,20 +254,40 @@ struct NavChooser {
 
         allowAnyLetters(kName);
         allowAnyLetters(kPath);
+        markAsLabel(field(kFolderLabel));
+        showUpArrow();
         makePlaces(placesBox);
         files = std::make_unique<FolderView>(
             window, listBox, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
             FolderView::Events{[this](const std::string& path, bool folder) { return shows(path, folder); },
                                [this] { selectionChanged(); }, [this] { wantsAccept = true; }});
-        SetDataBrowserEmptyText(files->control(),
-                                hasPreview ? "No pictures in this folder" : "Nothing to show in this folder");
+        const bool hasKinds = !options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup);
+        SetDataBrowserEmptyText(files->control(), hasPreview && hasKinds ? "No pictures in this folder"
+                                                                         : "Nothing to show in this folder");
         if (hasPreview) {
             ControlRef pane = nullptr;
             MakeControl<PreviewPane>(&pane, window, &record.previewRect);
             preview = static_cast<PreviewPane*>(pane);
         }
-        if (!options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup)) makePopup(popupBox);
+        if (hasKinds) makePopup(popupBox);
+        if (hasKinds && named) {
+            ControlRef label = nullptr;
+            CreateStaticTextControl(window, &popupLabel, CFSTR("Save as"), nullptr, &label);
+            markAsLabel(label);
+        }
         return true;
+    }
+
+    static void markAsLabel(ControlRef text) {
+        const bool isLabel = true;
+        SetControlData(text, 0, kControlStaticTextIsLabelTag, sizeof isLabel, &isLabel);
+    }
+
+    void showUpArrow() const {
+        HMHelpContent tip;
+        tip.content[0] = {kHMCFStringContent, CFSTR("The folder above")};
+        HMSetControlHelpContent(field(kUp), &tip);
+        field(kUp)->setText("\u2191");
     }
 
     static std::string optionText(ConstStr255Param text, const std::string& usual) {

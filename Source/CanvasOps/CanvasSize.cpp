@@ -1,15 +1,19 @@
 #include "Source/CanvasOps/CanvasSize.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Look/Look.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
@@ -89,8 +93,8 @@ public:
             PutLong(field, 0);
             arrows.TrapUpDownArrow(field, kLowest, kHighest, 1);
         }
-        for (const int16_t box : {kSizeBox, kSidesBox})
-            AddHandler(box);
+        for (const int16_t drawn : {kSizeBox, kSidesBox, kDrawing})
+            AddHandler(drawn);
         SelectDialogItemText(Dialog(), kFirstField, 0, 32767);
     }
     side_amounts answer;
@@ -103,13 +107,55 @@ private:
         kLastField = 8,
         kFirstLabel = 13,
         kSizeBox = 21,
-        kSidesBox = 23
+        kSidesBox = 23,
+        kDrawing = 25
     };
     static constexpr int32_t kLowest = -10000, kHighest = 32767;
 
-    void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
+    void HandleItem(int16_t item) override {
+        if (item == kDrawing)
+            DrawPages();
+        else
+            FrameTitledBox(item, true);
+    }
+
+    // The new page as paper, the old one as a frame in it.
+    void DrawPages() const {
+        const auto typed = [&](int16_t field) {
+            Str255 text;
+            GetText(field, text);
+            int32_t number = 0;
+            StringToNum(text, &number);
+            return std::clamp(number, kLowest, kHighest);
+        };
+        const int32_t top = typed(kFirstField), left = typed(kFirstField + 1);
+        const int32_t old_width = RectWidthOf(target->bounds), old_height = RectHeightOf(target->bounds);
+        const int32_t width = old_width + left + typed(kLastField), height = old_height + top + typed(kLastField - 1);
+        const Rect room = ItemArea(Dialog(), kDrawing);
+        Look::fill(room, Look::colours().panel);
+        if (width < 1 || height < 1) return;
+        // Both pages have to fit in.
+        const int32_t first_x = std::min(0, left), first_y = std::min(0, top);
+        const double all_x = std::max(width, left + old_width) - first_x,
+                     all_y = std::max(height, top + old_height) - first_y;
+        const double scale = std::min(RectWidthOf(room) / all_x, RectHeightOf(room) / all_y);
+        const int corner_x = room.left + static_cast<int>((RectWidthOf(room) - all_x * scale) / 2),
+                  corner_y = room.top + static_cast<int>((RectHeightOf(room) - all_y * scale) / 2);
+        const auto place = [&](int32_t x, int32_t y, int32_t wide, int32_t high) {
+            const auto at = [&](int32_t distance) { return static_cast<int>(distance * scale); };
+            return make_rect(corner_y + at(y - first_y), corner_x + at(x - first_x),
+                             corner_y + std::max(at(y - first_y + high), at(y - first_y) + 1),
+                             corner_x + std::max(at(x - first_x + wide), at(x - first_x) + 1));
+        };
+        Look::roundRect(place(0, 0, width, height), 0, 0xFFFFFF, Look::colours().line);
+        Look::outline(place(left, top, old_width, old_height), 0, 1, Look::colours().accent);
+    }
+
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        if (item >= kFirstField && item <= kLastField) arrows.HandleEvent(item, event);
+        if (item >= kFirstField && item <= kLastField) {
+            arrows.HandleEvent(item, event);
+            RedrawItem(Dialog(), kDrawing);
+        }
         if (item >= kFirstLabel && item < kSizeBox)
             SelectDialogItemText(Dialog(), static_cast<int16_t>(kFirstField + (item - kFirstLabel) / 2), 0, 32767);
         return DialogChoice::None;

@@ -6,8 +6,14 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Look/Look.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/GradientPreviews.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/Weaving.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -16,6 +22,7 @@
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
@@ -58,6 +65,42 @@ bool fill_rect(const PixelTarget& target, bool preview) {
                      fill_opacity, preview, token_fill);
 }
 
+// A whole document in the size of a swatch.
+void shrink_into(Handle pic, picture& source) {
+    const PicView small(pic);
+    std::vector<uint32_t> row(source.width);
+    for (int y = 0; y < small.height; ++y) {
+        source.color_plane->pb_get(y * source.height / small.height, 0, source.width, row.data());
+        for (int x = 0; x < small.width; ++x)
+            small.row(y)[x] = row[static_cast<size_t>(x) * source.width / small.width] & kColourBits;
+    }
+}
+
+void draw_source(int16_t source, Rect area) {
+    const bool is_gradient = source == kFillGradient;
+    Look::roundRect(area, 3, source == kFillColour ? fore_rgb_color : Look::colours().well, Look::colours().line);
+    InsetRect(&area, 1, 1);
+    if (source == kFillColour || (source == kFillCloneSource && !clone_source)) return;
+    const OwnedHandle pic(make_new_pic(is_gradient ? kPreviewSquareSide / 2 : RectHeightOf(area),
+                                       is_gradient ? kPreviewSquareSide : RectWidthOf(area)));
+    if (!pic) return;
+    if (is_gradient)
+        compute_grad_square(pic.get(), area, kComputePixels);
+    else if (source == kFillWeave)
+        compute_weaving_preview(pic.get(), area, kComputePixels);
+    else if (clone_source->is_document)
+        shrink_into(pic.get(), *clone_source);
+    else
+        compute_pattern_square(pic.get(), area, kComputePixels);
+    draw_pic(pic.get(), area);
+}
+
+std::string clone_source_name() {
+    if (!clone_source) return {};
+    const auto* doc = dynamic_cast<const canvas*>(clone_source);
+    return doc ? doc->getFileName().StrGet() : display_string(GetCurrentPatternName());
+}
+
 // Changes fill_with and fill_opacity as the user goes, for the preview.
 class FillDialog : public CDialogHandler {
 public:
@@ -68,6 +111,11 @@ public:
         if (!clone_source) Disable(kFirstSource + kFillCloneSource);
         if (clone_source && !clone_source->is_document)
             SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));
+        for (int16_t each = kFillColour; each <= kFillWeave; ++each)
+            AddHandler(kFirstPicture + each);
+        SetText(kFirstName, PStr(display_string(global_ramp_name)));
+        SetText(kFirstName + 1, PStr(clone_source_name()));
+        SetText(kFirstName + 2, PStr(display_string(global_weaving_name)));
         Choose(fill_with == kFillCloneSource && !clone_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();
         Rect source = area_to_fill(target.document());
@@ -80,7 +128,7 @@ public:
     ~FillDialog() override { preview_term(); }
 
 private:
-    static constexpr int16_t kFirstSource = 3, kOpacity = 7, kPreview = 8;
+    static constexpr int16_t kFirstSource = 3, kOpacity = 7, kPreview = 8, kFirstPicture = 9, kFirstName = 13;
 
     void Choose(int16_t source) {
         fill_with = source;
@@ -88,7 +136,8 @@ private:
             SetControlValue(kFirstSource + each, each == source);
     }
 
-    void HandleItem(int16_t) override {
+    void HandleItem(int16_t item) override {
+        if (item >= kFirstPicture) return draw_source(item - kFirstPicture, ItemArea(Dialog(), item));
         fill_rect(target, true);
         draw_preview();
     }

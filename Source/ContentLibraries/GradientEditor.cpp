@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Look/Look.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/Gradients.h"
@@ -34,15 +35,14 @@ void convert_to_points(ramp_record& ramp) {
 namespace {
 
 // The band of colours within the drawing area, with the points' markers below and the segments' handles above it.
-constexpr Rect kBand{16, 7, 32, 192};
+constexpr Rect kBand{15, 4, 39, 272};
 constexpr int kSpan = kBand.right - kBand.left - 1;
 constexpr int kMarkSide = 7, kMarkerTop = kBand.bottom - 4, kHandleTop = kBand.top - 14, kTickTop = kBand.top - 10,
               kTick = 5;
-constexpr uint32_t kGround = 0xB0B0B0, kSelectedFill = 0x606060;
 
 using Mark = std::array<std::string_view, kMarkSide>;
-constexpr Mark kMarker = {"...W...", "..WLK..", ".WLFDK.", "WLFFFDK", "WFFFFFK", "WFFFFFK", "KKKKKKK"};
-constexpr Mark kHandle = {"WWWWWWW", "WFFFFFK", "WFFFFFK", "WFFFFFK", "WFFFFFK", "WFFFFFK", "WKKKKKK"};
+constexpr Mark kMarker = {"...#...", "..#o#..", ".#ooo#.", "#ooooo#", "#ooooo#", "#ooooo#", "#######"};
+constexpr Mark kHandle = {"#######", "#ooooo#", "#ooooo#", "#ooooo#", "#ooooo#", "#ooooo#", "#######"};
 
 int column_of(Fixed position) { return kBand.left + ((position * kSpan + kFixedOne / 2) >> 16); }
 Fixed position_of(int column) { return FixRatio(column - kBand.left, kSpan); }
@@ -51,12 +51,11 @@ bool in_mark(Point where, int column, int top) {
 }
 
 void draw_mark(Handle pic, const Mark& mark, int column, int top, bool selected) {
-    constexpr std::string_view kSigns = "WLDKF";
-    const uint32_t colours[] = {0xFFFFFF, 0xD2D2D2, 0x434343, 0x000000, selected ? kSelectedFill : kGround};
+    const uint32_t outline = Look::colours().text, inside = selected ? Look::colours().accent : Look::colours().panel;
     uint32_t* row = PicView(pic).all().data() + top * PicView(pic).bounds().right + column - kMarkSide / 2;
     for (const std::string_view signs : mark) {
         for (size_t x = 0; x < signs.size(); ++x)
-            if (const size_t known = kSigns.find(signs[x]); known != kSigns.npos) row[x] = colours[known];
+            if (signs[x] != '.') row[x] = signs[x] == '#' ? outline : inside;
         row += PicView(pic).bounds().right;
     }
 }
@@ -107,11 +106,11 @@ private:
             for (int y = top; y < bottom; ++y)
                 pixels[static_cast<size_t>(y * width + x)] = colour;
         };
-        std::ranges::fill(pixels, kGround);
+        std::ranges::fill(pixels, Look::colours().panel);
         for (int x = kBand.left; x < kBand.right; ++x)
             column(x, kBand.top, kBand.bottom, orderless_ramp_from_frac(ramp, position_of(x)));
         for (size_t i = 0; i < ramp.points.size(); ++i) {
-            column(column_of(ramp.points[i].position), kTickTop, kTickTop + kTick, 0);
+            column(column_of(ramp.points[i].position), kTickTop, kTickTop + kTick, Look::colours().quiet);
             draw_mark(pic.get(), kMarker, column_of(ramp.points[i].position), kMarkerTop, i == point);
         }
         for (size_t i = 0; i < ramp.segments.size(); ++i)

@@ -224,10 +224,4 @@ void leave_mode(GDHandle device) {
     DisposeGDevice(device);
 }
 
-void draw_colour_swatch(const Rect& area, uint32_t colour) {
-    const PenGuard pen;
-    set_draw_color(colour);
-    PaintRect(&area);
-    set_draw_color(0);
-    FrameRect(&area);
-}
+void draw_colour_swatch(const Rect& area, uint32_t colour) { Look::colourField(area, colour & 0xFFFFFF, false); }

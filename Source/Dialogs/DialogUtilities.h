@@ -33,7 +33,7 @@ Rect ItemArea(DialogRef dialog, int16_t item);
 ControlRef ItemControl(DialogRef dialog, int16_t item);
 void SetItemDrawing(DialogRef dialog, int16_t item, UserItemProcPtr draw); // of a user item
 void RedrawItem(DialogRef dialog, int16_t item);                           // with the next update
-void draw_colour_swatch(const Rect& area, uint32_t colour);                // in a black frame
+void draw_colour_swatch(const Rect& area, uint32_t colour);
 // Whether an item is a push button that can be pressed.
 bool IsActiveButton(DialogRef dialog, int16_t item);
 

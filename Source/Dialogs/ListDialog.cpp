@@ -33,8 +33,7 @@ void fill(const std::vector<std::string>& names, int selected) {
 }
 
 void draw_list(DialogRef dialog, DialogItemIndex item) {
-    const Rect area = ItemArea(dialog, item);
-    FrameRect(&area);
+    Look::field(ItemArea(dialog, item), {});
     LUpdate(nullptr, shown_list);
 }
 
@@ -55,7 +54,7 @@ bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
 
 int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
                      const std::function<void(int16_t item)>& other) {
-    constexpr int16_t kNoDialog = 217, kRowHeight = 18;
+    constexpr int16_t kNoDialog = 217;
     const DialogRef dialog = GetCenterDialogNoShow(id);
     if (!dialog) {
         stop_alert(kNoDialog);
@@ -67,7 +66,7 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
     area.right -= Look::kScrollBarWidth;
     const ListBounds one_column{0, 0, 0, 1};
     const ListHandle outer = shown_list;
-    shown_list = LNew(&area, &one_column, {kRowHeight, static_cast<int16_t>(area.right - area.left)}, nullptr,
+    shown_list = LNew(&area, &one_column, {Look::kListRowHeight, static_cast<int16_t>(area.right - area.left)}, nullptr,
                       GetDialogWindow(dialog), true, false, false, true);
     (*shown_list)->selFlags = static_cast<int8_t>(lOnlyOne | lNoNilHilite);
     fill(names, selected);

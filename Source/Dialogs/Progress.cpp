@@ -17,7 +17,7 @@ bool wk_suppress_progress = false;
 namespace {
 
 constexpr int16_t kProgressDialog = 99;
-constexpr int16_t kTrackItem = 3;
+constexpr int16_t kStopItem = 2, kTrackItem = 3;
 constexpr int kAll = 65535;
 constexpr int kAlmostDone = 49151; // three quarters: no window for the little that is left
 constexpr uint32_t kPatience = 90; // ticks before the window comes
@@ -58,6 +58,16 @@ void OpenWindow(Level& level) {
     ShowWindow(GetDialogWindow(level.dialog));
     DrawDialog(level.dialog);
     QDFlushPortBuffer(GetDialogPort(level.dialog), nullptr);
+}
+
+// Nobody waits for events while the work goes on. A click beside the button does nothing, as beside any dialog.
+bool IsStopPressed() {
+    const auto level = std::ranges::find_if(levels, [](const Level& each) { return each.dialog; });
+    EventRecord press;
+    if (level == levels.end() || !EventAvail(mDownMask, &press)) return false;
+    FlushEvents(mDownMask | mUpMask, 0);
+    const Rect button = ItemArea(level->dialog, kStopItem);
+    return PtInRect(LocalEvent(GetDialogWindow(level->dialog), press).where, &button);
 }
 
 void TurnCursor(Level& level) {
@@ -131,6 +141,6 @@ void wk_done() {
 }
 
 bool test_abort() {
-    if (CheckEventQueueForUserCancel()) aborted = true;
+    if (CheckEventQueueForUserCancel() || IsStopPressed()) aborted = true;
     return aborted;
 }

@@ -284,17 +284,17 @@ bool has_guides(const canvas& doc) {
 
 // False when the user would rather not lose what the format has no room for.
 bool accept_losses(canvas& doc) {
+    constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
+                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923;
     const int16_t kind = doc.file_type->GetFileType();
     const auto accept = [](int16_t message) {
         Str255 text;
         GetIndString(text, kMessageList, message);
         ParamText(text, nullptr, nullptr, nullptr);
-        constexpr int16_t kQuestion = 146;
-        return caution_alrt(kQuestion) != kStdCancelItemIndex;
+        constexpr int16_t kSaveMerged = 147, kSave = 148;
+        return caution_alrt(message == kLosesLayers ? kSaveMerged : kSave) != kStdCancelItemIndex;
     };
     if (kind == UmbrFileType::Riff) return true;
-    constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
-                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923;
     if (kind == UmbrFileType::Photoshop) {
         if (any_item(doc, is_more_than_image) && !accept(kMakesImages)) return false;
         if (any_item(doc, loses_its_method) && !accept(kChangesMethods)) return false;

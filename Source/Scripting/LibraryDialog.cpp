@@ -96,8 +96,7 @@ public:
         kList = 6,
         kFileName = 7,
         kImport = 8,
-        kExport = 9,
-        kSize = 11
+        kExport = 9
     };
 
     ScriptLibrary(int16_t buttonTitle, int16_t windowTitle) : CDialogHandler(57, nullptr) {
@@ -114,7 +113,7 @@ public:
         Rect view = frame;
         InsetRect(&view, 1, 1);
         view.right = static_cast<int16_t>(view.right - Look::kScrollBarWidth);
-        const Point cell{16, static_cast<int16_t>(view.right - view.left)};
+        const Point cell{Look::kListRowHeight, static_cast<int16_t>(view.right - view.left)};
         const ListBounds one{0, 0, 0, 1};
         list = LNew(&view, &one, cell, nullptr, GetDialogWindow(Dialog()), false, false, false, true);
         if (!list) return;
@@ -154,14 +153,10 @@ private:
         for (const int16_t item : {kChoose, kDelete, kInfo, kExport})
             script ? Enable(item) : Disable(item);
         ok_allowed = script;
-        if (script)
-            PutLong(kSize, get_session_size(script->id));
-        else
-            SetText(kSize, PStr("---"));
     }
 
     void HandleItem(int16_t) override {
-        FrameRect(&frame);
+        Look::field(frame, {});
         Region all(frame);
         LUpdate(&all, list);
     }

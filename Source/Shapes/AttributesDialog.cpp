@@ -1,6 +1,7 @@
 #include "Source/Shapes/AttributesDialog.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Look/Look.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -24,8 +25,6 @@ namespace {
 constexpr int16_t kOfShapes = 305, kOfDefaults = 316;
 constexpr int16_t kOk = 1, kStrokeSwatch = 3, kFillSwatch = 14, kName = 20, kMakeDefault = 21;
 constexpr int16_t kSeveralNames = 6, kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
-
-constexpr uint32_t kGround = 0x303034, kInk = 0xE0E0E0, kFrame = 0x606066, kChosen = 0xFF9A20;
 
 struct slider_item {
     int16_t item, label;
@@ -60,10 +59,11 @@ void draw_sample(const choice_item& choice, const Rect& area) {
     }
     shape sample;
     shape_values look;
+    const auto ink = static_cast<int32_t>(Look::colours().text);
     const bool stroked = choice.attribute != kEvenOddFill;
     look.number = {
-        stroked, kInk,     (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
-        kInk,    kFixedOne};
+        stroked, ink,      (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
+        ink,     kFixedOne};
     look.number[choice.attribute] = choice.value;
     sample.flags = kPathOpen;
     look.apply(&sample, ~attribute_set());
@@ -72,7 +72,7 @@ void draw_sample(const choice_item& choice, const Rect& area) {
 
     constexpr int16_t kSide = 24;
     constexpr Rect kWhole{0, 0, kSide, kSide};
-    std::vector<uint32_t> pixels(kSide * kSide, kGround);
+    std::vector<uint32_t> pixels(kSide * kSide, Look::colours().control);
     render_shape(&sample, &kWhole, 1, pixels.data(), kSide, kSide, &kWhole, stroked, false, false);
     for (int i = 0; i < kSide * kSide; ++i) {
         Rect dot{0, 0, 1, 1};
@@ -186,23 +186,25 @@ private:
     }
 
     void HandleItem(int16_t item) override {
-
         Rect area = ItemArea(Dialog(), item);
         const PenGuard pen;
         const auto choice = std::ranges::find(kChoices, item, &choice_item::item);
         const bool is_choice = choice != std::end(kChoices);
-        set_draw_color((is_choice ? Is(choice->attribute, choice->value) : item == sn_color_focus) ? kChosen : kFrame);
-        PaintRect(&area);
-        InsetRect(&area, 2, 2);
-        if (is_choice) return draw_sample(*choice, area);
-        set_draw_color(kGround);
-        PaintRect(&area);
-        InsetRect(&area, 1, 1);
+        const Look::Palette& colours = Look::colours();
+        const bool chosen = is_choice ? Is(choice->attribute, choice->value) : item == sn_color_focus;
+        Look::fill(area, chosen ? colours.accent : colours.line);
+        InsetRect(&area, chosen ? 2 : 1, chosen ? 2 : 1);
+        Look::fill(area, colours.control);
+        if (is_choice) {
+            if (!chosen) InsetRect(&area, 1, 1);
+            return draw_sample(*choice, area);
+        }
+        InsetRect(&area, chosen ? 1 : 2, chosen ? 1 : 2);
         if (shared[colour_of(item)]) {
             set_draw_color(Colour(item));
             PaintRect(&area);
         } else {
-            set_draw_color(kInk);
+            set_draw_color(colours.text);
             MoveTo(area.left, area.top), LineTo(area.right - 1, area.bottom - 1);
             MoveTo(area.left, area.bottom - 1), LineTo(area.right - 1, area.top);
         }

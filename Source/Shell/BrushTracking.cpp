@@ -16,10 +16,14 @@
 
 #include <cmath>
 
-Fixed vscale = 100 * kFixedOne;
-Fixed vpower = 0x5800; // 0.34375
-Fixed pscale = kFixedOne;
-Fixed ppower = 2 * kFixedOne;
+namespace {
+constexpr BrushTracking kShipped{100 * kFixedOne, 0x5800, kFixedOne, 2 * kFixedOne}; // the second is 0.34375
+}
+
+Fixed vscale = kShipped.velocity_scale;
+Fixed vpower = kShipped.velocity_power;
+Fixed pscale = kShipped.pressure_scale;
+Fixed ppower = kShipped.pressure_power;
 
 namespace {
 
@@ -52,9 +56,28 @@ void get_BTST_resource() {
 
 namespace {
 
-enum Item : int16_t { kPad = 3, kFirstSlider = 4, kPages = 11, kLine = 10 };
+enum Item : int16_t { kPad = 3, kFirstSlider = 4, kLine = 10, kPages, kReset };
+enum Slider { kSpeedScale, kSpeedPower, kPressureScale, kPressurePower };
 
 slider* sliders[4]; // while the page is open
+
+// How much paint comes (upwards) when the pen presses harder (to the right).
+void DrawPressureCurve(const Rect& pad) {
+    if (!sliders[kPressurePower]) return;
+    constexpr int kInset = 6;
+    const int width = RectWidthOf(pad) - 2 * kInset, height = RectHeightOf(pad) - 2 * kInset;
+    const std::vector<Fixed> table =
+        PressureTable(width, *sliders[kPressureScale]->value, *sliders[kPressurePower]->value);
+    int before = 0;
+    for (int x = 0; x < width; ++x) {
+        const int y = RoundHalfUp(static_cast<double>(table[static_cast<size_t>(x)]) / kFixedOne * height);
+        Rect dot;
+        SetRect(&dot, pad.left + kInset + x, pad.bottom - kInset - std::max(y, before + 1), pad.left + kInset + x + 2,
+                pad.bottom - kInset - std::min(y, before) + 1);
+        Look::fill(dot, Look::colours().accent);
+        before = y;
+    }
+}
 
 void DrawItem(DialogRef dialog, DialogItemIndex item) {
     if (item != kPad) return draw_slider(sliders[item - kFirstSlider]);
@@ -63,7 +86,16 @@ void DrawItem(DialogRef dialog, DialogItemIndex item) {
     Look::well(area, {});
     Str255 hint;
     GetIndString(hint, kMessageList, kHint);
-    Look::text(area, UTF8FromPascal(hint), Look::dialogFont(), Look::colours().quiet, Look::Align::centre);
+    Rect words = area;
+    InsetRect(&words, 10, 8);
+    Look::paragraph(words, UTF8FromPascal(hint), Look::dialogFont(), Look::colours().quiet);
+    DrawPressureCurve(area);
+}
+
+void RedrawPad() {
+    const WindowRef window = sliders[0]->window;
+    const PortGuard port(GetWindowPort(window));
+    DrawItem(GetDialogFromWindow(window), kPad);
 }
 
 void MakeSliders(const PageDialog& page, BrushTracking& edited) {
@@ -90,7 +122,7 @@ void MakeSliders(const PageDialog& page, BrushTracking& edited) {
         area.right = static_cast<int16_t>(area.right - kSliderNumberRoom);
         Str255 text;
         GetIndString(text, kTitles, title);
-        sliders[item++ - kFirstSlider] = make_slider(&area, minimum, maximum, value, page.Dialog(), nullptr,
+        sliders[item++ - kFirstSlider] = make_slider(&area, minimum, maximum, value, page.Dialog(), RedrawPad,
                                                      std::string(TextOf(text)).c_str(), f42_report_proc);
     }
 }
@@ -167,8 +199,18 @@ void TakeSample(const PageDialog& page, const EventRecord& event) {
     pscale = scale;
     ppower = power;
     CSpooler::getInstance().tableCalc(true);
-    speeds.Fit(sliders[0], sliders[1]);
-    pressures.Fit(sliders[2], sliders[3]);
+    speeds.Fit(sliders[kSpeedScale], sliders[kSpeedPower]);
+    pressures.Fit(sliders[kPressureScale], sliders[kPressurePower]);
+    const PortGuard port(GetDialogPort(page.Dialog()));
+    DrawPressureCurve(ItemArea(page.Dialog(), kPad));
+}
+
+void Reset() {
+    set_slider(sliders[kSpeedScale], kShipped.velocity_scale);
+    set_slider(sliders[kSpeedPower], kShipped.velocity_power);
+    set_slider(sliders[kPressureScale], kShipped.pressure_scale);
+    set_slider(sliders[kPressurePower], kShipped.pressure_power);
+    RedrawPad();
 }
 
 } // namespace
@@ -182,6 +224,7 @@ PreferencePage set_scaling(BrushTracking& edited) {
     MakeSliders(page, edited);
     const PreferencePage next = page.Run([&](int16_t item, const EventRecord& event) {
         if (item == kPad) TakeSample(page, event);
+        if (item == kReset) Reset();
         if (item < kFirstSlider || item >= kFirstSlider + 4) return;
         const Point where = LocalEvent(GetDialogWindow(page.Dialog()), event).where;
         slider* hit = sliders[item - kFirstSlider];

@@ -102,8 +102,7 @@ private:
         kExposure,
         kAmbient,
         kAmbientColour,
-        kStyles = 13,
-        kStyleName
+        kStyles = 13
     };
     static constexpr int kMargin = 18, kCellHeight = 84, kSpotReach = 3, kAimReach = 2;
 
@@ -129,7 +128,6 @@ private:
     void ChooseStyle(size_t index) {
         cl_index = std::min(index, styles_.empty() ? 0 : styles_.size() - 1);
         if (!styles_.empty()) restore_lighting(styles_[cl_index], current);
-        SetText(kStyleName, PStr(styles_.empty() ? std::string() : shown_name(styles_[cl_index])));
         ambient_colour_ = 0;
         for (const float value : current.ambient)
             ambient_colour_ =

@@ -67,6 +67,7 @@ public:
     CorrectColoursDialog(const EffectPass& pass, cc_curves& curves)
         : LiveDialog(1309), pass_(pass), curves_(curves), preview_(pass) {
         if (!Dialog()) return;
+        StandAside();
         constexpr int16_t kContrastTitle = 190, kBrightnessTitle = 34;
         display_.dialog = Dialog();
         display_.curves = &curves;

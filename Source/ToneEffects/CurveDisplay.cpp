@@ -4,7 +4,6 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Windows.h"
-#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -12,8 +11,11 @@
 #include <algorithm>
 
 namespace {
-constexpr uint32_t kBlack = 0, kGrey = 0x808080, kGround = 0xA0A0A0;
-constexpr uint32_t kCurveColours[] = {0xFF0000, 0x00DF00, 0x0000FF, 0x555555};
+// Seen well on both grounds; the curve of all colours is drawn like text.
+uint32_t colour_of(int curve) {
+    constexpr uint32_t kColours[] = {0xE84040, 0x30B050, 0x4A86F0};
+    return curve == kMasterCurve ? Look::colours().text : kColours[curve];
+}
 } // namespace
 
 Rect CurveDisplay::Cell(int level, int value, int reach) const {
@@ -23,15 +25,14 @@ Rect CurveDisplay::Cell(int level, int value, int reach) const {
     return r;
 }
 
-// Grooves at the quarters, and the curve that changes nothing.
+// Lines at the quarters, and the curve that changes nothing.
 void CurveDisplay::draw_guide_lines(int from, int to) const {
+    const uint32_t faint = Look::mix(Look::colours().field, Look::colours().quiet, 80);
     for (const int quarter : {64, 128, 192})
-        for (int i = 0; i < 256; ++i) {
-            if (i % 2) Look::fill(Cell(quarter - 1, i), kBlack), Look::fill(Cell(i, 256 - quarter), kBlack);
-            Look::fill(Cell(quarter, i), kWhitePixel), Look::fill(Cell(i, 255 - quarter), kWhitePixel);
-        }
+        for (int i = 0; i < 256; ++i)
+            Look::fill(Cell(quarter, i), faint), Look::fill(Cell(i, 255 - quarter), faint);
     for (int level = from; level <= to; ++level)
-        Look::fill(Cell(level, level), kBlack);
+        Look::fill(Cell(level, level), Look::colours().quiet);
 }
 
 // Where curves meet, the later one shows.
@@ -46,7 +47,7 @@ void CurveDisplay::covered_curve_draw(int curve, int from, int to) const {
         Rect run = Cell(level, value);
         const Rect joint = Cell(level, before + (value > before) - (value < before));
         UnionRect(&run, &joint, &run);
-        Look::fill(run, kCurveColours[curve]);
+        Look::fill(run, colour_of(curve));
     }
 }
 
@@ -57,7 +58,7 @@ void CurveDisplay::draw_cc_handles() const {
         for (int up = -kReach; up <= kReach; ++up) {
             Rect row = Cell(level, (*curves)[edited].levels[level] + up);
             InsetRect(&row, std::abs(up) - kReach, 0);
-            Look::fill(row, kCurveColours[edited]);
+            Look::fill(row, colour_of(edited));
         }
 }
 
@@ -67,14 +68,14 @@ void CurveDisplay::draw_indicator() const {
     const int level = fore_rgb_color >> (16 - 8 * edited) & 255;
     Rect mark = Cell(level, (*curves)[edited].levels[level], 1);
     --mark.top, --mark.left;
-    if (SectRect(&mark, &square, &mark)) Look::fill(mark, kCurveColours[edited]);
+    if (SectRect(&mark, &square, &mark)) Look::fill(mark, colour_of(edited));
 }
 
 void CurveDisplay::cc_draw_square(int from, int to) const {
     const Rect columns{square.top, Cell(from, 0).left, square.bottom, Cell(to, 0).right};
     const ClipGuard clip;
     ClipRect(&columns);
-    Look::fill(columns, kGround);
+    Look::fill(columns, Look::colours().field);
     draw_guide_lines(from, to);
     for (int curve = kRedCurve; curve <= kMasterCurve; ++curve)
         covered_curve_draw(curve, from, to);
@@ -84,20 +85,24 @@ void CurveDisplay::cc_draw_square(int from, int to) const {
 void CurveDisplay::draw_cc() const {
     Rect frame = square;
     InsetRect(&frame, -1, -1);
-    Look::outline(frame, 0, 1, kBlack);
+    Look::outline(frame, 0, 1, Look::colours().line);
     cc_draw_square(0, 255);
     draw_indicator();
 }
 
 void CurveDisplay::draw_curve_swatch(int16_t item, int curve) const {
-    Look::fill(ItemArea(dialog, item), kCurveColours[curve]);
-    if (curve == edited) Look::outline(ItemArea(dialog, item), 0, 2, kWhitePixel);
+    Rect area = ItemArea(dialog, item);
+    Look::fill(area, curve == edited ? Look::colours().accent : Look::colours().panel);
+    InsetRect(&area, 2, 2);
+    Look::fill(area, Look::colours().panel);
+    InsetRect(&area, 1, 1);
+    Look::fill(area, colour_of(curve));
 }
 
 void CurveDisplay::draw_freehand_box(Rect area) const {
-    Look::outline(area, 0, 1, kGrey);
+    Look::outline(area, 0, 1, Look::colours().quiet);
     const auto middle = static_cast<int16_t>((area.top + area.bottom) / 2);
-    Look::fill({middle, area.left, static_cast<int16_t>(middle + 1), area.right}, kGrey);
+    Look::fill({middle, area.left, static_cast<int16_t>(middle + 1), area.right}, Look::colours().quiet);
     const auto label = [](const Rect& half, int16_t text) {
         Look::text(half, UTF8FromMacRoman(message_text(text)), Look::panelFont(), Look::colours().text,
                    Look::Align::centre);

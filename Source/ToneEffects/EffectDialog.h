@@ -22,7 +22,8 @@ public:
 
 protected:
     explicit LiveDialog(int16_t id, WindowRef edit_window = nullptr);
-    void StandAside(); // for effects that show in the picture itself: in the lower right corner of its window
+    // For effects that show in the picture itself: in the lower right corner of its window, or beside a small picture.
+    void StandAside();
 
     // The settings have been changed by a control.
     virtual void Changed() {}

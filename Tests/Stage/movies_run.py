@@ -23,7 +23,7 @@ def save(kind, name, options=""):
 SCENARIO = (
     f'script "new_3 `walk` width {WIDTH} height {HEIGHT} resolution 144 width_unit 1 height_unit 1 resolution_unit 1 '
     'paper_color red 255 green 255 blue 255 movie 1 frames 2"\n'
-    'wait 1\nexpect pixel "Name the new movie:" 4 4 #2f2f33 within 40\nkey a with command\ntype "walk.frm"\nkey return\nitem "Three"\npicture new\nkey return\n'
+    'wait 1\nexpect pixel "New Movie" 4 4 #2f2f33 within 40\nkey a with command\ntype "walk.frm"\nkey return\nitem "Three"\npicture new\nkey return\n'
     + "key pageup\n".join(paint(colour) for colour in COLOURS)
     + f'click "Movie" 22 116\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
     # Onion skins: half of this frame, and a quarter of each of the two before.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 #include <vector>
 
 #include "Platform/Drawing/Regions.h"
@@ -33,13 +34,30 @@ struct {
     int offset_h = 0; // of the pane in the source
     int offset_v = 0;
     int mask_byte = 3;
-    Rect shown;                   // of the picture
+    Rect shown;                   // of the picture: what the effect works on
+    Rect seen;                    // of the document: that with what lies around it, as far as the pane has room
     std::vector<uint32_t> result; // the rows that the effect works on
     std::vector<uint32_t> pixels; // what the pane shows
 } state;
 
 int shown_width() { return RectWidthOf(state.shown); }
 int shown_height() { return RectHeightOf(state.shown); }
+int seen_width() { return RectWidthOf(state.seen); }
+int seen_height() { return RectHeightOf(state.seen); }
+
+// A place of the picture in the document.
+Rect in_document(Rect r) {
+    OffsetRect(&r, preview_p->offset_h, preview_p->offset_v);
+    return r;
+}
+
+// A stretch widened evenly to the room there is, within the page.
+std::pair<int, int> widened(int from, int to, int room, int page) {
+    const int first = std::min(0, from), last = std::max(page, to);
+    if (last - first <= room) return {first, last};
+    const int start = std::clamp(from - (room - (to - from)) / 2, first, last - room);
+    return {start, start + room};
+}
 
 // Keeps the pane within the source.
 void find_shown_part() {
@@ -49,13 +67,19 @@ void find_shown_part() {
     state.offset_v = std::clamp(state.offset_v, 0, RectHeightOf(state.source) - height);
     SetRect(&state.shown, 0, 0, width, height);
     OffsetRect(&state.shown, state.source.left + state.offset_h, state.source.top + state.offset_v);
+    state.seen = in_document(state.shown);
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    const auto [left, right] = widened(state.seen.left, state.seen.right, RectWidthOf(state.pane), doc->width);
+    const auto [top, bottom] = widened(state.seen.top, state.seen.bottom, RectHeightOf(state.pane), doc->height);
+    SetRect(&state.seen, left, top, right, bottom);
 }
 
 // Where it lies in the dialog: in the middle of the pane.
 Rect place_in_pane() {
-    const int left = state.pane.left + (RectWidthOf(state.pane) - shown_width()) / 2;
-    const int top = state.pane.top + (RectHeightOf(state.pane) - shown_height()) / 2;
-    return make_rect(top, left, top + shown_height(), left + shown_width());
+    const int left = state.pane.left + (RectWidthOf(state.pane) - seen_width()) / 2;
+    const int top = state.pane.top + (RectHeightOf(state.pane) - seen_height()) / 2;
+    return make_rect(top, left, top + seen_height(), left + seen_width());
 }
 
 // The mask that the user works on, when it is shown instead of the picture.
@@ -63,12 +87,6 @@ const mask_entry* selected_mask() {
     const canvas* doc = canvas::main_buffer;
     const mask_entry* entry = doc && !state.composited ? doc->get_selected_mask() : nullptr;
     return is_channel(entry) && entry->mask ? entry : nullptr;
-}
-
-// A place of the picture in the document.
-Rect in_document(Rect r) {
-    OffsetRect(&r, preview_p->offset_h, preview_p->offset_v);
-    return r;
 }
 
 void read_mask_row(const mask_entry& entry, int row, int col, int count, uint32_t* pixels) {
@@ -93,13 +111,12 @@ void read_mask_row(const mask_entry& entry, int row, int col, int count, uint32_
                                         false);
 }
 
-// The shown part of the picture, or of the document with all that lies over and under it.
-void read_source(std::vector<uint32_t>& pixels, bool composited) {
-    const Rect place = in_document(state.shown);
-    const int width = shown_width();
+// A part of the picture, given by its place in the document, or of the document with all that lies over and under it.
+void read_source(std::vector<uint32_t>& pixels, const Rect& place, bool composited) {
+    const int width = RectWidthOf(place);
     const mask_entry* mask = selected_mask();
     composite_start();
-    for (int i = 0; i < shown_height(); ++i) {
+    for (int i = 0; i < RectHeightOf(place); ++i) {
         uint32_t* row = &pixels[static_cast<size_t>(i) * width];
         if (mask) {
             if (state.mask_byte == 0)
@@ -111,7 +128,8 @@ void read_source(std::vector<uint32_t>& pixels, bool composited) {
             pb_get_composited_extended(canvas::main_buffer, static_cast<int16_t>(place.top + i), place.left,
                                        static_cast<int16_t>(width), row);
         } else {
-            preview_p->color_plane->pb_get_extended(state.shown.top + i, state.shown.left, width, row);
+            preview_p->color_plane->pb_get_extended(place.top - preview_p->offset_v + i,
+                                                    place.left - preview_p->offset_h, width, row);
         }
     }
 }
@@ -119,7 +137,17 @@ void read_source(std::vector<uint32_t>& pixels, bool composited) {
 void match_colors() {
     if (!prefs.color_management) return;
     uint32_t* pixels = state.pixels.data();
-    GetUmbraneCMM()->MatchPixelsPreview(pixels, pixels, shown_width() * shown_height());
+    GetUmbraneCMM()->MatchPixelsPreview(pixels, pixels, seen_width() * seen_height());
+}
+
+// The finished rows with what lies around them.
+void show_among_the_rest(const std::vector<uint32_t>& finished) {
+    const Rect place = in_document(state.shown);
+    if (place != state.seen) read_source(state.pixels, state.seen, true);
+    for (int y = 0; y < shown_height(); ++y)
+        std::copy_n(&finished[static_cast<size_t>(y) * shown_width()], shown_width(),
+                    &state.pixels[static_cast<size_t>(place.top - state.seen.top + y) * seen_width() + place.left -
+                                  state.seen.left]);
 }
 
 } // namespace
@@ -167,7 +195,7 @@ void preview_clip_rect(picture** p, Rect* r, bool whole) {
 uint32_t* preview_write_start() {
     if (!preview_p) return nullptr;
     find_shown_part();
-    read_source(state.result, state.composited);
+    read_source(state.result, in_document(state.shown), state.composited);
     return state.result.data();
 }
 
@@ -181,13 +209,15 @@ void preview_write_end(uint32_t* next_row, int16_t rows) {
     const int missing = std::max(0, shown_height() - rows);
     std::fill_n(next_row, static_cast<size_t>(missing) * shown_width(), kWhitePixel);
     if (state.composited || selected_mask()) {
-        state.pixels = state.result;
+        show_among_the_rest(state.result);
     } else {
         const Rect place = in_document(state.shown);
+        std::vector<uint32_t> finished(state.result.size());
         composite_start();
-        pb_get_composited_bitmap_preview(canvas::main_buffer, state.pixels.data(), static_cast<int16_t>(shown_height()),
+        pb_get_composited_bitmap_preview(canvas::main_buffer, finished.data(), static_cast<int16_t>(shown_height()),
                                          static_cast<int16_t>(shown_width()), &place, state.result.data(),
                                          state.modifies_mask, preview_p);
+        show_among_the_rest(finished);
     }
     match_colors();
 }
@@ -202,14 +232,14 @@ void draw_preview() {
         Look::fill(state.pane, kGrey);
         return;
     }
-    const Rect whole{0, 0, static_cast<int16_t>(shown_height()), static_cast<int16_t>(shown_width())};
+    const Rect whole{0, 0, static_cast<int16_t>(seen_height()), static_cast<int16_t>(seen_width())};
     const Rect place = place_in_pane();
     const Region around = Region(state.pane) - Region(place);
     for (const Rect& margin : around.rects())
         Look::fill(margin, Look::colours().well);
     PixMap map;
     map.baseAddr = reinterpret_cast<Ptr>(state.pixels.data());
-    map.rowBytes = 4 * shown_width();
+    map.rowBytes = 4 * seen_width();
     map.bounds = whole;
     map.pixelSize = 32;
     const PenGuard colors;
@@ -225,7 +255,7 @@ void preview_inval() {
 bool preview_get_pixel(Point where, uint32_t* pixel) {
     const Rect place = place_in_pane();
     if (!preview_p || !PtInRect(where, &place)) return false;
-    *pixel = state.pixels[static_cast<size_t>(where.v - place.top) * shown_width() + where.h - place.left];
+    *pixel = state.pixels[static_cast<size_t>(where.v - place.top) * seen_width() + where.h - place.left];
     return true;
 }
 
@@ -250,7 +280,7 @@ void preview_mouse_down(const EventRecord& event) {
         state.offset_v += before.v - now.v;
         before = now;
         find_shown_part();
-        read_source(state.pixels, true);
+        read_source(state.pixels, state.seen, true);
         match_colors();
         draw_preview();
     }

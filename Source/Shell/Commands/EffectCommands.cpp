@@ -22,21 +22,24 @@
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/autopainting/ColourMatch.h"
 
+// For effects that show in the picture itself, which tracing paper would hide. False when the user keeps it.
+static bool tracing_paper_is_off() {
+    if (!clone_source || !clone_tracing) return true;
+    constexpr int16_t kTurnItOff = 81, kGoOn = 1;
+    if (stop_alrt(kTurnItOff) != kGoOn) return false;
+    toggle_tracing_paper(true);
+    menu_update();
+    return true;
+}
+
 void CMDBrightnessContrast(const CMDParams& params) {
-    if (!params.mayRun) return;
-    // Tracing paper would hide the preview.
-    if (clone_source && clone_tracing) {
-        constexpr int16_t kTurnItOff = 81, kGoOn = 1;
-        if (stop_alrt(kTurnItOff) != kGoOn) return;
-        clone_tracing = false;
-        menu_update();
-        if (canvas::main_buffer) canvas::main_buffer->Invalidate();
-    }
+    if (!params.mayRun || !tracing_paper_is_off()) return;
     bc_selection(false, nullptr, nullptr);
     set_last_effect(CMDBrightnessContrast);
 }
 
 void CMDColorCorrection(const CMDParams&) {
+    if (!tracing_paper_is_off()) return;
     correct_colours();
     set_last_effect(CMDColorCorrection);
 }
@@ -52,6 +55,7 @@ void CMDAdjustSelectedColors(const CMDParams&) {
 }
 
 void CMDEqualize(const CMDParams&) {
+    if (!tracing_paper_is_off()) return;
     eq_selection();
     set_last_effect(CMDEqualize);
 }

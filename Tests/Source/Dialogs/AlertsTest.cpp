@@ -92,6 +92,21 @@ TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
     wk_start(PStr("next"));
     EXPECT_FALSE(test_abort());
     wk_done();
+
+    // A click on Stop does the same, one beside it nothing.
+    wk_start_heap(PStr("stopped"), false);
+    const DialogRef dialog = GetDialogFromWindow(FrontNonFloatingWindow());
+    int16_t left = 0, top = 0;
+    GetDialogPosition(dialog, &left, &top);
+    const Rect stop = ItemArea(dialog, 2);
+    Play(Kind::pointerDown, left + stop.left - 10, top + stop.top + 5);
+    Delay(2, nullptr);
+    EXPECT_FALSE(test_abort());
+    Play(Kind::pointerUp, left + stop.left - 10, top + stop.top + 5);
+    Play(Kind::pointerDown, left + stop.left + 10, top + stop.top + 5);
+    Delay(2, nullptr);
+    EXPECT_TRUE(test_abort());
+    wk_done();
 }
 
 TEST_F(Alerts, DialogsStandInTheMiddle) {
@@ -101,8 +116,9 @@ TEST_F(Alerts, DialogsStandInTheMiddle) {
     GetAvailableWindowPositioningBounds(nullptr, &screen);
     int16_t left = 0, top = 0;
     GetDialogPosition(dialog, &left, &top);
-    EXPECT_EQ(left, screen.left + (RectWidth(&screen) - 300) / 2);
-    EXPECT_EQ(top, screen.top + (RectHeight(&screen) - 96) * 25 / 100);
+    const Rect& own = GetDialogPort(dialog)->portRect;
+    EXPECT_EQ(left, screen.left + (RectWidth(&screen) - own.right) / 2);
+    EXPECT_EQ(top, screen.top + (RectHeight(&screen) - own.bottom) * 25 / 100);
     SetDialogPosition(dialog, -20, 0);
     GetDialogPosition(dialog, &left, &top);
     EXPECT_TRUE(left == 0 && top == GetMBarHeight());
