@@ -23,6 +23,12 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
+// Paint may have left the bounds wider than what is there until the program rests.
+static void measure(cruiser* item) {
+    for (cruiser* each : with_members(item))
+        if (auto* pixels = dynamic_cast<layer*>(each)) recompute_mask_bounds(pixels, false);
+}
+
 layer* Reshaping::Planes(picture& source) {
     return make_new_planes(source, NewBounds(source.bounds, source),
                            [&](const plane_work& work) { return Fill(&source, work); });
@@ -102,6 +108,7 @@ void fit_to_pixels(layer& item) {
 bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, Reshaping& reshaping, int16_t command,
                    int16_t title) {
     const WaitCursor wait;
+    std::ranges::for_each(items, measure);
     const auto apply_all = [&] {
         const ProgressScope progress(title);
         return std::ranges::all_of(items, [&](cruiser* item) { return reshaping.Apply(change, item); });
@@ -134,6 +141,7 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
 }
 
 Place centre_of_selected(canvas& doc) {
+    std::ranges::for_each(selected_floaters(), measure);
     if (!consists_of_shapes(doc.current_layer))
         return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
     Place sum{0, 0};

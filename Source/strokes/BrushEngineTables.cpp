@@ -37,6 +37,7 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeTokens.h"
 
 namespace {
 
@@ -221,7 +222,7 @@ void add_brush_functions(UmbraneGlobalFunctions& f) {
     f.start_undo_stroke_start = start_undo_stroke_start;
     f.output_point_update = output_point_update;
     f.finish_batch_draw = finish_batch_draw;
-    f.get_draw_style_brush_value = []() -> int16_t { return get_draw_style_brush_value(); };
+    f.get_draw_style_brush_value = []() -> int16_t { return stroke_is_straight(); };
 
     f.get_methods_category = get_methods_category;
     f.build_brush_notify_change = build_brush_notify_change;

@@ -16,6 +16,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -146,6 +147,9 @@ void flush(session_channel* channel, std::vector<BrushSavePnt>& points) {
 } // namespace
 
 std::optional<Fixed> played_page_angle;
+static std::optional<bool> played_straight;
+
+bool stroke_is_straight() { return played_straight.value_or(get_draw_style_brush_value()); }
 
 // Pens are held the same way however the page lies, so a brush that follows them paints otherwise on a turned one.
 static void rec_page_angle() {
@@ -316,6 +320,7 @@ bool play_point(playback_state& state, BrushSavePnt p) {
         draw_next_point(&p);
         return true;
     }
+    played_straight = p.time == kLineStartTime && p.wheel == 0 && p.pressure == kFull;
     if (!test_brush_buffers_allocated()) {
         stop_alert(kNoMemoryMessage);
         return false;
@@ -434,6 +439,7 @@ void stroke_end_playback(playback_state* state) {
     if (!state || !std::exchange(state->in_stroke, false)) return;
     if (!state->skip_stroke && !state->first_point_pending) draw_end();
     played_page_angle.reset();
+    played_straight.reset();
     if (locked_plugin_layer) pf_unlock(std::exchange(locked_plugin_layer, nullptr));
     BrushSubstitution::instance().switchToMain();
     return_ink_eraser_dab();

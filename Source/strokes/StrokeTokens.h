@@ -18,6 +18,8 @@ void flush_stroke_buffer_direct(struct session_channel* channel); // those of a 
 
 // How far the page was turned on which the stroke was painted that a script plays now, in radians.
 extern std::optional<Fixed> played_page_angle;
+// Whether the stroke that is painted now is a straight line, as the tool or the script that plays says.
+bool stroke_is_straight();
 
 // Ends a stroke that is being played, also when its script stops in the middle.
 void stroke_end_playback(playback_state* state);

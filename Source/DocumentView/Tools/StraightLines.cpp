@@ -62,13 +62,12 @@ void DrawMark(const DocEvent& e, Point p) {
 void PaintLineTo(const Fixed* end) {
     const double length = std::hypot(end[0] - 1.0 * rubberlast[0], end[1] - 1.0 * rubberlast[1]) / kFixedOne;
     if (length <= 0) return;
-    constexpr int32_t kStart = 1000;
     DrawPointProcessor& points = DrawPointProcessor::Instance();
-    BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kStart, .pressure = kFixedOne};
+    BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kLineStartTime, .pressure = kFixedOne};
     points.QueueFirst(p);
     p.x = end[0];
     p.y = end[1];
-    p.time = kStart + static_cast<int32_t>(length) + 1;
+    p.time = kLineStartTime + static_cast<int32_t>(length) + 1;
     points.QueueNext(p);
     points.DrawRemaining();
     draw_end();

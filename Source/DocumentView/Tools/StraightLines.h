@@ -6,6 +6,10 @@
 void external_set_draw_style_brush(bool straight); // whether the brush tools draw so
 extern Fixed rubberlast[2]; // where the last line ended, in picture coordinates; undo goes back to it
 
+// The first point's time tells a straight line from freehand strokes, whose times are those of the pen's samples. Some
+// brushes go another way along it.
+inline constexpr int32_t kLineStartTime = 1000;
+
 bool track_down_segmented(const DocEvent& e); // true when a line began
 void track_move_segmented(const DocEvent& e);
 void track_up_segmented(const DocEvent& e);
