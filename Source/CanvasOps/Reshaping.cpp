@@ -26,7 +26,7 @@
 // Paint may have left the bounds wider than what is there until the program rests.
 static void measure(cruiser* item) {
     for (cruiser* each : with_members(item))
-        if (auto* pixels = dynamic_cast<layer*>(each)) recompute_mask_bounds(pixels, false);
+        if (auto* pixels = dynamic_cast<layer*>(each)) recompute_mask_bounds(pixels, true);
 }
 
 layer* Reshaping::Planes(picture& source) {

@@ -3,6 +3,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/MaskedPixels.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <algorithm>
 #include <bit>
@@ -50,6 +51,7 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
             (*other.db)->pb_put(row, area.left, width, other.values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
+    if (p->kind == CruiserKind::LiquidInk) static_cast<liquid_ink_layer*>(p)->m2d_draw_R(&area); // its new edge
 }
 
 void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {

@@ -58,9 +58,6 @@ constexpr bar_control kBarControls[] = {
     {kFillColor, UpdateCategory::PBShapeFillColor, UpdateCategory::PBDefaultShapeFillColor}};
 
 bool draws_paths() { return ::draws_paths(CToolSelector::CurrentTool()); }
-bool draws_shapes() {
-    return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape;
-}
 
 uint32_t tool_flags_of(ShapeAttribute which) {
     return which == kHasFill ? shapes_prefs::kOpenFilled | shapes_prefs::kClosedFilled
@@ -250,8 +247,12 @@ void UpdateShapePB() {
     if (any) update_bool_dispatcher(UpdateCategory::ShapeFill, values.number[kHasFill], false);
 }
 
+bool draws_shapes() {
+    return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape;
+}
+
 void begin_shapes_with_current_colour() {
-    if (!shape_defaults || !draws_shapes()) return;
+    if (!shape_defaults) return;
     if (!colour_of_shapes) colour_of_shapes = shape_defaults->stroke_color; // as they were stored, with the colours
     if (colour_of_shapes == fore_rgb_color) return;
     colour_of_shapes = fore_rgb_color;

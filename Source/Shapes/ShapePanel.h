@@ -10,7 +10,8 @@ int32_t current_shape_value(ShapeAttribute which);
 void set_pb_shape_value(ShapeAttribute which, int32_t value);
 void set_pb_shape_default(ShapeAttribute which, int32_t value);
 void UpdateShapePB();                    // after the selection has changed
-void begin_shapes_with_current_colour(); // when it is another than the last time that a drawing tool was taken
+bool draws_shapes();                     // the current tool
+void begin_shapes_with_current_colour(); // when it is another than the last time that shapes were begun
 void ResetShapePB();
 void show_in_layer_controls(const shape_values& values, attribute_set which);
 

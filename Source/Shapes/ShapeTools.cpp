@@ -57,7 +57,10 @@ void convert_point_down(const DocEvent& e) {
 
 // With the option key they are the dropper, and with the command key they pick points.
 class CShapeTool : public CTool {
-    bool ChangePaletteState() override { return begin_shapes_with_current_colour(), UpdateShapePB(), true; }
+    bool ChangePaletteState() override {
+        if (draws_shapes()) begin_shapes_with_current_colour();
+        return UpdateShapePB(), true;
+    }
     void OnMouseDown(const DocEvent& e) override {
         if (DropperDownIfOptionKey(e)) return;
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);

@@ -123,8 +123,9 @@ void liquid_ink_layer::DrawPart(const Rect& area, const CEmap* light) {
 
 void liquid_ink_layer::m2d_draw_R(const Rect* r) {
     const Rect all = whole();
-    Rect area;
-    if (!SectRect(r ? r : &all, &all, &area)) return;
+    Rect area = r ? *r : all;
+    if (r) --area.left, --area.top; // a pixel looks by the ink to the right and below, too
+    if (!SectRect(&area, &all, &area)) return;
     canvas* doc = canvas::main_buffer;
     const CEmap* light = doc && parameters.amount > 0 ? &lighting_of(doc) : nullptr;
     for (int row = area.top / kTileSide; row * kTileSide < area.bottom; ++row)

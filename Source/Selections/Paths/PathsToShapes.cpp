@@ -21,6 +21,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shapes/ShapePanel.h"
 
 namespace {
 
@@ -93,6 +94,7 @@ void convert_frisket_q_to_shapes(queue* paths, canvas* doc) {
 
 void convert_friskets_to_shapes() {
     canvas* doc = canvas::main_buffer;
+    begin_shapes_with_current_colour();
     const std::vector<shape*> shapes = doc ? shapes_of_selection(doc) : std::vector<shape*>();
     if (shapes.empty()) return;
     {
