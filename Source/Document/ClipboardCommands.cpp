@@ -8,7 +8,9 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -102,9 +104,9 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     made->mask_inverted = from && from->mask_inverted;
     made->opacity = from ? from->opacity : UINT16_MAX;
     made->depth_method = from ? from->depth_method : int16_t{made->depth_plane.valid()};
-    // What a mask hides is not copied.
-    if (from && from->kind == CruiserKind::Layer && from->layer_mask && from->layer_mask->enabled &&
-        copy_layer_mask(selected.source, made, made->bounds)) {
+    // What a mask hides is not copied. Wet layers make their pixels anew, so that they keep the mask.
+    if (from && mask_in_force(from) && copy_layer_mask(selected.source, made, made->bounds) &&
+        from->kind == CruiserKind::Layer) {
         apply_layer_mask(made);
         dispose_layer_mask(made);
     }
@@ -201,16 +203,36 @@ bool has_relief(const cruiser* item) {
 
 void show_relief(canvas* doc) { doc->impasto_shown = create_impasto(doc) || doc->impasto_shown; }
 
+// Relief goes with the paint that a mask hides.
+void level_under_mask(const layer_mask& mask, const Rect& shown, canvas& doc) {
+    constexpr int32_t kLevel = kNeutralDepth & kColourBits;
+    std::vector<uint32_t> depth(doc.width);
+    std::vector<uint8_t> values(doc.width);
+    for (int row = 0; row < doc.height; ++row) {
+        read_mask_span(mask, {false, shown.top + row, shown.left, doc.width}, values.data());
+        doc.depth_plane->pb_get(row, 0, doc.width, depth.data());
+        for (int x = 0; x < doc.width; ++x) {
+            const int32_t above = static_cast<int32_t>(depth[x] & kColourBits) - kLevel;
+            depth[x] = (depth[x] & ~kColourBits) | static_cast<uint32_t>(kLevel + above * int64_t{values[x]} / 255);
+        }
+        doc.depth_plane->pb_put(row, 0, doc.width, depth.data());
+    }
+}
+
 // The layer's transparency becomes the selection's bytes.
 void copy_onto_paper(layer& item, canvas& doc) {
     const Rect own = own_rect(item, item.bounds);
+    const layer_mask* mask = mask_in_force(&item);
     const ProgressScope progress(66);
     const bool masks = std::exchange(item.selection_masks, false);
     float_combine_setup(&item, false);
     item.selection_masks = masks;
     std::vector<uint32_t> from(doc.width), to(doc.width);
     for (int row = 0; row < doc.height; ++row) {
-        item.color_plane->pb_get_extended(own.top + row, own.left, doc.width, from.data());
+        if (mask)
+            read_shown(item, {false, item.bounds.top + row, item.bounds.left, doc.width}, from.data());
+        else
+            item.color_plane->pb_get_extended(own.top + row, own.left, doc.width, from.data());
         std::ranges::fill(to, doc.paper_color);
         combine_row(to.data(), from.data(), doc.width, own.left, own.top + row);
         for (int x = 0; x < doc.width; ++x)
@@ -218,14 +240,17 @@ void copy_onto_paper(layer& item, canvas& doc) {
         doc.color_plane->pb_put(row, 0, doc.width, to.data());
         wk_fraction(static_cast<double>(row) / doc.height, false);
     }
-    if (item.kind == CruiserKind::Layer && item.digital_wet && assure_plane(doc, &picture::digital_wet_plane, item)) {
+    if (!mask && item.kind == CruiserKind::Layer && item.digital_wet &&
+        assure_plane(doc, &picture::digital_wet_plane, item)) {
         copy_plane_area(item.digital_wet_plane, own, doc.digital_wet_plane, {});
         doc.digital_wet = new DigitalWet(*item.digital_wet);
         doc.digital_wet->SetWetRect(&doc);
     }
     if (!has_relief(&item)) return;
     show_relief(&doc);
-    if (doc.depth_plane.valid()) copy_plane_area(item.depth_plane, own, doc.depth_plane, {});
+    if (!doc.depth_plane.valid()) return;
+    copy_plane_area(item.depth_plane, own, doc.depth_plane, {});
+    if (mask) level_under_mask(*mask, item.bounds, doc);
 }
 
 void clear_current() { clear(UmbrEditArea::GetCurrent(), true); }

@@ -40,8 +40,7 @@ PicHandle PictureOfClipboard() {
     std::vector<uint32_t> pixels(static_cast<size_t>(height) * width, new_picture.paper_color), row(width);
     float_combine_setup(item, false);
     for (int y = 0; y < height; ++y) {
-        const Span own{false, item->bounds.top - item->offset_v + y, item->bounds.left - item->offset_h, width};
-        read_wet_combined(item, own, row.data());
+        read_shown(*item, {false, item->bounds.top + y, item->bounds.left, width}, row.data());
         uint32_t* out = &pixels[static_cast<size_t>(y) * width];
         const bool masked = item->mask_on && !item->mask_inverted;
         const std::vector<uint32_t> seen = row;

@@ -46,9 +46,12 @@ UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef window) {
     return found == Areas().end() ? nullptr : found->second;
 }
 
+// Of windows that cover each other the front one counts.
 UmbrEditArea* UmbrEditArea::GetFromPoint(Point global) {
-    for (const auto& [window, area] : Areas()) {
+    for (WindowRef window = FrontWindow(); window; window = GetNextWindow(window)) {
+        UmbrEditArea* area = GetFromWindow(window);
         Rect content;
+        if (!area || !IsWindowVisible(window)) continue;
         GetWindowBounds(window, kWindowContentRgn, &content);
         if (PtInRect(global, &content)) return area;
     }

@@ -223,6 +223,11 @@ void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels) {
     apply_mask(pixels, mask_bytes, at.count);
 }
 
+void read_shown(layer& item, const Span& at, uint32_t* out) {
+    read_wet_combined(&item, at.moved(-item.offset_h, -item.offset_v), out);
+    if (const layer_mask* mask = mask_in_force(&item)) mask_span(*mask, at, out);
+}
+
 bool composite_init() {
     // Two pixels more than a span, for the neighbours that lighting reads.
     constexpr size_t kSpan = kLongestSpan + 2;
