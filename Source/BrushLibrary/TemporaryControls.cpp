@@ -99,7 +99,10 @@ void UpdateBrushPropBar() {
         row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain,
                        UpdateCategory::BrushGrain);
     subst_controls_on = false;
-    if (reset) reset->translate(row.x - reset->draw_rect.left, 0);
+    if (reset) {
+        reset->translate(row.x - reset->draw_rect.left, 0);
+        state->controls.PushBack(state->controls.Remove(reset));
+    }
 
     Rect all;
     InvalWindowRect(bar->window, GetWindowPortBounds(bar->window, &all));

@@ -1,4 +1,5 @@
 // What the toolbox runs, and the property bars of the tools for viewing and of those with a brush of their own.
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/EditArea.h"
@@ -8,6 +9,10 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/Buttons.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/DocumentMenus.h"
 
 using namespace Tessary::Umbrane::Framework;
@@ -31,12 +36,45 @@ auto EdgeOf(int16_t tool, const char* source) {
     };
 }
 
+// The button of the tool in hand, which has its sign and its name.
+const rect_rb_icon_object* ToolButton() {
+    const palette* toolbox = CPaletteMgr::GetAt(PaletteNumber::Tools);
+    for (palette_obj* control : toolbox ? toolbox->controls.Items() : std::vector<palette_obj*>())
+        if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(control); icon && icon->selected) return icon;
+    return nullptr;
+}
+
+constexpr int kHeadingMargin = 12, kSign = 18, kSignAndGap = kSign + 6;
+
+void DrawToolHeading(const quickdraw_rect_object* area) {
+    const rect_rb_icon_object* button = ToolButton();
+    if (!button) return;
+    const Rect& all = area->hit_rect;
+    draw_icon(button->picture, make_rect(all.top, kHeadingMargin, all.bottom, kHeadingMargin + kSign),
+              Look::colours().text);
+    draw_value(button->name, make_rect(all.top, kHeadingMargin + kSignAndGap, all.bottom, all.right));
+}
+
 } // namespace
+
+void show_tool_heading() {
+    constexpr int16_t kChosenBrush = 1, kToolName = 2; // states of that palette
+    palette* heading = CPaletteMgr::GetAt(PaletteNumber::Brushes);
+    palette_state* name = heading ? heading->find_state(kToolName) : nullptr;
+    const rect_rb_icon_object* button = ToolButton();
+    if (!name || !button) return;
+    const int16_t tool = CToolSelector::CurrentTool();
+    const bool paintsWithBrush = tool == ToolNumber::Brush || tool == ToolNumber::Cloner;
+    name->width = static_cast<int16_t>(2 * kHeadingMargin + kSignAndGap + label_width(button->name));
+    change_palette_state(heading, paintsWithBrush ? kChosenBrush : kToolName, false);
+    adjust_docking_windows();
+}
 
 void add_view_controls(ControlTables& t) {
     t.choice("Set Tool", set_tool_toolbox);
     t.choice("Set BL Tool", set_tool_toolbox);
     t.doubleClick("Tool", tool_double_click);
+    t.draw("Current Tool", [](const quickdraw_rect_object* area, const Rect&) { DrawToolHeading(area); });
     t.special("Set Clone Source", [](const ControlCall& call) { choose_clone_source(call.item); });
 
     t.choice("Set Brush Draw Style", [](int16_t choice) { external_set_draw_style_brush(choice == 0); });

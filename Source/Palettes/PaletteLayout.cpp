@@ -187,7 +187,9 @@ void rebuild_palette_layout_menu() {
     while (CountMenuItems(palette_layout_menu) >= first_pal_layout_menu_id)
         DeleteMenuItem(palette_layout_menu, static_cast<int16_t>(CountMenuItems(palette_layout_menu)));
     layouts_in_menu.clear();
-    for (const auto& [id, name] : saved_layouts()) {
+    const std::vector<SavedLayout> layouts = saved_layouts();
+    if (!layouts.empty()) AppendMenu(palette_layout_menu, PStr("(-"));
+    for (const auto& [id, name] : layouts) {
         layouts_in_menu.push_back(id);
         // Each runs the command of the item before the first, which tells them apart by their number.
         const auto item = static_cast<MenuItemIndex>(AppendMenuItemText(palette_layout_menu, PStr(name)));

@@ -41,7 +41,7 @@ void adjust_docking_windows() {
     int left = screen.left;
     if (const palette* brushes = CPaletteMgr::GetAt(PaletteNumber::Brushes)) {
         MoveWindow(brushes->window, screen.left, screen.top, false);
-        if (is_palette_visible(brushes)) left += brushes->width;
+        if (is_palette_visible(brushes)) left += RectWidthOf(palette_bounds(brushes));
     }
     if (const palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls)) {
         MoveWindow(bar->window, static_cast<int16_t>(left), screen.top, false);

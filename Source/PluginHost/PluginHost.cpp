@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Host/Host.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/Progress.h"
@@ -12,13 +11,12 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Eps/EpsPlugin.h"
-#include "Source/FileIO/Frames/VideoCapture.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuTable.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/SharedMenus.h"
 
@@ -28,10 +26,8 @@
 
 namespace {
 
-enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing, kCamera, kHalfCamera };
+enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing };
 constexpr int16_t kLosesOpacity = 780;
-const std::string kImportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A1",
-                  kExportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A2";
 
 std::vector<plugin_record*>& sPlugins() {
     static std::vector<plugin_record*> all;
@@ -48,7 +44,6 @@ std::vector<Filter> filter_list;
 
 struct FileFormat {
     plugin_record* plugin;
-    std::string name;
     OSType type;
 };
 std::vector<FileFormat> acquire_list, export_list, paste_handlers;
@@ -117,16 +112,6 @@ std::string_view ClipboardText() {
             static_cast<size_t>(GetHandleSize(private_scrap_handle))};
 }
 
-void Append(const std::string& guid, const std::string& title) {
-    Str255 text;
-    SetPascal(text, title);
-    if (const MenuRef menu = GetMenuInfo(guid).menu) AppendMenu(menu, text);
-}
-
-bool IsMenu(int16_t id, const std::string& guid) {
-    return GetMenuHandle(id) && GetMenuHandle(id) == GetMenuInfo(guid).menu;
-}
-
 } // namespace
 
 AI_Integrated_Plugin::AI_Integrated_Plugin(Entry entry) : plugin_record(entry) { sPlugins().push_back(this); }
@@ -168,9 +153,8 @@ void plugin_record::Unload() {
 AIErr zelkAddFilter(plugin_record* plugin, int16_t menu) { return filter_list.push_back({plugin, menu}), 0; }
 
 AIErr zelkAddFileFormat(plugin_record* plugin, const std::string& name, OSType type, int32_t options) {
-    if (options & kFormatRead)
-        (options & kFormatOfClipboard ? paste_handlers : acquire_list).push_back({plugin, name, type});
-    if (options & kFormatExport) export_list.push_back({plugin, name, type});
+    if (options & kFormatRead) (options & kFormatOfClipboard ? paste_handlers : acquire_list).push_back({plugin, type});
+    if (options & kFormatExport) export_list.push_back({plugin, type});
     return 0;
 }
 
@@ -194,13 +178,6 @@ void shutdown_plugins() {
 
 void after_install_plugins() {
     if (const MenuRef kinds = GetMenuHandle(MenuIDPFloaters)) set_menu_items_rec_info_pfloater(kinds);
-    for (const FileFormat& format : acquire_list)
-        Append(kImportMenu, format.name);
-    for (const FileFormat& format : export_list)
-        Append(kExportMenu, format.name);
-    if (CurrentHost().HasCamera())
-        for (const int16_t title : {kCamera, kHalfCamera})
-            Append(kImportMenu, message_text(title));
 }
 
 void invoke_AIplugin_filter(int16_t item, int16_t menu) {
@@ -220,15 +197,9 @@ void invoke_plugin(PluginKind kind, int16_t item, int16_t menu) {
     if (kind == PluginKind::exporter && index < export_list.size()) Export(export_list[index]);
 }
 
-bool choose_plugin_item(int16_t menu, int16_t item) {
-    const bool imports = IsMenu(menu, kImportMenu);
-    if (!imports && !IsMenu(menu, kExportMenu)) return false;
-    if (const int camera = item - static_cast<int>(acquire_list.size()); imports && camera > 0)
-        CMDGrabVideo(camera);
-    else
-        invoke_plugin(imports ? PluginKind::acquire : PluginKind::exporter, item, 0);
-    return true;
-}
+// Shapes in EPS files are the only format.
+void CMDImportShapes(const CMDParams&) { invoke_plugin(PluginKind::acquire, 1, 0); }
+void CMDExportShapes(const CMDParams&) { invoke_plugin(PluginKind::exporter, 1, 0); }
 
 bool clipboard_has_drawing() { return ClipboardText().starts_with("%!PS"); }
 

@@ -59,15 +59,13 @@ AIErr zelkAddFilter(plugin_record* plugin, int16_t menu);
 
 void before_install_plugins(); // empties the lists of what plug-ins bring
 void install_plugins();        // starts them all
-void after_install_plugins();  // lists their formats and the camera under Import and Export
+void after_install_plugins();  // names the kinds of layers that they bring in their menu
 void shutdown_plugins();
 
 // Items count from 1; only filters have a menu.
 enum class PluginKind { acquire, exporter, filter };
 void invoke_plugin(PluginKind kind, int16_t item, int16_t menu);
 void invoke_AIplugin_filter(int16_t item, int16_t menu);
-// False for the items of other menus than Import and Export.
-bool choose_plugin_item(int16_t menu, int16_t item);
 
 bool clipboard_has_drawing(); // as PostScript text
 // Gives that to the reader of the type; it goes into the current document or, without one, into a new one.

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Host/Host.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -124,6 +125,14 @@ void finish_application_menu() {
 
 int16_t item_count(MenuRef menu) { return menu ? static_cast<int16_t>(CountMenuItems(menu)) : int16_t{0}; }
 
+void leave_out_camera() {
+    constexpr std::string_view kPictures[] = {"A58BDC34-0454-5659-BC82-824A43666348",
+                                              "58C6B6FD-362F-5C4F-BCDE-BBB3D14B73FA"};
+    for (int16_t item = item_count(file_menu); item > 0; --item)
+        if (const std::string* guid = GetMenuItemGuid(file_menu, item); guid && std::ranges::count(kPictures, *guid))
+            DeleteMenuItem(file_menu, item);
+}
+
 // --- Choices of menus without commands
 
 void zoom_by(Fixed numerator, Fixed denominator) {
@@ -171,8 +180,6 @@ void choose_other(MenuID id, int16_t item) {
         open_stroke_resource(item, true);
     } else if (id == GetMenuInfo(kTemplatesMenu).id) {
         open_template_file_from_menu(item);
-    } else {
-        choose_plugin_item(id, item);
     }
 }
 
@@ -196,6 +203,7 @@ void load_menus() {
     after_install_plugins();
 
     file_menu = GetMenuInfo(kFileMenu).menu;
+    if (!CurrentHost().HasCamera()) leave_out_camera();
     add_recent_documents_list_to_menu();
     first_window_on_menu = static_cast<int16_t>(item_count(GetMenuInfo(kWindowMenu).menu) + 2);
     interface_palettes_menu = GetMenuInfo(kPalettesMenu).menu;

@@ -213,7 +213,10 @@ bool CWorkspaceManager::SelectWorkspaceByName(const std::string& name) {
 void CWorkspaceManager::Initialize(MenuRef menu) {
     CWorkspaceManager& manager = *GetInstance();
     manager.menu = menu;
-    if (menu) manager.baseItem = CountMenuItems(menu);
+    if (menu) {
+        AppendMenu(menu, PStr("(-"));
+        manager.baseItem = CountMenuItems(menu);
+    }
     manager.BuildMenu();
 }
 

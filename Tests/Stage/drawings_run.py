@@ -39,14 +39,14 @@ PIXELS = {(20, 200): "ff0000", (60, 160): "ffffff", (180, 160): "00ff00", (180, 
 
 
 def take(name, answer="", margin=0):
-    return (f'menu "File" "Import" "Shapes in EPS File…"\ntype "{name}"\nkey return\n{answer}key b\npicture {name}\n'
+    return (f'menu "File" "Import Shapes…"\ntype "{name}"\nkey return\n{answer}key b\npicture {name}\n'
             + "".join(f"expect pixel page {x + margin} {y + margin} #{colour} within 2\n" for (x, y), colour in PIXELS.items()))
 
 
 SCENARIO = (take("in.eps", 'item "Steps"\n')
-            + 'menu "File" "Export" "Shapes in EPS File…"\nkey a with command\ntype "out.eps"\nkey return\n'
+            + 'menu "File" "Export Shapes…"\nkey a with command\ntype "out.eps"\nkey return\n'
             + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)
-            + 'discard\nmenu "File" "Import" "Shapes in EPS File…"\ntype "plain.eps"\nkey return\nkey b\n'
+            + 'discard\nmenu "File" "Import Shapes…"\ntype "plain.eps"\nkey return\nkey b\n'
             + "".join(f"expect pixel page {place} #{colour} within 2\n"
                       for place, colour in {"15 15": "ff0000", "35 35": "808080", "60 55": "ff0000", "60 100": "0000ff"}.items())
             + "discard\n")

@@ -147,6 +147,7 @@ void new_mode(int16_t id) {
         update_short_dispatcher(UpdateCategory::ToolboxChoice, kShapeSelectionPlace, false);
     else if (place != std::end(kToolbox))
         update_short_dispatcher(UpdateCategory::ToolboxChoice, static_cast<int16_t>(place - kToolbox), false);
+    show_tool_heading();
     if (area) end_path_with_its_tool(before, now);
     display_brush_caution_icon();
     if (pathsChanged) inval_frisket_commands();

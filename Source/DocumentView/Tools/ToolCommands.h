@@ -18,6 +18,7 @@ inline bool shows_control_points(int16_t id) {
 }
 void show_controls_of(int16_t tool); // in the property bar
 void show_layer_adjuster_state();    // in the property bar, while that tool is current
+void show_tool_heading();            // the property bar's left end: the brush, or the name of a tool without
 void rec_new_mode(int16_t id);
 void rec_subtool(int16_t id, int16_t index);
 

@@ -72,7 +72,7 @@ void CMDToggleCustomPalette(const CMDParams& params) {
 }
 
 void CMDCleanUpPalettes(const CMDParams& params) {
-    cleanup_palettes(static_cast<int16_t>(params.menuItem - first_pal_layout_menu_id + 1));
+    cleanup_palettes(static_cast<int16_t>(params.menuItem - first_pal_layout_menu_id));
 }
 
 void CMDStandardColors(const CMDParams&) { prefs.flags &= ~prefs_record::kColourLayout; }

@@ -67,10 +67,10 @@ MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
 
 // Stored workspaces, shortcuts, palettes and scripts rely on these.
 TEST_F(Commands, KeepTheirRowsNumbersAndTitles) {
-    EXPECT_EQ(CommandRows().size(), 526);
-    EXPECT_EQ(DistinctGuids(CommandRows()), 526);
-    EXPECT_EQ(TitleRows().size(), 565);
-    EXPECT_EQ(DistinctGuids(TitleRows()), 565);
+    EXPECT_EQ(CommandRows().size(), 528);
+    EXPECT_EQ(DistinctGuids(CommandRows()), 528);
+    EXPECT_EQ(TitleRows().size(), 564);
+    EXPECT_EQ(DistinctGuids(TitleRows()), 564);
     std::set<uint32_t> numbers;
     for (const UIITEM_DATA& row : CommandRows()) {
         if (row.id != kNoCommandNumber) numbers.insert(row.id);
