@@ -186,7 +186,8 @@ void scrollBar(const Rect& area, const Rect& thumb, const State& state, int pres
     if (!state.active || EmptyRect(&thumb)) return;
     const bool upright = RectHeightOf(area) > RectWidthOf(area);
     const uint32_t ground = mix(c.panel, c.quiet, pressedPart != 0 ? 190 : state.hover ? 150 : 110);
-    const Rect knob = upright ? inset(thumb, 4, 1) : inset(thumb, 1, 4);
+    const int across = upright ? RectWidthOf(thumb) : RectHeightOf(thumb), side = std::max(1, (across - 7) / 2);
+    const Rect knob = upright ? inset(thumb, side, 1) : inset(thumb, 1, side);
     roundRect(knob, std::min(RectWidthOf(knob), RectHeightOf(knob)) / 2.0f, ground);
 }
 
@@ -233,7 +234,7 @@ void tab(const Rect& area, std::string_view title, const State& state, const Typ
 void growBox(const Rect& area) {
     Surface surface;
     const float right = area.right - 3, bottom = area.bottom - 3;
-    for (int step = 3; step <= 9; step += 3) {
+    for (int step = 3; step <= std::min(9, RectWidthOf(area) - 2); step += 3) {
         surface.paintShape(area, mix(colours().panel, colours().quiet, 150),
                            Stroke{right - step, bottom, right, bottom - step, 1});
     }

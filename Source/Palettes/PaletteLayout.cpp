@@ -105,11 +105,11 @@ void palette_grow_box_hit(palette* p, const EventRecord& event) {
 void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool freeWidth) {
     constexpr int kWidestCards = 270, kWidest = 16000;
     if (!(p->flags & PaletteFlag::ScoreCards)) return; // others never grow beyond their controls
-    const int width = p->width, height = p->height, around = 2 + window_scroll_bar_width;
+    const int width = p->width, height = p->height, around = 1 + kCardStrip;
     const CardMetrics metrics = score_card_list_metrics(p);
     const int down = std::max(0, score_card_get_max_grow(p).screen_down);
-    const int lowest = card ? height - card->content_height + card->min_content_height
-                            : std::min(height, window_scroll_bar_height + 16);
+    const int lowest =
+        card ? height - card->content_height + card->min_content_height : std::min(height, kGrowBoxHeight + 16);
     const int tallest = height + (card ? down : std::clamp(metrics.total - metrics.visible, 0, down));
     const bool fixed = card && !freeWidth;
     const int narrowest = fixed ? width : score_card_object::kWidth + around;

@@ -19,6 +19,9 @@ void OnPaletteVisibilityChange(palette* p, bool visible); // tells its controls
 // --- Size
 
 inline int16_t get_property_bar_width() { return 900; } // at least
+// Right of cards, with the gap: as wide as the margin at the screen's edge, where the scroll bar stands while there is
+// something to scroll. At its end is the grow box.
+inline constexpr int kCardStrip = 8, kGrowBoxHeight = 15;
 void resize_palette(palette* p, int dv, int dh);
 void palette_grow_box_hit(palette* p, const EventRecord& event);
 // With a card, that takes the change of height.

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
+#include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -10,7 +11,6 @@
 #include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
 
 uint32_t window_background_color = 0x1F1F21;
 OwnedHandle palette_background;
@@ -194,8 +194,8 @@ void palette_get_content_rect(const palette* p, Rect& content) {
     GetWindowPortBounds(p->window, &content);
     if (!(p->flags & PaletteFlag::ScoreCards)) return;
     content.left += 1;
-    content.right -= 1 + window_scroll_bar_width;
-    if (p->flags & PaletteFlag::BottomStrip) content.bottom -= window_scroll_bar_height;
+    content.right -= kCardStrip;
+    if (p->flags & PaletteFlag::BottomStrip) content.bottom -= kGrowBoxHeight;
 }
 
 void background_fill(Handle pic, int16_t top, int16_t left) {
@@ -252,7 +252,7 @@ void DrawFrame(palette& p, const Rect& area, const Rect& content) {
     for (const Rect& margin : outside.rects())
         Look::fill(margin, colours.ground);
     if (p.flags & PaletteFlag::GrowBox)
-        Look::growBox(make_rect(port.bottom - window_scroll_bar_height, content.right + 1, port.bottom, port.right));
+        Look::growBox(make_rect(port.bottom - kGrowBoxHeight, content.right + 1, port.bottom, port.right));
 }
 
 } // namespace

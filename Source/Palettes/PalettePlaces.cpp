@@ -25,8 +25,8 @@ void DockOrFloat(palette* p, const Rect& screen) {
         return MoveWindow(p->window, content.left, content.top, false);
     }
     ChangeWindowAttributes(p->window, kWindowNoShadowAttribute, kWindowCloseBoxAttribute);
-    MoveWindow(p->window, static_cast<int16_t>(screen.right - 1 - p->width),
-               static_cast<int16_t>(screen.top + kDockTop), false);
+    MoveWindow(p->window, static_cast<int16_t>(screen.right - p->width), static_cast<int16_t>(screen.top + kDockTop),
+               false);
 }
 
 } // namespace
@@ -55,7 +55,7 @@ Point default_palette_place(const palette* p) {
     const Rect screen = Monitors::instance().getMain(false);
     const bool tools = p->number == PaletteNumber::Tools;
     Point place;
-    SetPt(&place, tools ? screen.left + kMargin : screen.right - 2 * (p->width + inter_window_h_gap) - kMargin,
+    SetPt(&place, tools ? screen.left + kMargin : screen.right - 2 * p->width,
           screen.top + kDockTop + palette_top_structure_height);
     return place;
 }
@@ -65,14 +65,13 @@ static bool stands_in_column(const palette* p) {
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p);
     return (p->flags & PaletteFlag::ScoreCards) && !is_docked(p) && bounds.top == first.v && bounds.left <= first.h &&
-           (first.h - bounds.left) % (p->width + inter_window_h_gap) == 0;
+           (first.h - bounds.left) % p->width == 0;
 }
 
 void take_free_column(palette* p) {
     constexpr int kRoomForColumns = 1400; // on narrower screens one palette takes the other's place
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
-    const int pitch = p->width + inter_window_h_gap;
     if (!stands_in_column(p)) return;
     if (RectWidthOf(screen) < kRoomForColumns) {
         for (palette* other : all_palettes()) {
@@ -83,7 +82,7 @@ void take_free_column(palette* p) {
         return MoveWindow(p->window, first.h, first.v, false);
     }
     const int leftmost = screen.left + palette_margins().left;
-    for (int left = first.h; left >= leftmost; left -= pitch) {
+    for (int left = first.h; left >= leftmost; left -= p->width) {
         const Rect column = offset_rect(bounds, left - bounds.left, 0);
         const auto covers = [&](const palette* other) {
             return other != p && is_palette_visible(other) && rects_overlap(palette_bounds(other), column);

@@ -215,8 +215,7 @@ void size_palette(palette* p, int width, int height) {
 void palette_mouse_down(palette* p, const EventRecord& event) {
     Rect port;
     ClipRect(GetWindowPortBounds(p->window, &port));
-    const Rect growBox = make_rect(port.bottom - window_scroll_bar_height, port.right - window_scroll_bar_width,
-                                   port.bottom, port.right);
+    const Rect growBox = make_rect(port.bottom - kGrowBoxHeight, port.right - kCardStrip, port.bottom, port.right);
     if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
     CQuickGuide::instance().SetActive(find_score_card(p->window, event.where), p->number);
     const bool cards = p->flags & PaletteFlag::ScoreCards;

@@ -162,8 +162,7 @@ palette* create_empty_score_card_palette(const Rect& bounds, int16_t number) {
 }
 
 palette* build_new_score_card_palette(int16_t number, std::span<const saved_score_card> cards) {
-    const Rect bounds =
-        make_rect(0, 0, score_card_object::kHeaderHeight, score_card_object::kWidth + 2 + window_scroll_bar_width);
+    const Rect bounds = make_rect(0, 0, score_card_object::kHeaderHeight, score_card_object::kWidth + 1 + kCardStrip);
     palette* p =
         CPaletteMgr::GetAt(number) ? CPaletteMgr::GetAt(number) : create_empty_score_card_palette(bounds, number);
     if (!p) return nullptr;
@@ -349,7 +348,7 @@ void score_card_redo_scroll_bar(palette* p, bool adjust) {
     scroll_bar_object* bar = p->flags & PaletteFlag::ScrollBar ? score_card_get_main_scroll_bar(p) : nullptr;
     if (!bar) return;
     const Rect content = ContentOf(p);
-    const int foot = p->flags & PaletteFlag::GrowBox ? window_scroll_bar_height : 0;
+    const int foot = p->flags & PaletteFlag::GrowBox ? kGrowBoxHeight : 0;
     bar->draw_rect = bar->hit_rect = make_rect(0, content.right + 1, content.bottom - foot, p->width);
     bar->place_control();
     if (adjust) score_card_new_scroll_offset(p, p->scroll_offset);

@@ -19,7 +19,7 @@ def farthest(a, b):
 
 def check_poster(folder):
     """The file looks as the window did, for the decoder and when it is opened again."""
-    page = "-vf", "crop=600:760:227:107"
+    page = "-vf", "crop=600:760:240:107"
     shown = decoded(f"{folder}/poster.png", *page)
     assert farthest(shown, decoded(f"{folder}/user/Documents/poster.psd")) <= 3
     assert farthest(shown, decoded(f"{folder}/opened.png", *page)) <= 3
