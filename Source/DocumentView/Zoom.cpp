@@ -8,6 +8,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/Display/TurningView.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
@@ -21,6 +22,7 @@
 #include "Source/Shell/StartUp.h"
 
 #include <numbers>
+#include <optional>
 
 int16_t zoom_index = 11;
 Fixed fRotationAngle = 0;
@@ -355,6 +357,7 @@ void rotate_page_hit(const DocEvent& e) {
     if (grasped.x == 0 && grasped.y == 0) return;
     const uint32_t began = TickCount();
     Point now = start;
+    std::optional<TurningView> turning;
     for (;;) {
         MouseTrackingResult result = 0;
         uint32_t modifiers = 0;
@@ -365,7 +368,13 @@ void rotate_page_hit(const DocEvent& e) {
         // The picture's axes turn with the view, so what is measured here is only what is left to turn.
         const double rest = FromCentre(area, now).Radians() - grasped.Radians();
         const double angle = Snapped(Wrapped(area.GetCanvas()->angle / 65536.0 - rest), modifiers & shiftKey);
-        if (rest != 0 && RoundHalfAway(angle * 65536) != area.GetCanvas()->angle) rotate_page(area, angle);
+        if (rest == 0 || RoundHalfAway(angle * 65536) == area.GetCanvas()->angle) continue;
+        if (!turning) turning.emplace(*area.GetCanvas());
+        rotate_page(area, angle);
+    }
+    if (turning) {
+        turning.reset();
+        area.Invalidate();
     }
     const bool clicked = std::abs(now.h - start.h) < kClickSlop && std::abs(now.v - start.v) < kClickSlop &&
                          TickCount() - began < kClick;

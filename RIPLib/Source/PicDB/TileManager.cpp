@@ -99,11 +99,14 @@ const Fixed* HostInfoStorage::wet_fringe = nullptr;
 ColourQuantizer HostInfoStorage::quantizer;
 
 uint64_t ITile::LRU = 1;
+uint64_t ITile::changes = 0;
 
 ITile::ITile() : data_(new_tile_cells()) {}
 ITile::~ITile() { dispose_tile_cells(data_); }
 
 void ITile::init_tile() {
+    forget_blocks(this);
+    if (GetFlag(kTileScratch)) lose_blocks(this);
     control_ = nullptr;
     flags_ = kTileFree;
     lru_ = 0;
@@ -257,9 +260,10 @@ ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
         }
     }
     ITile* best = FindOldest(kind, value, false);
-    if (kind == gft_load && (!best || best->GetLRU() != 0) && n_tiles_ < max_tiles_)
+    const bool is_used = !best || best->GetLRU() != 0;
+    if ((kind == gft_load || kind == gft_spare) && is_used && n_tiles_ < max_tiles_)
         if (ITile* made = AddTile()) return made;
-    if (!best) return nullptr;
+    if (!best || (kind == gft_spare && is_used)) return nullptr;
 
     const auto reclaimed_for_free = [&] {
         const KeepsUndo keeps_undo;

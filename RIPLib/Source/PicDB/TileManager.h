@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "RIPLib/Source/PicDB/KeptBlocks.h"
 
 #include <memory>
 #include <string>
@@ -79,6 +80,9 @@ public:
     void SetConstantValue(uint32_t value) { const_value_ = value; }
 
     static uint64_t LRU;
+    static uint64_t changes; // of any picture's contents: while it stays, they are the same
+
+    KeptBlocks blocks; // of what it holds now
 
 private:
     friend class TileList;
@@ -135,6 +139,8 @@ public:
         ClearFlag(kTileAliased | kTileConstant);
         tile->ClearFlag(kTileConstant);
         tile->SetFlag(kTileDirty);
+        tile->blocks.Outdate();
+        ++ITile::changes;
     }
 
     // Hands the slot with the live position's contents to the undo position, and back; no pixels are copied.
@@ -165,6 +171,7 @@ private:
 enum gft_types {
     gft_load = 0,    // reuse the least recently used buffer, or make one while the budget allows
     gft_destroy = 1, // reuse only
+    gft_spare = 2,   // only one that holds nothing, or a new one within the budget
     gft_constant = 3 // only a buffer that already holds the given value
 };
 

@@ -18,6 +18,7 @@
 #include "Source/Document/Display/Reduction.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Display/TileWalk.h"
+#include "Source/Document/Display/TurningView.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
@@ -244,6 +245,7 @@ void BandPainter::DrawPageTile(const VisibleTile& tile) {
     ITile* colors = source.color_plane->load_tile(tile.column, tile.row, false, false);
     if (!colors) return;
     colors = WithWetPaint(source, tile, colors, tile.local);
+    from.tile = colors;
     from.pixels = onion_skins ? WithOnionSkins(tile, colors) : colors->GetData();
     const bool partly = transferred && obeys_selection && from.pixels;
     if (partly) from.pixels = CorrectedWhereSelected(source, tile, from.pixels);
@@ -268,6 +270,12 @@ COffsetAffine2D BandPainter::ToBand(const cruiser* item) const {
     return to_band;
 }
 
+// By how much averaged pixels reach beyond the paint that is in them. A layer that shows its clear pixels ends sharply.
+int averaged_rim(const cruiser& item, Fixed zoom) {
+    const auto* pixels = item.has_pixels() ? static_cast<const layer*>(&item) : nullptr;
+    return pixels && pixels->mask_on && !pixels->mask_inverted ? reduction_at(zoom).span() - 1 : 0;
+}
+
 bool BandPainter::PaintItem(cruiser* item) {
     cruiser* drawn = drawn_item(item);
     if (drawn != item) {
@@ -284,6 +292,8 @@ bool BandPainter::PaintItem(cruiser* item) {
         UnionRect(&area, &wet, &area);
     }
     OffsetRect(&area, dh, dv);
+    const int rim = averaged_rim(*drawn, doc.zoom);
+    InsetRect(&area, -rim, -rim);
     if (Rect met; !SectRect(&area, &shown, &met)) return true;
 
     const auto rows = static_cast<int16_t>(RectHeightOf(band.rect)),
@@ -358,8 +368,8 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
     touched.left = static_cast<int16_t>(std::max(0, touched.left - margin));
     touched.top = static_cast<int16_t>(std::max(0, touched.top - margin));
 
-    TileSource from{
-        .pixels = WithWetPaint(*item, tile, colors, touched)->GetData(), .rect = tile.rect, .local = tile.local};
+    colors = WithWetPaint(*item, tile, colors, touched);
+    TileSource from{.pixels = colors->GetData(), .rect = tile.rect, .local = tile.local, .tile = colors};
     if (item->layer_mask && item->layer_mask->enabled)
         from.mask_bytes = item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
                                                          static_cast<int16_t>(tile.rect.left + item->offset_h));
@@ -457,9 +467,8 @@ struct Overlay {
     bool lighting = false;
 };
 
-// All that a band of the window shows. True when input has interrupted it: nothing has reached the window then.
-bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const Overlay& over, bool may_stop) {
-    uint32_t* pixels = span_buffer.get();
+// The picture as a band of the window shows it. True when input has interrupted it.
+bool compose_band(canvas* doc, uint32_t* pixels, const Rect& band, const Overlay& over, bool may_stop) {
     const int32_t count = RectWidthOf(band) * RectHeightOf(band);
     uint32_t* rest = pixels + count;
     if (doc->Image(pixels, band, doc->transforms, may_stop, doc)) return true;
@@ -469,32 +478,52 @@ bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const
         if (doc->Image(rest, band, doc->transforms, may_stop, over.tracing)) return true;
         lay_tracing(pixels, rest, count, get_tracing_paper_opacity());
     }
+    return false;
+}
+
+// All that a band of the window shows. True when input has interrupted it: nothing has reached the window then.
+bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const Overlay& over, bool may_stop) {
+    uint32_t* pixels = span_buffer.get();
+    if (const TurningView* turning = TurningView::Of(*doc))
+        turning->Draw(pixels, band);
+    else if (compose_band(doc, pixels, band, over, may_stop))
+        return true;
     if (target.area) render_grid(*target.area, pixels, band);
     draw_text_selections(doc, pixels, band);
     show_band(pixels, band, target.port);
     return false;
 }
 
-// The visible bands of a window rectangle. True when one was interrupted; it and the rest are then added to `pending`.
+// What can be seen of a window rectangle, in rectangles.
+std::vector<Rect> visible_parts(const Rect& window) {
+    constexpr size_t kMost = 32; // each costs a little of its own
+    const Region seen = visible_region & Region(window);
+    if (seen.rects().size() > kMost) return {seen.bounds()};
+    return {seen.rects().begin(), seen.rects().end()};
+}
+
+// Draws it in bands. True when one was interrupted; it and the rest are then added to `pending`.
 bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, RgnHandle pending) {
     if (!make_span_buffer()) return false;
     Overlay over{.tracing = tracing_source(doc, target.unrestricted_tracing)};
     over.lighting = doc->depth_plane.valid() && doc->impasto && doc->impasto_shown && !over.tracing;
     // Both need as much memory again.
     const int share = over.lighting || over.tracing ? 2 : 1;
-    const int rows = std::clamp(span_buffer_size / share / RectWidthOf(window), 1, RectHeightOf(window));
 
     SetPort(target.port);
     ClipRect(&target.image_area);
     GetPortVisibleRegion(target.port, &visible_region);
-    for (int top = window.top; top < window.bottom; top += rows) {
-        const Rect band{static_cast<int16_t>(top), window.left,
-                        static_cast<int16_t>(std::min<int>(top + rows, window.bottom)), window.right};
-        if (!visible_region.touches(band) || !draw_band(doc, target, band, over, pending)) continue;
-        if (pending) *pending = *pending | (Region({band.top, band.left, window.bottom, band.right}) & visible_region);
-        return true;
+    bool interrupted = false;
+    for (const Rect& part : visible_parts(window)) {
+        const int rows = std::clamp(span_buffer_size / share / RectWidthOf(part), 1, RectHeightOf(part));
+        for (int top = part.top; top < part.bottom; top += rows) {
+            const Rect band{static_cast<int16_t>(top), part.left,
+                            static_cast<int16_t>(std::min<int>(top + rows, part.bottom)), part.right};
+            interrupted = interrupted || draw_band(doc, target, band, over, pending);
+            if (interrupted && pending) *pending = *pending | (Region(band) & visible_region);
+        }
     }
-    return false;
+    return interrupted;
 }
 
 } // namespace

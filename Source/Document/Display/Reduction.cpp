@@ -112,35 +112,67 @@ void reduce_mask(const Sampling& s, uint8_t* out, int first, int last, int colum
     }
 }
 
-template <int F>
-void reduce_blocks(const Sampling& s, int first, int last, int columns, uint32_t tops) {
-    reduce_rows<F>(s, buffers.Pixels(), first, last, columns, tops);
-    if (s.mask) reduce_mask<F>(s, buffers.MaskBytes(), first, last, columns);
-}
-
 uint8_t a2x2(const uint8_t* p, int pitch) { return static_cast<uint8_t>((p[0] + p[1] + p[pitch] + p[pitch + 1]) >> 2); }
 
 // The middle of each 3 by 3 block counts in all four pixels.
-void reduce_two_thirds(const Sampling& s, int first, int last, int columns, uint32_t tops) {
-    const int stride = 2 * s.stride / 3, pitch = 4 * s.stride;
+void reduce_rows_to_two_thirds(const Sampling& s, uint32_t* out, int first, int last, int columns, uint32_t tops) {
+    const int stride = 2 * s.stride / 3;
     Sums sums, totals;
     for (int block = first; block < last; ++block) {
         for (int i = 0; i < 2; ++i) {
             const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(3 * block + i) * s.stride;
-            uint32_t* to = buffers.Pixels() + static_cast<ptrdiff_t>(2 * block + i) * stride;
+            uint32_t* to = out + static_cast<ptrdiff_t>(2 * block + i) * stride;
             add_rows<2>(sums, from, s.stride, 3 * columns, tops);
             if (i == 0 && block + 1 < last) prefetch_pixels(from + 3 * s.stride, 3 * s.stride);
             for (const auto channel : kChannels)
                 gather_pairs(sums.*channel, totals.*channel, columns);
             divide_blocks(totals, to, 2 * columns, 4, tops);
-            if (!s.mask) continue;
-            const uint8_t* bytes = s.mask + static_cast<ptrdiff_t>(3 * block + i) * pitch;
-            uint8_t* reduced = buffers.MaskBytes() + static_cast<ptrdiff_t>(2 * block + i) * 4 * stride;
-            for (int x = 0; x < columns; ++x)
-                for (int j = 0; j < 2; ++j)
-                    reduced[2 * x + j] = a2x2(bytes + 3 * x + j, pitch);
         }
     }
+}
+
+void reduce_mask_to_two_thirds(const Sampling& s, uint8_t* out, int first, int last, int columns) {
+    const int pitch = 4 * s.stride;
+    for (int row = 2 * first; row < 2 * last; ++row) {
+        const uint8_t* from = s.mask + static_cast<ptrdiff_t>(row / 2 * 3 + row % 2) * pitch;
+        uint8_t* to = out + static_cast<ptrdiff_t>(row) * (2 * pitch / 3);
+        for (int x = 0; x < 2 * columns; ++x)
+            to[x] = a2x2(from + x / 2 * 3 + x % 2, pitch);
+    }
+}
+
+// Calls fn with the size of the blocks as a constant.
+template <typename Function>
+void with_block(int size, Function fn) {
+    const auto choose = [&]<int... F>(std::integer_sequence<int, F...>) {
+        ((size == F ? fn(std::integral_constant<int, F>()) : void()), ...);
+    };
+    choose(std::integer_sequence<int, 2, 3, 4, 5, 6, 8, 10, 12, 16>());
+}
+
+void reduce_pixels(const Sampling& s, const Reduction& by, uint32_t* out, int first, int last, int columns,
+                   uint32_t tops) {
+    if (by.two_thirds)
+        reduce_rows_to_two_thirds(s, out, first, last, columns, tops);
+    else
+        with_block(by.block, [&](auto size) { reduce_rows<size()>(s, out, first, last, columns, tops); });
+}
+
+void reduce_mask_bytes(const Sampling& s, const Reduction& by, uint8_t* out, int first, int last, int columns) {
+    if (by.two_thirds)
+        reduce_mask_to_two_thirds(s, out, first, last, columns);
+    else
+        with_block(by.block, [&](auto size) { reduce_mask<size()>(s, out, first, last, columns); });
+}
+
+// Makes what a tile does not have yet of these rows.
+void complete_blocks(KeptBlocks& kept, const Sampling& s, const Reduction& by, int first, int last, uint32_t tops) {
+    if (kept.first == kept.last) kept.first = kept.last = static_cast<int16_t>(first);
+    const int columns = s.stride / by.span();
+    reduce_pixels(s, by, kept.cells, first, kept.first, columns, tops);
+    reduce_pixels(s, by, kept.cells, kept.last, last, columns, tops);
+    kept.first = static_cast<int16_t>(std::min<int>(kept.first, first));
+    kept.last = static_cast<int16_t>(std::max<int>(kept.last, last));
 }
 
 } // namespace
@@ -171,18 +203,20 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     const int columns = std::min(side, static_cast<int>(((int64_t{s.right} >> 16) + span - 1) / span));
 
     const uint32_t tops = opaque ? 0 : 0xFF000000;
-    if (by.two_thirds) {
-        reduce_two_thirds(s, first, last, columns, tops);
+    const int stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
+    const bool may_keep = s.tile && s.pixels == s.tile->GetData();
+    if (KeptBlocks* kept = may_keep ? keep_blocks(s.tile, 2 * stride + opaque, stride) : nullptr) {
+        complete_blocks(*kept, s, by, first, last, tops);
+        s.pixels = kept->cells;
     } else {
-        const auto reduce = [&]<int... F>(std::integer_sequence<int, F...>) {
-            ((by.block == F ? reduce_blocks<F>(s, first, last, columns, tops) : void()), ...);
-        };
-        reduce(std::integer_sequence<int, 2, 3, 4, 5, 6, 8, 10, 12, 16>());
+        reduce_pixels(s, by, buffers.Pixels(), first, last, columns, tops);
+        s.pixels = buffers.Pixels();
     }
-
-    s.pixels = buffers.Pixels();
-    if (s.mask) s.mask = buffers.MaskBytes();
-    s.stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
+    if (s.mask) {
+        reduce_mask_bytes(s, by, buffers.MaskBytes(), first, last, columns);
+        s.mask = buffers.MaskBytes();
+    }
+    s.stride = stride;
     for (Fixed* value : {&s.a, &s.b, &s.c, &s.d, &s.x, &s.y, &s.left, &s.top, &s.right, &s.bottom})
         *value = static_cast<Fixed>(by.Reduced(*value));
     return true;

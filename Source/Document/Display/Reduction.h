@@ -10,6 +10,7 @@ class ITile;
 struct Sampling {
     const uint32_t* pixels = nullptr;
     const uint8_t* mask = nullptr; // rows of four strides
+    ITile* tile = nullptr;         // that may keep what is made of its pixels
     int stride = 0;
     Fixed a = 0, b = 0, c = 0, d = 0;
     Fixed x = 0, y = 0;

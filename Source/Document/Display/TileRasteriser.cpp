@@ -331,7 +331,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     }
     if (!source.pixels) return;
 
-    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .stride = source.stride};
+    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .tile = source.tile, .stride = source.stride};
     view.Fetch(&s.a, &s.b, &s.c, &s.d);
     s.x = position[0] - source.rect.left * kFixedOne;
     s.y = position[1] - source.rect.top * kFixedOne;

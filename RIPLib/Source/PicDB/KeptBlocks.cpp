@@ -1,0 +1,78 @@
+#include "RIPLib/Source/PicDB/KeptBlocks.h"
+
+#include "RIPLib/Source/PicDB/TileManager.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+struct Shelf {
+    int side = 0;
+    int held = 0;
+    std::vector<ITile*> owners; // by their places
+};
+
+std::unordered_map<ITile*, Shelf>& shelves() {
+    static auto* all = new std::unordered_map<ITile*, Shelf>; // lives as long as the manager
+    return *all;
+}
+
+bool has_room(const Shelf& shelf, int side) { return shelf.side == side && shelf.held < std::ssize(shelf.owners); }
+
+// Neighbours are made one after the other, and lie together.
+ITile* find_room(int side) {
+    static ITile* latest = nullptr;
+    const auto known = shelves().find(latest);
+    if (known != shelves().end() && has_room(known->second, side)) return latest;
+    for (const auto& [buffer, shelf] : shelves())
+        if (has_room(shelf, side)) return latest = buffer;
+
+    latest = ITileManager::instance()->get_free_tile(gft_spare, 0);
+    if (!latest) return nullptr;
+    latest->SetFlags(kTileScratch);
+    shelves()[latest] = {.side = side, .owners = std::vector<ITile*>(kTileCells / (side * side))};
+    return latest;
+}
+
+} // namespace
+
+KeptBlocks* keep_blocks(ITile* tile, int kind, int side) {
+    if (tile->GetFlag(kTileLocked)) return nullptr;
+    KeptBlocks& blocks = tile->blocks;
+    if (blocks.kind != kind) {
+        forget_blocks(tile);
+        tile->Lock();
+        ITile* buffer = find_room(side);
+        tile->Unlock();
+        if (!buffer) return nullptr;
+        Shelf& shelf = shelves()[buffer];
+        const auto place = std::ranges::find(shelf.owners, nullptr);
+        *place = tile;
+        ++shelf.held;
+        blocks.cells = buffer->GetData() + (place - shelf.owners.begin()) * side * side;
+        blocks.buffer = buffer;
+        blocks.kind = static_cast<int16_t>(kind);
+    }
+    blocks.buffer->UpdateLRUTime();
+    return &blocks;
+}
+
+void forget_blocks(ITile* tile) {
+    ITile* buffer = tile->blocks.buffer;
+    if (!buffer) return;
+    const auto shelf = shelves().find(buffer);
+    std::ranges::replace(shelf->second.owners, tile, nullptr);
+    tile->blocks = {};
+    if (--shelf->second.held > 0) return;
+    shelves().erase(shelf);
+    ITileManager::instance()->ungrab_tile(buffer);
+}
+
+void lose_blocks(ITile* buffer) {
+    const auto shelf = shelves().extract(buffer);
+    if (shelf.empty()) return;
+    for (ITile* owner : shelf.mapped().owners)
+        if (owner) owner->blocks = {};
+}
