@@ -9,6 +9,7 @@
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
@@ -134,22 +135,19 @@ void water_color_layer::add_wet_rect(const Rect& r) {
     pools.push_back(fresh);
 }
 
-bool water_color_layer::suspension_loop(Rect* changed) {
-    *changed = {};
+bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
+    changed->clear();
     if (dry()) return false;
     flush_stroke_buffer(); // a script has the step where it came within the stroke
     rec_token(token_diffuse_water_color_layer);
     for (Pool& pool : std::exchange(pools, {})) {
-        Rect reached;
-        const bool flows_on = Flow(pool, &reached);
-        UnionRect(changed, &reached, changed);
-        if (flows_on) pools.push_back(pool);
+        if (Flow(pool, changed)) pools.push_back(pool);
     }
     being_painted |= dry(); // the last of the water may have left nothing
     return true;
 }
 
-bool water_color_layer::Flow(Pool& pool, Rect* changed) {
+bool water_color_layer::Flow(Pool& pool, std::vector<Rect>* changed) {
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     WetRows wet = find_water(view, wide(pool.area));
     const WetRows reached = wet.Grown(FlowWindow::kReach);
@@ -157,7 +155,8 @@ bool water_color_layer::Flow(Pool& pool, Rect* changed) {
     deposit_step(view, wet, pool.settings);
     diffuse_step(view, wet, pool.settings, &document);
 
-    if (const CRect area = reached.Bounds(); !area.Null()) area.TGet(*changed);
+    constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
+    reached.ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);
     const CRect left = wet.Grown(FlowWindow::kReach).Bounds();
     if (left.Null()) return false;
     left.TGet(pool.area);
@@ -193,13 +192,16 @@ void water_color_layer::draw_icon() {
 }
 
 void water_color_layer::FlowAndShow() {
-    Rect changed;
+    std::vector<Rect> changed;
     if (!suspension_loop(&changed)) return;
-    draw_R(&changed, true);
+    for (const Rect& band : changed)
+        draw_R(&band, true);
     draw_icon();
-    OffsetRect(&changed, offset_h, offset_v);
     Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
-    inval_picture_rect(canvas::main_buffer, &changed);
+    for (const Rect& band : changed) {
+        const Rect in_document = offset_rect(band, offset_h, offset_v);
+        inval_picture_rect(canvas::main_buffer, &in_document);
+    }
 }
 
 // A script doesn't hold these steps: playing it, the same command lets the same water dry.
@@ -208,9 +210,11 @@ void water_color_layer::RunDry() {
     flush_stroke_buffer();
     const RecordingPause pause;
     const WaitCursor wait;
-    Rect all, changed;
+    Rect all;
+    std::vector<Rect> changed;
     for (int step = 0; step < kMostSteps && suspension_loop(&changed); ++step)
-        UnionRect(&all, &changed, &all);
+        for (const Rect& band : changed)
+            UnionRect(&all, &band, &all);
     if (!dry()) change_cells(this, settle);
     draw_R(&all, true);
     draw_icon();

@@ -24,7 +24,7 @@ struct water_color_layer : layer {
     void add_wet_rect(const Rect& r);          // paint landed there
 
     // One step of flowing and drying; what changed, in the layer's own pixels.
-    bool suspension_loop(Rect* changed);
+    bool suspension_loop(std::vector<Rect>* changed);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
     void FlowAndShow(); // one step, in the active document
@@ -33,7 +33,7 @@ struct water_color_layer : layer {
     void FindWater();   // after its planes were read or exchanged
 
 private:
-    bool Flow(Pool&, Rect* changed); // false when it has dried
+    bool Flow(Pool&, std::vector<Rect>* changed); // adds to it; false when it has dried
 };
 
 // The layer whose flow belongs to the newest step of undo, or null.

@@ -35,9 +35,11 @@ void render_wet_paint(layer* item, bool at_end) {
         auto* water = static_cast<water_color_layer*>(item);
         if (!water->dry()) {
             if (!at_end) water->delayed = bdef.delayed_diffuse;
-            Rect flowed = draw_extents.rect;
+            std::vector<Rect> flowed;
             if (!water->delayed) { // a script has its steps as tokens
-                if (!global_pbs && water->suspension_loop(&flowed) && !EmptyRect(&flowed)) draw_extents.add(flowed);
+                if (!global_pbs) water->suspension_loop(&flowed);
+                for (const Rect& band : flowed)
+                    draw_extents.add(band);
             } else if (!at_end) {
                 water->last_output_ticks = TickCount();
             }

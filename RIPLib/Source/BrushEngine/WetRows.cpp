@@ -31,15 +31,17 @@ CRect WetRows::Bounds() const {
     return bounds;
 }
 
-void WetRows::ForBands(const std::function<void(const Rect&)>& use) const {
-    for (int top = 0; top < height(); top += kTileSide) {
-        const int bottom = std::min(top + kTileSide, height());
-        Span all;
+void WetRows::ForBands(const std::function<void(const Rect&)>& use, int rows) const {
+    for (int top = 0; top < height(); top += rows) {
+        const int bottom = std::min(top + rows, height());
+        CRect bounds;
+        bounds.Nullify();
         for (int y = top; y < bottom; ++y)
-            all.Add((*this)[y]);
+            if (const Span span = (*this)[y]; span.count() > 0) bounds.Add({y, span.begin, y + 1, span.end});
         Rect band;
-        CRect(top, all.begin, bottom, all.end).TGet(band);
-        if (all.count() > 0) use(band);
+        if (bounds.Null()) continue;
+        bounds.TGet(band);
+        use(band);
     }
 }
 

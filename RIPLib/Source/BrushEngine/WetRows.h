@@ -51,8 +51,8 @@ public:
     Span Near(int y, int reach) const; // of any row; it may reach beyond the picture
     WetRows Grown(int reach) const;
     CRect Bounds() const; // null when all is dry
-    // Calls back with the bounds within each row of tiles.
-    void ForBands(const std::function<void(const Rect&)>&) const;
+    // Calls back with the bounds within each row of tiles, or within so many rows.
+    void ForBands(const std::function<void(const Rect&)>&, int rows = kTileSide) const;
 
 private:
     int width_;
