@@ -200,6 +200,7 @@ void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
     done_with_undo();
     old->selected = false;
     select_floater(doc, made, true, false, false);
+    inval_floating_selection(doc, made);
     recompute_group_rects(doc);
     doc->dirty = true;
     rec_token(token);

@@ -220,7 +220,7 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
     rec_create_floater(r, water, above_current);
     if (select) {
         select_floater(doc, item, true, false, false);
-        inval_floating_selection(doc, item);
+        if (!water && color >> 24 != 255) inval_floating_selection(doc, item);
     }
     return item;
 }

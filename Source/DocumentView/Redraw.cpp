@@ -15,12 +15,15 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/ToneEffects/TransferTables.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -163,6 +166,37 @@ void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* gro
         if (isOpenGroup || !item->selected || item->is_hidden()) continue;
         DisplayItem(area, *item, alone);
     }
+}
+
+namespace {
+
+// Items whose outlines, points or letters may show that they are chosen.
+bool ShowsMoreThanMarks(cruiser& item) {
+    const auto* labelled = dynamic_cast<const picture*>(&item);
+    if (is_reference_layer(&item) || (labelled && !emptyqueue(&labelled->annotations))) return true;
+    return !(item.kind == CruiserKind::Group ? consists_of_image_layers(&item) : item.has_pixels());
+}
+
+} // namespace
+
+void inval_layer_choice(canvas* doc, cruiser* item) {
+    if (!doc || !item || !doc->GetEditArea()) return;
+    // Only the current layer's mask is shown, and only its colours are corrected in advance.
+    if (is_layer_mask_visible(doc) || (item->layer_mask && item->layer_mask->visible) || !unity_transfer)
+        return doc->Invalidate();
+    if (item == doc) return;
+    if (ShowsMoreThanMarks(*item)) return inval_floating_selection(doc, item);
+    UmbrEditArea& area = *doc->GetEditArea();
+    const Corners c = InWindow(area, item->bounds);
+    const Point ring[] = {c.topLeft, c.topRight, c.bottomRight, c.bottomLeft, c.topLeft};
+    constexpr int kReach = 8;
+    for (int i = 0; i < 4; ++i)
+        for (const auto& [h, v] : {std::pair<int, int>(ring[i].h, ring[i].v),
+                                   std::pair((ring[i].h + ring[i + 1].h) / 2, (ring[i].v + ring[i + 1].v) / 2)}) {
+            Rect mark;
+            SetRect(&mark, h - kReach, v - kReach, h + kReach, v + kReach);
+            area.InvalidateWindow(mark);
+        }
 }
 
 int16_t point_near_rect(const UmbrEditArea& area, Point window, const Rect& r, int16_t tolerance) {

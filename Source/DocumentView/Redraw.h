@@ -5,6 +5,7 @@
 
 class UmbrEditArea;
 struct canvas;
+struct cruiser;
 struct cruiser_group;
 
 void update_canvas(UmbrEditArea& area);
@@ -24,6 +25,8 @@ private:
 
 // In exclusive or: a second call takes them away.
 void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* group);
+// For an item that is chosen or let go of: redraws what shows it, in most cases only these marks.
+void inval_layer_choice(canvas* doc, cruiser* item);
 void display_handle(int16_t h, int16_t v);
 void display_boundingbox(Point topLeft, Point topRight, Point bottomLeft, Point bottomRight);
 

@@ -6,10 +6,10 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
-#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -169,7 +169,7 @@ bool select_by_path(canvas& document, cruiser_group& group, std::string_view pat
 bool set_float_path(const unsigned char* path) {
     canvas* document = canvas::main_buffer;
     if (!document) return false;
-    if (document->current_layer) inval_floating_selection(document, document->current_layer);
+    if (document->current_layer) inval_layer_choice(document, document->current_layer);
     set_floating_picture(document, nullptr);
     for_all_floaters_including_group(document, [](cruiser* item) { item->selected = false; });
     const bool found = path[0] == 0 || select_by_path(*document, *document, TextOf(path));

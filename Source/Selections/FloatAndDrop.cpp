@@ -18,6 +18,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -78,7 +79,7 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
 
 void deselect_floater(canvas* doc, bool record) {
     if (!doc || !doc->current_layer) return;
-    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
     flo_deselect(doc);
     if (doc->current_layer) doc->current_layer->selected = false;
     set_floating_picture(doc, nullptr);
@@ -97,7 +98,7 @@ void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool exten
         set_floating_picture(doc, item);
         if (const RecordingPause pause; item->kind == CruiserKind::Shape) do_selection_none(doc);
     }
-    inval_floating_selection(doc, item);
+    inval_layer_choice(doc, item);
     if (show_tool_state) show_layer_adjuster_state();
     if (show_tool_state && item && item->kind == CruiserKind::Shape)
         update_bool_dispatcher(UpdateCategory::ShapeFill, item->flags & kCruiserFilled, false);

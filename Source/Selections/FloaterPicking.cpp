@@ -12,6 +12,7 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/Tracking.h"
@@ -34,7 +35,7 @@ bool copy_memory_error = false;
 
 void deselect_all_floaters(cruiser_group* group) {
     for (cruiser* item : listed<cruiser>(group->children)) {
-        if (std::exchange(item->selected, false)) inval_floating_selection(canvas::main_buffer, item);
+        if (std::exchange(item->selected, false)) inval_layer_choice(canvas::main_buffer, item);
         if (cruiser_group* container = as_container(item)) deselect_all_floaters(container);
     }
 }
@@ -142,7 +143,7 @@ void pick_within(cruiser_group* group, const Rect& box, bool toggle) {
         if (item->flags & (kCruiserHidden | kCruiserLocked) || !SectRect(&covered, &box, &covered)) continue;
         item->selected = !toggle || !item->selected;
         item->selected ? select_all_control_points_in(item) : deselect_all_control_points_in(item);
-        inval_floating_selection(canvas::main_buffer, item);
+        inval_layer_choice(canvas::main_buffer, item);
     }
 }
 

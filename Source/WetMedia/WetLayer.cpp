@@ -63,7 +63,6 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
     if (floating && doc->current_layer) deselect_floater(doc, false);
     if (undoable) add_undo_insert(item, nullptr);
     select_floater(doc, item, true, false, false); // as a replay does when it makes the layer
-    inval_floating_selection(doc, item);
     doc->dirty = true;
     rec_token(token);
 }

@@ -15,6 +15,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -373,7 +374,7 @@ void masking_floating_respond_proc(int16_t mode) {
 
 void display_marquee_changeproc(bool on) {
     display_item_marquee = on;
-    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
     rec_short_parameter_change(parameter_show_selection_marquee, on);
     update_bool_dispatcher(UpdateCategory::FloaterShowMarquee, on, false);
 }

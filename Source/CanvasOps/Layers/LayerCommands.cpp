@@ -16,6 +16,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -181,7 +182,7 @@ void delete_layers(canvas* doc, int16_t command) {
     }
     done_with_undo();
     redo_floating_picture();
-    inval_floating_selection(doc, doc->current_layer); // its marks
+    inval_layer_choice(doc, doc->current_layer);
 }
 
 void delete_btn_proc(bool layer_only) {

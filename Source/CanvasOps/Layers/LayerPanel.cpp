@@ -17,6 +17,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/ContextMenus.h"
@@ -158,11 +159,13 @@ void select_alone(canvas* doc, cruiser* item) {
     dont_flo_reset = false;
     item->selected = true;
     if (item != doc) select_all_control_points_in(item);
+    inval_layer_choice(doc, item);
 }
 
 void toggle_selected(cruiser* item) {
     item->selected = !item->selected;
     item->selected ? select_all_control_points_in(item) : deselect_all_control_points_in(item);
+    inval_layer_choice(canvas::main_buffer, item);
 }
 
 // The first selected item becomes the current layer.
@@ -178,7 +181,6 @@ void adopt_selection(canvas* doc) {
         if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster && !display_item_marquee)
             display_marquee_changeproc(true);
     }
-    if (UmbrEditArea* area = doc->GetEditArea()) area->Invalidate();
 }
 
 // Behind what an item goes to come into another row; null when it can't.
@@ -343,6 +345,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (folds) {
         item->open = !item->open;
         recompute_group_rects(doc);
+        doc->Invalidate(); // the marks of its members
         rec_floater_list_attributes(item);
     }
     if (extend && item != doc) toggle_selected(item);

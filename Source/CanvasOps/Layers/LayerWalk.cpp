@@ -5,6 +5,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PathStrings.h"
@@ -236,7 +237,7 @@ void select_all_floating_selections() {
     flo_list_traverse(doc, [doc](auto, cruiser* item, auto, auto) {
         if (std::exchange(item->selected, true)) return true;
         select_all_control_points_in(item);
-        inval_floating_selection(doc, item);
+        inval_layer_choice(doc, item);
         return true;
     });
     redo_floating_picture();

@@ -3,11 +3,11 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/PaintBucket.h"
-#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -81,16 +81,14 @@ bool IsAreaSelection(int16_t tool) { return tool >= ToolNumber::RectSelection &&
 bool IsAdjuster(int16_t tool) { return tool == ToolNumber::LayerAdjuster || tool == ToolNumber::PathAdjuster; }
 bool ShowsShapes(int16_t tool) { return is_shape_tool(tool) || tool == ToolNumber::Text; }
 
-void RedrawSelectedLayers(canvas* doc) {
-    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
-    doc->Invalidate();
+void RedrawLayerMarks() {
+    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
 }
 
 // What the documents show of the old tool goes, and that of the new one comes.
 bool ChangeOverlays(UmbrEditArea& area, int16_t from, int16_t to) {
     canvas* doc = area.GetCanvas();
-    if (is_floating(doc) && (from == ToolNumber::LayerAdjuster || to == ToolNumber::LayerAdjuster))
-        RedrawSelectedLayers(doc);
+    if (is_floating(doc) && (from == ToolNumber::LayerAdjuster || to == ToolNumber::LayerAdjuster)) RedrawLayerMarks();
     const bool paths = from == ToolNumber::PathAdjuster || to == ToolNumber::PathAdjuster;
     if (from == ToolNumber::PathAdjuster) {
         set_frisket_hotspot_display(area, false);
@@ -214,7 +212,7 @@ void set_pointer_subtool(int16_t index) {
     const int16_t tool = index ? ToolNumber::PathAdjuster : ToolNumber::LayerAdjuster;
     if (CToolSelector::CurrentTool() == tool) return;
     set_tool(tool);
-    if (canvas::main_buffer) RedrawSelectedLayers(canvas::main_buffer);
+    RedrawLayerMarks();
 }
 
 void set_subtool(int16_t index) {
