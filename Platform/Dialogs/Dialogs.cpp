@@ -156,17 +156,18 @@ bool addItems(Dialog& dialog, std::span<const uint8_t> data, int left, int top) 
     return true;
 }
 
-// A text at the left of a field, slider, pop-up, radio button or changing text in the same row names it: it is quiet
-// and stands close to it.
+// A text at the left of a field, slider, pop-up, button for a choice or changing text in the same row names it: it is
+// quiet and stands close to it.
 void styleLabels(Dialog& dialog, size_t from) {
     for (size_t i = from; i < dialog.items.size(); ++i) {
         if (kindOf(dialog.items[i]) != kStaticTextDialogItem) continue;
         const Rect& label = dialog.items[i].control->bounds;
+        const bool hasText = !dialog.items[i].control->title.empty();
         const bool names = std::ranges::any_of(dialog.items, [&](const Item& other) {
             const int kind = kindOf(other);
-            const bool isFilled = kind == kStaticTextDialogItem && other.control->title.empty();
+            const bool isFilled = kind == kStaticTextDialogItem && hasText && other.control->title.empty();
             if (kind != kEditTextDialogItem && kind != kResourceControlDialogItem && kind != kUserDialogItem &&
-                kind != kRadioButtonDialogItem && !isFilled)
+                kind != kRadioButtonDialogItem && kind != kCheckBoxDialogItem && !isFilled)
                 return false;
             Rect b = other.control->bounds;
             if (kind == kEditTextDialogItem) b.bottom = std::min<int16_t>(b.bottom, b.top + 24); // its first line

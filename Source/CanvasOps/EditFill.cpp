@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Dialogs/Alerts.h"
@@ -111,6 +112,7 @@ public:
         if (!clone_source) Disable(kFirstSource + kFillCloneSource);
         if (clone_source && !clone_source->is_document)
             SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));
+        init_weaves();
         for (int16_t each = kFillColour; each <= kFillWeave; ++each)
             AddHandler(kFirstPicture + each);
         SetText(kFirstName, PStr(display_string(global_ramp_name)));

@@ -44,18 +44,18 @@ void LiveDialog::StandAside() {
         top = std::max<int>(std::min(top, room.bottom - height), room.top);
         return make_rect(top, left, top + height, left + width);
     };
-    const auto covers_page = [&](const Rect& at) {
+    const auto covered = [&](const Rect& at) {
         Rect common;
-        return SectRect(&at, &page, &common);
+        return SectRect(&at, &page, &common) ? RectWidthOf(common) * RectHeightOf(common) : 0;
     };
     const Rect corner = place(space, window.right - width - kMargin, window.bottom - height - kMargin);
     Rect best = corner;
-    // Rather over palettes than over the picture, when that can be seen whole.
+    // Rather over palettes than over the picture, when that leaves much more of it free.
     for (const Rect& room : {space, Monitors::instance().getActive()})
         for (const Rect& beside :
              {place(room, page.right + kMargin, corner.top), //
               place(room, corner.left, page.bottom + kMargin), place(room, page.left - kMargin - width, corner.top)})
-            if (covers_page(best) && !covers_page(beside)) best = beside;
+            if (3 * covered(beside) < covered(best)) best = beside;
     SetDialogPosition(Dialog(), static_cast<int16_t>(best.left + content.left - own.left),
                       static_cast<int16_t>(best.top + content.top - own.top));
 }

@@ -94,6 +94,10 @@ void Page::Start() {
     duk_push_c_function(engine, ScriptGets, 2);
     duk_put_global_string(engine, "nativeGet");
     Run(kModel);
+    duk_get_global_string(engine, "location");
+    duk_push_string(engine, ("#" + url.fragment()).toStdString().c_str());
+    duk_put_prop_string(engine, -2, "hash");
+    duk_pop(engine);
     Run(scripts);
 }
 

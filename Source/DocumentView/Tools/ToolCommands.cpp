@@ -16,6 +16,7 @@
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Welcome/Help.h"
 #include "Source/Text/TextTool.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -147,6 +148,7 @@ void new_mode(int16_t id) {
         update_short_dispatcher(UpdateCategory::ToolboxChoice, static_cast<int16_t>(place - kToolbox), false);
     show_tool_heading();
     if (area) end_path_with_its_tool(before, now);
+    if (before && before != now) CQuickGuide::instance().ShowTool();
     display_brush_caution_icon();
     if (pathsChanged) inval_frisket_commands();
     const auto editsText = [](int16_t tool) { return tool == ToolNumber::Text || tool == ToolNumber::ShapeSelection; };

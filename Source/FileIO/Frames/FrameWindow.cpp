@@ -19,6 +19,7 @@
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PackedPalettes.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
@@ -132,16 +133,10 @@ void FrameWindow::ShowNumbers() {
 }
 
 void FrameWindow::DrawButton(int16_t item, const Rect& area) const {
+    static constexpr const char* kIcons[] = {"movie-first", "movie-back", "script-stop",
+                                             "script-play", "movie-next", "movie-last"};
     Look::bevelButton(area, {.pressed = item == pressed, .on = item == kPlay && movie_playing});
-    const uint32_t ink = item != kPlay   ? Look::colours().text
-                         : movie_playing ? Look::colours().onAccent
-                                         : Look::colours().accent;
-    Rect sign = area;
-    InsetRect(&sign, 8, 7);
-    if (item == kStop) return Look::fill(sign, ink);
-    Look::triangle(sign, item < kStop ? Look::Direction::left : Look::Direction::right, ink);
-    const auto bar = static_cast<int16_t>(item == kFirst ? sign.left - 2 : sign.right);
-    if (item == kFirst || item == kLast) Look::fill({sign.top, bar, sign.bottom, static_cast<int16_t>(bar + 2)}, ink);
+    draw_icon(kIcons[item - kFirst], area);
 }
 
 void FrameWindow::Draw(int16_t item) {

@@ -190,6 +190,8 @@ private:
             Hide(item);
         for (int16_t item = kTwoBits; item <= kColourSet; ++item)
             Hide(item);
+        for (const int16_t item : {kPlain, kDithered})
+            MoveDialogItem(Dialog(), item, ItemArea(Dialog(), item).left, ItemArea(Dialog(), kTwoBits).top);
     }
 
     void ShowChoice() {

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/Controls/Browser.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
@@ -13,25 +14,30 @@
 
 namespace {
 
+using Tessary::Umbrane::Tools::CToolSelector;
+
 constexpr int16_t kHelpPages = 601, kManual = 2, kHelpFolder = 6, kGuideFolder = 11;
 constexpr int16_t kCardPages = 602, kPalettePages = 604;
 constexpr std::string_view kHelpLink = "umbrane://help/";
 
 std::string help_folder() { return ShippedFile(IndexedString(kHelpPages, kHelpFolder)) + '/'; }
 
+std::string without_blanks(std::string_view address) {
+    std::string written;
+    for (const char c : address)
+        written += c == ' ' ? "%20" : std::string(1, c);
+    return written;
+}
+
+std::string file_address(const std::string& path) { return without_blanks("file://" + path); }
+
 void ShowHelpTopic(const std::string& url) {
-    if (url.size() > kHelpLink.size())
-        goto_zelk_online(("file://" + help_folder() + url.substr(kHelpLink.size())).c_str());
+    if (url.size() > kHelpLink.size()) OpenWithDesktop(file_address(help_folder() + url.substr(kHelpLink.size())));
 }
 
 } // namespace
 
-void goto_zelk_online(const char* address) {
-    std::string written;
-    for (const char c : std::string_view(address))
-        written += c == ' ' ? "%20" : std::string(1, c);
-    OpenWithDesktop(written);
-}
+void goto_zelk_online(const char* address) { OpenWithDesktop(without_blanks(address)); }
 
 void do_html_help(const std::string& page, bool online) {
     if (online) return goto_zelk_online(page.c_str());
@@ -75,12 +81,21 @@ void CQuickGuide::SetActive(const score_card_object* card, int16_t palette) {
     Navigate();
 }
 
+void CQuickGuide::ShowTool() {
+    activePalette = PaletteNumber::Tools;
+    activeCard = 0;
+    Navigate();
+}
+
 void CQuickGuide::Navigate() {
     std::string page =
         activePalette > 0 ? IndexedString(kPalettePages, activePalette) : IndexedString(kCardPages, activeCard);
     std::ranges::replace(page, '/', ':');
-    if (browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide); browser && !page.empty())
-        browser->Navigate(help_folder() + IndexedString(kHelpPages, kGuideFolder) + '/' + page);
+    browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide);
+    if (!browser || page.empty()) return;
+    const std::string path = help_folder() + IndexedString(kHelpPages, kGuideFolder) + '/' + page;
+    const bool of_tools = activePalette == PaletteNumber::Tools;
+    browser->Navigate(of_tools ? file_address(path) + '#' + std::to_string(CToolSelector::CurrentTool()) : path);
 }
 
 void CQuickGuide::MoreHelp() {

@@ -18,6 +18,7 @@ public:
     static CQuickGuide& instance();
 
     void SetActive(const score_card_object* card, int16_t palette); // where the user clicked
+    void ShowTool();                                                // another one was taken
     void Navigate();
     void MoreHelp();
 

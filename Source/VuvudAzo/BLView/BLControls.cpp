@@ -149,8 +149,6 @@ void BLBrushSizeSlider::valueChanged() {
 
 namespace {
 
-constexpr int kPanelRowHeight = 18;
-
 // Of the palette from which the cards were made: General, Size and the further ones of brushes.
 std::vector<palette_state*> brush_panels() {
     constexpr int16_t kFirstFurther = 1201, kLastFurther = 1216;
@@ -236,8 +234,15 @@ BLVerticalTab::BLVerticalTab(const Rect& place, BLSwitchingPalette& shown)
     if (!states_.empty()) shown.showPanel(states_[0]->id);
 }
 
+// As in other lists where the window is high enough for all of them.
+int BLVerticalTab::rowHeight() const {
+    constexpr int kSmallest = 18;
+    const int rows = std::max(1, static_cast<int>(states_.size()));
+    return std::clamp(RectHeightOf(rect) / rows, kSmallest, Look::kListRowHeight);
+}
+
 int BLVerticalTab::rowAt(Point where) const {
-    const int row = (where.v - rect.top) / kPanelRowHeight;
+    const int row = (where.v - rect.top) / rowHeight();
     return where.v >= rect.top && row < std::ssize(states_) ? row : -1;
 }
 
@@ -245,7 +250,7 @@ void BLVerticalTab::updateSelf() {
     const Look::Palette& colours = Look::colours();
     Look::fill(rect, colours.field);
     for (int top = rect.top; const palette_state* state : states_) {
-        const Rect row = make_rect(top, rect.left, top + kPanelRowHeight, rect.right);
+        const Rect row = make_rect(top, rect.left, top + rowHeight(), rect.right);
         if (state->id == shown_.panel()) Look::listRow(row, true, true);
         Look::text(inset_rect(row, 8, 0), UTF8FromMacRoman(state->title), Look::panelFont(),
                    is_disabled(*state) ? Look::mix(colours.quiet, colours.field, 96) : colours.text);

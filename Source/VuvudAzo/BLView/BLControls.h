@@ -152,6 +152,7 @@ public:
     void setSettings(const BLSettings& settings);
 
 private:
+    int rowHeight() const;
     int rowAt(Point where) const; // -1 for none
     void updateSelf() override;
     bool mouseDownSelf(const EventRecord& event) override;
