@@ -173,4 +173,7 @@ void add_selection_controls(ControlTables& t) {
     t.draw("Current Selection", draw_selection_preview);
     t.documentButton("Make Selection", save_frisket);
     t.atStart(show_settings);
+    t.atStart([] {
+        if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->OnChange(); // names the chosen one
+    });
 }

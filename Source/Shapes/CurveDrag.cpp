@@ -127,11 +127,14 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
     };
     if (e) {
         Tessary::Umbrane::CCursor::set_cursor(kDragPointCursor, false, nullptr);
-        follow_pointer(*e, {}, move, [&] { xor_around_point(*area, path, hit.index); });
+        follow_pointer(*e, {.steady = true}, move, [&] { xor_around_point(*area, path, hit.index); });
     } else {
         move(to);
     }
     path_changed(path);
-    rec_drag(token_curve_move, from, to);
+    if (to == from)
+        discard_open_step(); // a mere click only selects
+    else
+        rec_drag(token_curve_move, from, to);
     return true;
 }

@@ -240,7 +240,9 @@ bool shapes_vertex_down(const DocEvent& e, bool force) {
     if (hit.part != kAnchor) {
         wing_change change{{}, (e.modifiers & controlKey) != 0, !(e.modifiers & shiftKey)};
         change.delta = change_wing(&e, hit, change, token_wing_change);
-        rec_wing_change(hit, change);
+        if (change.corner || change.delta != fixed_pair()) return rec_wing_change(hit, change), true;
+        discard_open_step(); // a mere click only selects
+        rec_full_selection_path();
         return true;
     }
     if (!force && (hit.path->at(hit.index).is_selected() || e.modifiers & shiftKey)) return false;
@@ -273,8 +275,7 @@ fixed_pair change_wing(const DocEvent* e, const point_hit& hit, wing_change chan
         const Fixed length = GetDistance(owner.point, opposite_start);
         *opposite = change.preserve && !free_end ? pointing(owner.point, mirror, length, opposite_start) : mirror;
     };
-    if (e) drag_point(*e, path, index, true, move);
-    move(e ? wing : start + change.delta);
+    e ? drag_point(*e, path, index, true, move) : move(start + change.delta);
     path_changed(path);
     return wing - start;
 }

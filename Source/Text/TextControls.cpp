@@ -100,12 +100,20 @@ void show_angle(float radians) {
     update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
 }
 
+// Some faces have only a technical name in full, such as "Serif-BoldItalic", beside those of family and style.
+std::string font_title(const CFont& font) {
+    const TQzFont& face = *font.fFont;
+    const std::string name = font_name(font);
+    const bool technical = name.find('-') != name.npos && name.find(' ') == name.npos && face.GetStyleName().Length();
+    return technical ? std::string(face.GetDisplayName().StrGet()) + ' ' + face.GetStyleName().StrGet() : name;
+}
+
 MenuRef font_menu() {
     constexpr int16_t kFontMenu = 1033;
     static const MenuRef menu = [] {
         const MenuRef made = NewMenu(kFontMenu, PStr("AbbrevFonts"));
-        for (const std::string& name : font_names())
-            AppendMenuItemText(made, PStr(name));
+        for (const CFont& font : the_font_list().fFonts)
+            AppendMenuItemText(made, PStr(font_title(font)));
         return made;
     }();
     return menu;

@@ -183,7 +183,7 @@ constexpr ItemRule rules[] = {
     {"Maze", "3 !17 ~33 ~25 ~21"},
     {"PlaceElements", "3 0 !17 ~33 ~25 ~75"},
     {"CreateDropShadow", "3 32 !17 !29 !30 ~39"},
-    {"Align", "17"},
+    {"Align", "17 4"},
     {"CanvasSize", "2 !32 ~7"},
     {"MakeMosaic", "2 !32"},
     {"MakeTesselation", "3 !32"},

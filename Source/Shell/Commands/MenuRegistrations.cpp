@@ -29,7 +29,7 @@ constexpr MenuRegistration registrations[] = {
      "Adjust Colors|Adjust Selected Colors|Apply Marbling|Apply Screen|Color Overlay|"
      "Dye Concentration|Grid Paper|Image Warp|Match Palette|Posterize Using Color Set|"
      "Printable Colors|Video Legal Colors"},
-    {"17E", 17, "Align"},
+    {"4E 17E", 17, "Align"},
     {"2E 7E 13D 82E", 82, "Apply Brush Stroke To Movie"},
     {"0E 3E 17D 25D 33D 175D", 0,
      "Apply Lighting|Apply Surface Texture|Blobs|Distress|Quick Warp|Sketch|Spot Color|Woodcut"},

@@ -211,9 +211,21 @@ CFont* CFontList::GetFont(TQzFont* font) {
     return known != fFonts.end() ? &*known : &fFonts.emplace_back(font, fScanConverter);
 }
 
+// By families, each with its plain face first and those with names of their own last.
 void CFontList::AddAllOutlineFonts() {
+    const auto place = [](const TQzFont& font) {
+        constexpr uint32_t kNamed = 4;
+        return std::min(font.GetFontStyle() & ~kQzMadeUpStyleName, kNamed);
+    };
+    std::vector<TQzFont*> faces;
     for (const std::unique_ptr<TQzFont>& font : fFontList->Fonts())
-        if (font->GetFontType() <= kQzPostScript) GetFont(font.get());
+        if (font->GetFontType() <= kQzPostScript) faces.push_back(font.get());
+    std::ranges::stable_sort(faces, [&](const TQzFont* a, const TQzFont* b) {
+        const TQzString &family = a->GetDisplayName(), &other = b->GetDisplayName();
+        return other > family || (!(family > other) && place(*a) < place(*b));
+    });
+    for (TQzFont* font : faces)
+        GetFont(font);
 }
 
 CFontList& the_font_list() {
