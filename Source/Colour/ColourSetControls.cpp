@@ -25,20 +25,27 @@ int16_t g_nSwatchSelectIndex = -1;
 struct SwatchGrid {
     static constexpr int kNameRow = 16;
 
-    explicit SwatchGrid(const Rect& place) : area(inset_rect(place, 1, 1)) { area.right -= CListBuddy::kScrollStrip; }
+    explicit SwatchGrid(const Rect& place) : area(inset_rect(place, 1, 1)) {
+        bar = n_colors_in_set > per_row() * rows_in_sight();
+        if (bar) area.right -= CListBuddy::kScrollStrip;
+    }
     static SwatchGrid of_card() {
         const quickdraw_rect_object* list = get_qdraw_rect_object(UpdateCategory::ColorSetList);
         return SwatchGrid(list ? list->hit_rect : Rect{0, 0, 200, 200});
     }
 
-    int width() const { return colorset_name_shown() ? RectWidthOf(area) : ct_layout.width; }
     int height() const { return colorset_name_shown() ? kNameRow : ct_layout.height; }
-    int per_row() const { return std::max(1, RectWidthOf(area) / std::max(1, width())); }
+    // As many as there are beside a scroll bar, so that it moves none to another row.
+    int per_row() const {
+        const int room = RectWidthOf(area) - (bar ? 0 : CListBuddy::kScrollStrip);
+        return colorset_name_shown() ? 1 : std::max(1, room / std::max<int>(1, ct_layout.width));
+    }
     int rows_in_sight() const { return std::max(1, RectHeightOf(area) / height()); }
+    // They share the width of the row.
     Rect cell(int index) const {
-        const int top = area.top + (index / per_row() - g_nSwatchRowScroll) * height(),
-                  left = area.left + index % per_row() * width();
-        return make_rect(top, left, top + height(), left + width());
+        const int top = area.top + (index / per_row() - g_nSwatchRowScroll) * height(), column = index % per_row();
+        const auto edge = [this](int n) { return area.left + n * RectWidthOf(area) / per_row(); };
+        return make_rect(top, edge(column), top + height(), edge(column + 1));
     }
     // Those that show, if only in part.
     std::pair<int, int> in_sight() const {
@@ -47,13 +54,14 @@ struct SwatchGrid {
     }
     const crec* record_at(Point where) const {
         if (!PtInRect(where, &area)) return nullptr;
-        const int column = (where.h - area.left) / width();
-        const int index = column + per_row() * ((where.v - area.top) / height() + g_nSwatchRowScroll);
-        return column < per_row() && index < n_colors_in_set ? &color_set_records()[static_cast<size_t>(index)]
-                                                             : nullptr;
+        int index = per_row() * ((where.v - area.top) / height() + g_nSwatchRowScroll);
+        while (where.h >= cell(index).right)
+            ++index;
+        return index < n_colors_in_set ? &color_set_records()[static_cast<size_t>(index)] : nullptr;
     }
 
     Rect area;
+    bool bar = false; // at its right
 };
 
 class CColorSetBuddy : public CPalettedBuddy {

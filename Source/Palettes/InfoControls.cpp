@@ -55,8 +55,7 @@ void DrawFields(const Rect& area, int16_t label, const std::vector<std::string>&
 }
 
 void DrawLengths(const Rect& area, int16_t label, int first, int second, bool show) {
-    show = show && canvas::main_buffer;
-    DrawFields(area, label, {show ? Length(first) : "", show ? Length(second) : ""});
+    if (show && canvas::main_buffer) DrawFields(area, label, {Length(first), Length(second)});
 }
 
 bool ToolDragsRectangle() {

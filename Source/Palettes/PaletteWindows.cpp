@@ -230,10 +230,14 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
     if (cards) score_card_hand(p, event);
 }
 
-static bool Lightens(const palette_obj& control) {
+static bool Lightens(const palette_obj& control, Point where) {
     using namespace ControlType;
     constexpr int16_t kKinds[] = {Icon,     AlternateIcon, TwoStateButton, Popup,       PushButton, MiniButton,
                                   CheckBox, RadioButton,   PictureButton,  PictureMenu, EditText};
+    if (control.type == ScoreCard) {
+        const Rect button = static_cast<const score_card_object&>(control).menu_button();
+        return PtInRect(where, &button);
+    }
     // Of drawing areas only the faces of selectors do, which are no higher than an icon.
     const bool face = control.type == DrawingArea && RectHeightOf(control.hit_rect) <= Look::kPictureRowHeight;
     return control.IsEnabled() && (face || std::ranges::count(kKinds, control.type));
@@ -246,11 +250,12 @@ void palettes_follow_pointer(WindowRef window, Point global) {
         const PortGuard port(GetWindowPort(window));
         GlobalToLocal(&global);
         now = ControlAt(p, global);
-        if (now && (!Lightens(*now) || IsBlocked(p, now))) now = nullptr;
+        if (now && (!Lightens(*now, global) || IsBlocked(p, now))) now = nullptr;
     }
     if (now == obj_with_over) return;
     for (const palette_obj* control : {std::exchange(obj_with_over, now), now})
-        if (control) control->Refresh(control->draw_rect, false);
+        if (control)
+            control->Refresh(control->type == ControlType::ScoreCard ? control->hit_rect : control->draw_rect, false);
 }
 
 const palette_obj* get_obj_with_over() { return obj_with_over; }

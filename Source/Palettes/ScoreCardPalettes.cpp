@@ -320,8 +320,14 @@ void score_card_auto_resize(palette* p, const score_card_object* card, bool unli
         metrics = score_card_list_metrics(p);
     }
     if (!card || !card->Visible()) return;
-    const int below = std::max(0, card->draw_rect.bottom - metrics.visible);
-    score_card_new_scroll_offset(p, metrics.scroll + std::min<int>(card->draw_rect.top, below));
+    int hidden = std::min<int>(card->draw_rect.top, std::max(0, card->draw_rect.bottom - metrics.visible));
+    if (hidden > 0) { // on to the next header, which then stands at the top
+        const std::vector<score_card_object*> cards = score_cards(p);
+        hidden = (*std::ranges::find_if(cards, [hidden](const score_card_object* other) {
+                     return other->Visible() && other->draw_rect.top >= hidden;
+                 }))->draw_rect.top;
+    }
+    score_card_new_scroll_offset(p, metrics.scroll + hidden);
 }
 
 void score_card_relayout(palette* p, const score_card_object* card) {

@@ -150,7 +150,8 @@ void edit_value(int index) {
 class ScriptListBuddy : public CPalettedBuddy {
     static Rect RowRect(const Rect& area, int index) {
         const int top = area.top + (index - scr_start_index) * kRowHeight;
-        return make_rect(top, area.left, top + kRowHeight, area.right - CListBuddy::kScrollStrip);
+        const int bar = row_count() > kRowsShown ? CListBuddy::kScrollStrip : 0;
+        return make_rect(top, area.left, top + kRowHeight, area.right - bar);
     }
     static Rect TriangleRect(const Rect& place, const Row& row) {
         const int x = place.left + row.level * kIndent;

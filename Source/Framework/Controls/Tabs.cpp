@@ -81,6 +81,7 @@ OSStatus Tabs::windowEventHandler(EventHandlerCallRef, EventRef event) {
     const int index = IsControlVisible(control) ? tabAt(event) : -1;
     if (std::exchange(taggedTab, index) == index) return eventNotHandledErr;
     HMHideTag();
+    invalidateControl();
     if (index >= 0) {
         const TQzStringUTF8 name(CBrushSelector::getInstance()->GetDisplayName(index));
         HMHelpContent help{.absHotRect = Mac::toGlobal(getWindowRef(), tabRect(index)).getMacRect()};
@@ -100,6 +101,20 @@ void Tabs::onDraw() const {
         if (const NativePicture* icon = CBrushSelector::getInstance()->GetPreview(index))
             Mac::drawImage(tab, icon->GetPicture());
     }
+    drawName();
+}
+
+// Of the tab under the pointer, else of the chosen one, where the last row leaves room.
+void Tabs::drawName() const {
+    constexpr int kGap = 8, kRoom = 60;
+    const int named = taggedTab >= 0 ? taggedTab : selectedTab;
+    if (named >= tabCount()) return;
+    ::Rect box = tabRect(tabCount() - 1).getMacRect();
+    box.left = static_cast<int16_t>(box.right + kGap);
+    box.right = static_cast<int16_t>(controlRect().right - kGap);
+    const TQzStringUTF8 name(CBrushSelector::getInstance()->GetDisplayName(named));
+    if (box.right - box.left >= kRoom)
+        Look::text(box, name.UTF8(), Look::panelFont(), Look::colours().text, Look::Align::right);
 }
 
 } // namespace Tessary::Umbrane::Framework

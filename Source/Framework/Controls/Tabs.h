@@ -26,6 +26,7 @@ private:
     int tabAt(EventRef mouseEvent) const; // -1 for none
     void onClick(int index);
     void onDraw() const;
+    void drawName() const;
 
     int32_t mostRows = 1;
     int selectedTab = 0, taggedTab = -1;

@@ -155,7 +155,10 @@ bool score_card_object::draw(Handle pic, const Rect& area, int16_t pass) {
     const Rect& r = draw_rect;
     Look::cardHeader(hit_rect, UTF8FromMacRoman(name), !closed);
     if (header_pressed || title_highlight) Look::outline(hit_rect, 3, 1, colours.accent);
-    if (menu) draw_icon("menu", menu_button());
+    if (menu) {
+        draw_icon_ground(menu_button(), {.hover = get_obj_with_over() == this});
+        draw_icon("menu", menu_button());
+    }
     const int foot = r.bottom - (closed ? 0 : kGap);
     Look::fill(make_rect(foot - 1, r.left, foot, r.right), colours.line);
     Look::fill(make_rect(foot, r.left, r.bottom, r.right), colours.ground);

@@ -38,15 +38,21 @@ void CListBuddy::ResetData() {
 
 // --- Places
 
+Rect CListBuddy::CellsOf(const Rect& area) const {
+    const ScrollMetrics metrics = GetScrollMetrics();
+    const int bar = metrics.extent > metrics.visible ? kScrollStrip : 0;
+    return make_rect(area.top, area.left, area.bottom, area.right - bar);
+}
+
 Rect CListBuddy::CellOf(int index, const Rect& area) const {
     const int pitch = item_size - 1;
     const int top = area.top + pitch * ((index - 1) / columns - first_row),
               left = area.left + pitch * ((index - 1) % columns);
-    return make_rect(top, left, top + item_size, columns == 1 ? area.right - kScrollStrip : left + item_size);
+    return make_rect(top, left, top + item_size, columns == 1 ? CellsOf(area).right : left + item_size);
 }
 
 int16_t CListBuddy::MapPointToIndex(const Rect& area, Point where) const {
-    const Rect cells = make_rect(area.top, area.left, area.bottom, area.right - kScrollStrip);
+    const Rect cells = CellsOf(area);
     const int pitch = item_size - 1;
     const int column = columns == 1 ? 1 : (std::max(where.h - area.left, 1) + pitch - 1) / pitch;
     if (!PtInRect(where, &cells) || column > columns) return -1;
@@ -79,7 +85,7 @@ void CListBuddy::DrawCell(const CListItem& item, const Rect& cell, bool isSelect
 }
 
 void CListBuddy::OnDraw(WindowRef window, const Rect& area) {
-    const Rect cells = make_rect(area.top, area.left, area.bottom, area.right - kScrollStrip);
+    const Rect cells = CellsOf(area);
     const CRegionClipper clip(cells, window);
     Look::fill(cells, Look::colours().field);
     for (int index = first_row * columns + 1; Item(index) && CellOf(index, area).top < area.bottom - 1; ++index)

@@ -21,8 +21,7 @@ public:
     virtual std::vector<NamedPlace> NamedPlaces(const Rect& area) { return {}; }
 };
 
-// Items as rows with a name, or as a grid of pictures. They count from 1; 0 is none. The right edge of the area is left
-// to a scroll bar.
+// Items as rows with a name, or as a grid of pictures. They count from 1; 0 is none.
 class CListBuddy : public CPalettedBuddy {
 public:
     static constexpr int kScrollStrip = 11;
@@ -53,7 +52,8 @@ public:
     virtual void WriteSettings() const;
 
 protected:
-    CListItem* Item(int index) const; // null when there is none
+    CListItem* Item(int index) const;     // null when there is none
+    Rect CellsOf(const Rect& area) const; // without the scroll bar, while there is one
     // The whole cell, also when it is scrolled out of the area.
     Rect CellOf(int index, const Rect& area) const;
     virtual void DrawCell(const CListItem& item, const Rect& cell, bool isSelected, bool withName);
