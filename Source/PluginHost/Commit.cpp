@@ -145,7 +145,9 @@ bool commit_to_floater(cruiser* item) {
 
 bool commit_to_floater_dialog(cruiser* item) {
     item = item_to_commit(item);
-    return item && user_agrees(item) && commit_to_floater(item);
+    if (!item || !user_agrees(item)) return false;
+    canvas* doc = canvas::main_buffer; // the question may have outlived the item
+    return doc && real_find_enclosing_group(doc, item) && commit_to_floater(item);
 }
 
 bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
