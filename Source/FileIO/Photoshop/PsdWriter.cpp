@@ -29,6 +29,8 @@
 
 namespace {
 
+constexpr int16_t kShadow = 259, kOutline = 806; // what the names of parts end with
+
 void Write(std::ostream& out, std::span<const uint8_t> bytes) {
     out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
 }
@@ -149,6 +151,7 @@ public:
 private:
     layer* WithWhatFloats(layer& item);
     void PlanText(text_cruiser& item, bool hidden);
+    void TellApart(int16_t message);
     void Plan(const queue& items, bool top, bool hidden);
     void AddRecord(BigWriter& to, record& r) const;
     static BigWriter Extra(const record& r);
@@ -199,12 +202,15 @@ void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
         if (!part) continue;
         rendered.push_back(part);
         records.push_back({record::Layer, &item, hidden, next_id++, part});
-        if (part != shadow) continue;
-        constexpr int16_t kShadow = 259;
-        const std::string suffix = message_text(kShadow);
-        std::string& name = records.back().name;
-        name = name.substr(0, sizeof item.name - 1 - suffix.size()) + suffix;
+        if (part == shadow) TellApart(kShadow);
     }
+}
+
+// One item of the document has become two layers here.
+void LayerWriter::TellApart(int16_t message) {
+    const std::string suffix = message_text(message);
+    std::string& name = records.back().name;
+    name = name.substr(0, sizeof cruiser::name - 1 - suffix.size()) + suffix;
 }
 
 void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
@@ -233,6 +239,7 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
             if (part->kind == CruiserKind::Layer) recompute_mask_bounds(part, true);
             if (!emptyqueue(&part->children) && !(part = WithWhatFloats(*part))) continue;
             records.push_back({record::Layer, item, hides, next_id++, part});
+            if (parts.size() > 1 && parts.front() && part == parts.back()) TellApart(kOutline);
         }
     }
 }
