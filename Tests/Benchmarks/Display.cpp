@@ -145,9 +145,13 @@ constexpr Rect kDab{1450, 1950, 1510, 2010};
 constexpr struct {
     std::string_view name;
     View view;
-} kViews[] = {
-    {"100", {100}},       {"200", {200}}, {"33", {33}}, {"33_averaged", {33, 0, true}}, {"66_averaged", {66, 0, true}},
-    {"turned", {100, 30}}};
+} kViews[] = {{"100", {100}},
+              {"200", {200}},
+              {"33", {33}},
+              {"33_averaged", {33, 0, true}},
+              {"66_averaged", {66, 0, true}},
+              {"turned", {100, 30}},
+              {"turned_averaged", {100, 30, true}}};
 
 template <typename... Arguments>
 void add(const std::string& name, Arguments... arguments) {

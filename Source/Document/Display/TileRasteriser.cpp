@@ -37,38 +37,59 @@ void gather(const Value* source, int pitch, const RowExtent& e, Fixed dx, Fixed 
         out[i] = source[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
 }
 
-// Four neighbours, and how far the place lies from the first towards the others, in 256ths.
+// A pixel and the next one in the row, which lies in the upper half.
+using PixelPair = uint64_t;
+constexpr PixelPair pair_of(uint32_t left, uint32_t right) { return left | PixelPair{right} << 32; }
+
+// The pixels around a place, and how far it lies from the first towards the others, in 256ths.
 struct Neighbours {
-    ptrdiff_t left, right;
-    ptrdiff_t top, bottom; // rows
+    PixelPair top, bottom;
     uint32_t across, down;
+
+    bool IsFlat() const { return top == bottom && static_cast<uint32_t>(top) == top >> 32; }
+    bool IsEvenlyClear() const {
+        return (((top ^ bottom) & 0xFF000000FF000000) | ((top >> 24 ^ top >> 56) & 255)) == 0;
+    }
+    // All four bytes, in pairs that have room for the products.
+    uint32_t Mean() const {
+        const auto mean = [this](int shift) {
+            constexpr PixelPair kPairs = 0xFF00FF00FF00FF, kHalves = 0x80008000800080;
+            const PixelPair rows =
+                ((top >> shift & kPairs) * (256 - down) + (bottom >> shift & kPairs) * down + kHalves) >> 8 & kPairs;
+            const auto left = static_cast<uint32_t>(rows), right = static_cast<uint32_t>(rows >> 32);
+            return (left * (256 - across) + right * across + 0x800080) >> 8 & 0xFF00FF;
+        };
+        return mean(0) | mean(8) << 8;
+    }
 };
-Neighbours around(const Sampling& s, Fixed x, Fixed y) {
+
+// At the rim of what may be read the last pixels repeat.
+template <typename Value>
+Neighbours around(const Value* source, ptrdiff_t pitch, const Sampling& s, Fixed x, Fixed y) {
     const auto pixel = [](Fixed at, Fixed low, Fixed high) {
-        return std::clamp(at >> 16, low >> 16, (high - 1) >> 16);
+        return static_cast<ptrdiff_t>(std::clamp(at >> 16, low >> 16, (high - 1) >> 16));
     };
     x -= kFixedOne / 2, y -= kFixedOne / 2;
-    return {pixel(x, s.left, s.right),           pixel(x + kFixedOne, s.left, s.right),
-            pixel(y, s.top, s.bottom),           pixel(y + kFixedOne, s.top, s.bottom),
-            static_cast<uint32_t>(x) >> 8 & 255, static_cast<uint32_t>(y) >> 8 & 255};
-}
-
-uint32_t between(uint32_t p, uint32_t q, uint32_t weight) {
-    constexpr uint32_t kPair = 0xFF00FF, kHalf = 0x800080;
-    return (((p & kPair) * (256 - weight) + (q & kPair) * weight + kHalf) >> 8 & kPair) |
-           (((p >> 8 & kPair) * (256 - weight) + (q >> 8 & kPair) * weight + kHalf) & ~kPair);
+    const ptrdiff_t left = pixel(x, s.left, s.right), right = pixel(x + kFixedOne, s.left, s.right);
+    const Value *top = source + pixel(y, s.top, s.bottom) * pitch,
+                *bottom = source + pixel(y + kFixedOne, s.top, s.bottom) * pitch;
+    return {pair_of(top[left], top[right]), pair_of(bottom[left], bottom[right]), static_cast<uint32_t>(x) >> 8 & 255,
+            static_cast<uint32_t>(y) >> 8 & 255};
 }
 
 // Colours count by their opacity.
-uint32_t mean_paint(const std::array<uint32_t, 4>& pixels, const Neighbours& n) {
+uint32_t mean_paint(const Neighbours& n) {
     const uint32_t left = 256 - n.across, top = 256 - n.down;
-    const std::array<uint32_t, 4> shares = {left * top, n.across * top, left * n.down, n.across * n.down};
+    const std::pair<uint64_t, uint32_t> shares[] = {{n.top, left * top},
+                                                    {n.top >> 32, n.across * top},
+                                                    {n.bottom, left * n.down},
+                                                    {n.bottom >> 32, n.across * n.down}};
     uint64_t red = 0, green = 0, blue = 0, cover = 0;
-    for (size_t i = 0; i < pixels.size(); ++i) {
-        const uint64_t weight = uint64_t{255 - (pixels[i] >> 24)} * shares[i];
-        red += (pixels[i] >> 16 & 255) * weight;
-        green += (pixels[i] >> 8 & 255) * weight;
-        blue += (pixels[i] & 255) * weight;
+    for (const auto& [pixel, share] : shares) {
+        const uint64_t weight = (255 - (pixel >> 24 & 255)) * share;
+        red += (pixel >> 16 & 255) * weight;
+        green += (pixel >> 8 & 255) * weight;
+        blue += (pixel & 255) * weight;
         cover += weight;
     }
     if (cover == 0) return ~0u;
@@ -94,18 +115,27 @@ private:
 
 // Turned lines would have steps if each pixel of the window showed only the nearest one.
 void gather_turned(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
+    constexpr Fixed kHalf = kFixedOne / 2;
+    const auto mean = [opaque](const Neighbours& n) {
+        if (n.IsFlat()) return static_cast<uint32_t>(n.top);
+        return opaque || n.IsEvenlyClear() ? n.Mean() : mean_paint(n);
+    };
+    const RowExtent inner = DetermineRotatedPixelExtents(
+        e.count, e.x, e.y, s.a, s.b, {s.left + kHalf, s.top + kHalf, s.right - kHalf, s.bottom - kHalf});
     Fixed x = e.x, y = e.y;
-    for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
-        const Neighbours n = around(s, x, y);
-        const uint32_t *top = s.pixels + n.top * s.stride, *bottom = s.pixels + n.bottom * s.stride;
-        const std::array<uint32_t, 4> p = {top[n.left], top[n.right], bottom[n.left], bottom[n.right]};
-        if (p[0] == p[1] && p[0] == p[2] && p[0] == p[3])
-            out[i] = p[0];
-        else if (opaque || ((p[0] ^ p[1]) | (p[0] ^ p[2]) | (p[0] ^ p[3])) >> 24 == 0)
-            out[i] = between(between(p[0], p[1], n.across), between(p[2], p[3], n.across), n.down);
-        else
-            out[i] = mean_paint(p, n);
+    int32_t i = 0;
+    const auto at_rim = [&](int32_t end) {
+        for (; i < end; ++i, x += s.a, y += s.b)
+            out[i] = mean(around(s.pixels, s.stride, s, x, y));
+    };
+    at_rim(inner.count > 0 ? inner.first : e.count);
+    for (const int32_t end = i + inner.count; i < end; ++i, x += s.a, y += s.b) {
+        const Fixed column = x - kHalf, row = y - kHalf;
+        const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(row >> 16) * s.stride + (column >> 16);
+        out[i] = mean({pair_of(p[0], p[1]), pair_of(p[s.stride], p[s.stride + 1]),
+                       static_cast<uint32_t>(column) >> 8 & 255, static_cast<uint32_t>(row) >> 8 & 255});
     }
+    at_rim(e.count);
 }
 
 // Reduced and turned views jump through the tile, where the processor does not foresee them. A reduced one asks for
@@ -138,22 +168,14 @@ void transfer_colors(uint32_t* pixels, int32_t count) {
     }
 }
 
-uint32_t mask_between(const Sampling& s, Fixed x, Fixed y) {
-    const Neighbours n = around(s, x, y);
-    const ptrdiff_t pitch = 4 * ptrdiff_t{s.stride};
-    const uint8_t *top = s.mask + n.top * pitch, *bottom = s.mask + n.bottom * pitch;
-    return between(between(top[n.left], top[n.right], n.across), between(bottom[n.left], bottom[n.right], n.across),
-                   n.down);
-}
-
 // A fully opaque pixel under a full mask ends one short of opaque.
 void mask_pixels(const Sampling& s, const RowExtent& e, bool smooth, uint32_t* pixels) {
     Fixed x = e.x, y = e.y;
     for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
         const uint32_t clear = pixels[i] >> 24;
         if (clear == 255) continue;
-        const uint32_t m =
-            smooth ? mask_between(s, x, y) : s.mask[static_cast<ptrdiff_t>(y >> 16) * 4 * s.stride + (x >> 16)];
+        const uint32_t m = smooth ? around(s.mask, 4 * ptrdiff_t{s.stride}, s, x, y).Mean()
+                                  : s.mask[static_cast<ptrdiff_t>(y >> 16) * 4 * s.stride + (x >> 16)];
         pixels[i] = (pixels[i] & 0xFFFFFF) | (255 - (m * (255 - clear) >> 8)) << 24;
     }
 }
