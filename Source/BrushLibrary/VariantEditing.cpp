@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/VariantPictures.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
@@ -74,6 +75,7 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
         ReplaceFileContents(user_file(brush, VariantFile::PenPicture), *captured_dab_file()) != noErr;
     if (lacks_dab || !save_category_data_file(brush)) say_file_not_saved(variant);
     if (variant == CurrentBrushSelection::getVariantKey()) brush_is_taken();
+    save_variant_pictures(brush);
     CVariantSelector::VariantSetChanged(brush.category);
     return true;
 }
@@ -95,6 +97,7 @@ void copy_variant(const std::string& category) {
             break;
         }
     }
+    save_variant_pictures(copy);
     CVariantSelector::VariantSetChanged(category);
 }
 

@@ -79,6 +79,13 @@ WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef wind
     return tip;
 }
 
+// On a line of its own, where it doesn't show by itself.
+static std::string reason_to_be_dim(const palette_obj& control) {
+    constexpr int16_t kTexts = 400, kOneColour = 241;
+    const bool loads_brush = control.names().update_category == "Current Mixer Tool";
+    return loads_brush && !control.IsEnabled() ? '\r' + IndexedString(kTexts, kOneColour) : "";
+}
+
 std::string object_tool_tip(palette_obj* control, Point where) {
     using Tessary::Umbrane::Commands::CCustomPalCommand;
     std::string own = control->names().tool_tip;
@@ -115,7 +122,8 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     case ControlType::Browser:
         return {};
     }
-    return own == "(none)" ? "" : own.empty() ? control->name : own;
+    if (own == "(none)") return {};
+    return (own.empty() ? control->name : own) + reason_to_be_dim(*control);
 }
 
 WindowRef show_tool_tip(palette* p, Point where) {

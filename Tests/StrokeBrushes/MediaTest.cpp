@@ -240,13 +240,20 @@ TEST_F(Media, HairsSpreadWhenTheHeadIsPressedDown) {
                                 .friction = 0.5};
     const CVector2D bristle{0, 0};
     CDeformableMedia head(settings, {&bristle, 1});
+    double largest_jump = 0;
     const auto spread = [&](double height) {
-        for (int step = 0; step < 300; ++step)
+        double last = 0;
+        for (int step = 0; step < 300; ++step) {
             head.Update({step * 2.0, 0, height * head.Height()}, {}, 1, false, step == 0);
-        return (head.GetSpineTipPos(0) - head.GetSpineTipPos(2)).Norm();
+            const double now = (head.GetSpineTipPos(0) - head.GetSpineTipPos(2)).Norm();
+            if (step > 1) largest_jump = std::max(largest_jump, std::abs(now - last));
+            last = now;
+        }
+        return last;
     };
     const double hanging = spread(1.1);
     EXPECT_GT(std::abs(spread(0.5) - hanging), 2);
+    EXPECT_LT(largest_jump, 1); // or the stroke would get a step
 }
 
 TEST(BrushHead, BristlesFollowTheNearestSpines) {

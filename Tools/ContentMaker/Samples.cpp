@@ -3,11 +3,11 @@
 #include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
-#include "Platform/Look/Surface.h"
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "Source/BrushLibrary/VariantPictures.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
@@ -179,28 +179,6 @@ std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
     return ground;
 }
 
-// The mean of each square of pixels, on a card with round corners.
-ImagePixels on_card(HostPicture& painted, int width, int height, int scale) {
-    ImagePixels image{width, height, {}, 72, true};
-    const Look::RoundedBox card({0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}, 3);
-    for (int v = 0; v < height; ++v) {
-        std::vector<std::array<uint32_t, 3>> sums(static_cast<size_t>(width));
-        for (int part = 0; part < scale; ++part) {
-            const std::vector<uint32_t> row = shown_row(painted, v * scale + part);
-            for (size_t h = 0; h < row.size(); ++h)
-                for (int i = 0; i < 3; ++i)
-                    sums[h / scale][i] += row[h] >> (8 * i) & 255;
-        }
-        for (int h = 0; h < width; ++h) {
-            auto pixel = static_cast<uint32_t>(255 * std::clamp(0.5f - card(h + 0.5f, v + 0.5f), 0.f, 1.f));
-            for (int i = 2; i >= 0; --i)
-                pixel = pixel << 8 | sums[h][i] / (scale * scale);
-            image.pixels.push_back(pixel);
-        }
-    }
-    return image;
-}
-
 } // namespace
 
 bool prepare_engine(const std::string& path) {
@@ -250,7 +228,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     if (!keeps_out) lay_medium();
     paint_stroke();
     if (keeps_out) lay_medium();
-    return on_card(host.document, shown_width, shown_height, scale);
+    return picture_on_card(shown_width, shown_height, scale, [&](int row) { return shown_row(host.document, row); });
 }
 
 const Paper& paper_of(const LibraryBrush& brush, const std::vector<Paper>& papers) {

@@ -6,17 +6,88 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 #include <vector>
 
 namespace {
 
 constexpr Fixed kNoDirection = 100 * kFixedOne;
 
+// The paint around a dab on a layer that takes up the colours below, too: where something is painted below, what one
+// sees there, and the layer's own pixels over bare paper.
+class PaintBelow {
+public:
+    PaintBelow(const Rect& dab, int reach, picture* target)
+        : view_(glbFunc.view_picture(target)), top_(std::max(dab.top - reach, 0)), left_(std::max(dab.left - reach, 0)),
+          width_(std::min(dab.right + reach, +view_.width) - left_),
+          height_(std::min(dab.bottom + reach, +view_.height) - top_), pixels_(size_t(width_) * height_),
+          covers_(pixels_.size()) {
+        const auto count = static_cast<int16_t>(width_);
+        std::vector<uint32_t> below(width_), seen;
+        glbFunc.float_combine_setup(target, false);
+        for (int row = 0; row < height_; ++row) {
+            uint32_t* own = &pixels_[size_t(row) * width_];
+            const Point there = to_document({.v = static_cast<int16_t>(top_ + row), .h = static_cast<int16_t>(left_)});
+            glbFunc.pb_get_composited_below_floater(*glbUmbrane.main_drawing_buffer, target, there.v, there.h, count,
+                                                    below.data());
+            view_.color->pb_get(top_ + row, left_, width_, own);
+            seen = below;
+            RIP_instance()->SetCombineCoordinates(left_, top_ + row);
+            RIP_instance()->GetFloatCombineProc()(seen.data(), own, count);
+            for (int i = 0; i < width_; ++i) {
+                const bool covers = (below[i] ^ pBSR->paper_color) & kColor;
+                covers_[size_t(row) * width_ + i] = covers;
+                if (covers) own[i] = seen[i] & kColor;
+            }
+        }
+    }
+
+    // What goes to a place when the paint from another one is pushed there.
+    uint32_t pushed(int h, int v, Fixed x, Fixed y) const {
+        const uint32_t paint = between(x - kFixedOne / 2, y - kFixedOne / 2);
+        if (!covers_[index(h, v)]) return paint;
+        return mix_colors(paint, pBSR->paper_color, static_cast<uint16_t>((paint >> 24) * 257)) & kColor;
+    }
+
+private:
+    static constexpr uint32_t kColor = 0xFFFFFF;
+
+    size_t index(int h, int v) const {
+        return size_t(std::clamp(v - top_, 0, height_ - 1)) * width_ + std::clamp(h - left_, 0, width_ - 1);
+    }
+    // Pixels count by how much they cover.
+    uint32_t between(Fixed x, Fixed y) const {
+        const int h = x >> 16, v = y >> 16;
+        const float across = static_cast<float>(x & 0xFFFF) / 65536, down = static_cast<float>(y & 0xFFFF) / 65536;
+        std::array<float, 4> sums{}; // the channels, and how opaque it is
+        for (const int i : {0, 1, 2, 3}) {
+            const uint32_t pixel = pixels_[index(h + (i & 1), v + (i >> 1))];
+            const float share = (i & 1 ? across : 1 - across) * (i >> 1 ? down : 1 - down);
+            const float weight = share * static_cast<float>(255 - (pixel >> 24));
+            for (int channel = 0; channel < 3; ++channel)
+                sums[channel] += weight * static_cast<float>(pixel >> (8 * channel) & 255);
+            sums[3] += weight;
+        }
+        uint32_t mixed = (255 - static_cast<uint32_t>(sums[3] + 0.5f)) << 24;
+        if (sums[3] <= 0) return mixed | kColor;
+        for (int channel = 0; channel < 3; ++channel)
+            mixed |= static_cast<uint32_t>(sums[channel] / sums[3] + 0.5f) << (8 * channel);
+        return mixed;
+    }
+
+    PictureView view_;
+    int top_, left_, width_, height_;
+    std::vector<uint32_t> pixels_; // a layer's: the top byte says how clear they are
+    std::vector<bool> covers_;     // where something is painted below
+};
+
 class Drop {
 public:
-    Drop(const BrushStateRec& state, picture* target, PictureLayerType plane)
+    Drop(const BrushStateRec& state, picture* target, PictureLayerType plane, const Rect& dab)
         : state_(state), target_(target), plane_(plane) {
         const int16_t method = glbUmbrane.bdef->pen_type;
         grainy_ = method == PenMethod::GrainDrop || method == PenMethod::HardGrainDrop;
@@ -33,6 +104,8 @@ public:
         };
         dx_ = per_weight(FracCos(direction));
         dy_ = per_weight(FracSin(direction));
+        if (plane == kColorPlane && state.pick_up_underlying && state.alter_transparency)
+            below_.emplace(dab, (std::abs(reach) >> 16) + 2, target);
     }
 
     // Moves the pixels of one row, of which out holds a copy.
@@ -61,6 +134,7 @@ private:
         const Fixed centre = smooth_ ? kFixedOne / 2 : 0;
         const Fixed x = h * kFixedOne + centre - FixedProduct(weight, dx_);
         const Fixed y = v * kFixedOne + centre - FixedProduct(weight, dy_);
+        if (below_) return below_->pushed(h, v, x + kFixedOne / 2 - centre, y + kFixedOne / 2 - centre);
         uint32_t pixel = 0;
         if (smooth_)
             glbFunc.zelkGetPicturePixelInterp(target_, plane_, pixel, x, y);
@@ -89,6 +163,7 @@ private:
     bool grainy_, smooth_, on_layer_;
     uint32_t clear_; // the top byte where a layer has no paint
     Fixed dx_, dy_;
+    std::optional<PaintBelow> below_;
 };
 
 void push(const pen_header* dab, Point point, picture* target, BrushStateRec* state, PictureLayerType plane) {
@@ -107,7 +182,7 @@ void push(const pen_header* dab, Point point, picture* target, BrushStateRec* st
     glbFunc.zelkTouchRect(part, target, plane);
 
     // All rows are moved before any is written, so that no pixel is moved twice.
-    const Drop drop(*state, target, plane);
+    const Drop drop(*state, target, plane, part);
     std::vector<uint32_t> moved(size_t(width) * height), selection(width);
     for (int16_t row = part.top; row < part.bottom; ++row) {
         uint32_t* out = &moved[size_t(row - part.top) * width];

@@ -74,10 +74,10 @@ CSpine::CSpine(const Build& build, double dx, double dy, double first_angle)
         joints_[i].length = length * left / kShares;
         joints_[i].angles = joints_[i].rest_angles = {i == 0 ? first_angle : 0, 0, 0};
         joints_[i].stiffness = 10 * left / kCount * std::pow(5, build.rigidity * (left - kCount));
-        if (!knife_) free_.push_back({i, 0});
+        if (!knife_) free_.push_back({.joint = i, .axis = 0});
     }
     for (size_t i = 0; i < kJoints; ++i)
-        free_.push_back({i, i == 0 ? size_t{2} : size_t{1}});
+        free_.push_back({.joint = i, .axis = i == 0 ? size_t{2} : size_t{1}});
     Initialize(0, kJoints, 20, 0.0001);
     const double radius = brush().painted_radius();
     period_ = Truncate(std::lerp(std::max(radius, 25.0), std::max(radius / 5, 5.0), double{brush().boost}));
@@ -87,6 +87,8 @@ void CSpine::Restart() {
     counter_ = 0;
     for (CJoint& joint : joints_)
         joint.angles = joint.rest_angles;
+    for (FreeAngle& free : free_)
+        free.pace = 0;
 }
 
 void CSpine::Update(const HeadPoint& head, const Transfo& pose, bool optimize) {
@@ -97,6 +99,7 @@ void CSpine::Update(const HeadPoint& head, const Transfo& pose, bool optimize) {
     UpdateJoints();
     if (!optimize) return;
     if (counter_ == 0) Optimize();
+    TurnJoints();
     counter_ = counter_ >= period_ ? 0 : counter_ + 1;
     UpdateJoints();
 }
@@ -151,16 +154,23 @@ double CSpine::FrictionEnergy() const {
     return energy;
 }
 
-// Large jumps are taken only in part.
+// Large turns are taken only in part, and all evenly until the next look: a head that jumps leaves a step in the
+// stroke.
 void CSpine::Optimize() {
     std::vector<double> x;
-    for (const FreeAngle& free : free_)
+    for (FreeAngle& free : free_) {
+        free.pace = 0;
         x.push_back(joints_[free.joint].angles[free.axis]);
+    }
     if (!Sqp(x)) return;
     const double jump = pi / 32 * (1 + brush().boost);
     for (size_t i = 0; i < free_.size(); ++i) {
-        double& angle = joints_[free_[i].joint].angles[free_[i].axis];
-        const double change = std::fmod(x[i], 2 * pi) - angle;
-        angle += std::max(0.1, 1 - std::abs(change) / jump) * change;
+        const double change = std::fmod(x[i], 2 * pi) - joints_[free_[i].joint].angles[free_[i].axis];
+        free_[i].pace = std::max(0.1, 1 - std::abs(change) / jump) * change / (period_ + 1);
     }
+}
+
+void CSpine::TurnJoints() {
+    for (const FreeAngle& free : free_)
+        joints_[free.joint].angles[free.axis] += free.pace;
 }

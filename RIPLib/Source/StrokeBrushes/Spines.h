@@ -65,6 +65,7 @@ public:
 private:
     struct FreeAngle {
         size_t joint, axis;
+        double pace = 0; // how far it turns with each point
     };
 
     double ObjectiveFunction(std::span<double> constraints, std::span<const double> x) override;
@@ -72,6 +73,7 @@ private:
     double FrictionEnergy() const;
     void UpdateJoints();
     void Optimize();
+    void TurnJoints();
 
     CJoint base_;
     std::array<CJoint, kJoints> joints_;

@@ -68,11 +68,11 @@ private:
     bool playback_, delayed_;
 };
 
-bool playback_stroke(canvas& doc, int half_waves) {
+bool playback_stroke(canvas& doc, int half_waves, const PreviewGround& ground) {
     constexpr int16_t kTimeBudget = 30;
     std::vector<BrushSavePnt> stroke = wave(doc.width, doc.height, half_waves);
     const PreviewTarget target(doc, stroke);
-    fill_with_creator_checks(doc);
+    fill_with_checkerboard(&doc, PictureLayerType{}, ground.light, ground.dark, ground.square);
     if (bdef.is_wet_brush()) load_background_into_water_color_layer(false);
     if (bdef.is_liquid_ink_brush()) do_new_liquid_ink_layer(true, false);
     if (!set_drawing_buffer()) return false;
@@ -84,16 +84,16 @@ bool playback_stroke(canvas& doc, int half_waves) {
 } // namespace
 
 void fill_with_creator_checks(canvas& doc) {
-    constexpr int16_t kSquare = 11;
-    fill_with_checkerboard(&doc, PictureLayerType{}, 0xE6E6E6, 0xCCCCCC, kSquare);
+    constexpr PreviewGround checks;
+    fill_with_checkerboard(&doc, PictureLayerType{}, checks.light, checks.dark, checks.square);
 }
 
-OwnedHandle paint_stroke_preview(int16_t width, int16_t height, int half_waves) {
+OwnedHandle paint_stroke_preview(int16_t width, int16_t height, int half_waves, const PreviewGround& ground) {
     constexpr double kResolution = 72;
     const FSSpec nowhere;
     canvas* doc = new_canvas(width, height, kResolution, 1, 1, 1, kWhitePixel, &nowhere, false);
     if (!doc) return nullptr;
-    const bool painted = playback_stroke(*doc, half_waves);
+    const bool painted = playback_stroke(*doc, half_waves, ground);
     int16_t rows = 0, columns = 0;
     double scale = 1;
     const PixMapHandle map = canvas_to_pixmap(doc, &rows, &columns, &scale, 0);

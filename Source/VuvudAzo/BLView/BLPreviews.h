@@ -7,9 +7,15 @@
 
 struct canvas;
 
-// A stroke of the current brush on a checkered ground, as a pic; with a red cross when it could not be painted, null
+// Checks, on which all kinds of brushes show.
+struct PreviewGround {
+    uint32_t light = 0xE6E6E6, dark = 0xCCCCCC;
+    int16_t square = 11;
+};
+
+// A stroke of the current brush, as a pic; with a red cross when it could not be painted, null
 // without memory. The program's document, target and stored stroke stay what they are.
-OwnedHandle paint_stroke_preview(int16_t width, int16_t height, int half_waves);
+OwnedHandle paint_stroke_preview(int16_t width, int16_t height, int half_waves, const PreviewGround& = {});
 
 // Previews wait in a queue and are painted one for each update of the window, so that it stays awake.
 class BLPreviewButton : public BLView {
@@ -77,5 +83,4 @@ private:
     canvas& doc_;
 };
 
-// The ground on which all kinds of brushes show.
 void fill_with_creator_checks(canvas& doc);

@@ -1,0 +1,67 @@
+#include "Source/BrushLibrary/VariantPictures.h"
+
+#include "Platform/Look/Surface.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/VuvudAzo/BLView/BLPreviews.h"
+
+namespace {
+
+constexpr int kScale = 2;
+
+std::vector<uint32_t> row_of(const PicView& painted, int row) {
+    const uint32_t* pixels = painted.row(row);
+    return {pixels, pixels + painted.width};
+}
+
+bool is_blank(const PicView& painted) {
+    for (int row = 0; row < painted.height; ++row)
+        for (const uint32_t pixel : row_of(painted, row))
+            if ((pixel & 0xFFFFFF) != 0xFFFFFF) return false;
+    return true;
+}
+
+// On white; a brush that only moves or lifts what is there needs something below it.
+void save_stroke(const std::string& path, int16_t width, int16_t height) {
+    constexpr PreviewGround white{.light = 0xFFFFFF, .dark = 0xFFFFFF}, coloured{0xD8A24A, 0x4A7A5C, 16};
+    const auto paint = [&](const PreviewGround& ground) {
+        return paint_stroke_preview(width * kScale, height * kScale, 2, ground);
+    };
+    OwnedHandle painted = paint(white);
+    if (painted && is_blank(PicView(painted.get()))) painted = paint(coloured);
+    if (!painted || path.empty()) return;
+    const PicView view(painted.get());
+    WritePNG(path, picture_on_card(width, height, kScale, [&](int row) { return row_of(view, row); }));
+}
+
+} // namespace
+
+ImagePixels picture_on_card(int width, int height, int scale,
+                            const std::function<std::vector<uint32_t>(int row)>& painted) {
+    ImagePixels image{width, height, {}, 72, true};
+    const Look::RoundedBox card({0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}, 3);
+    for (int v = 0; v < height; ++v) {
+        std::vector<std::array<uint32_t, 3>> sums(static_cast<size_t>(width));
+        for (int part = 0; part < scale; ++part) {
+            const std::vector<uint32_t> row = painted(v * scale + part);
+            for (size_t h = 0; h < row.size(); ++h)
+                for (int i = 0; i < 3; ++i)
+                    sums[h / scale][i] += row[h] >> (8 * i) & 255;
+        }
+        for (int h = 0; h < width; ++h) {
+            auto pixel = static_cast<uint32_t>(255 * std::clamp(0.5f - card(h + 0.5f, v + 0.5f), 0.f, 1.f));
+            for (int i = 2; i >= 0; --i)
+                pixel = pixel << 8 | sums[h][i] / (scale * scale);
+            image.pixels.push_back(pixel);
+        }
+    }
+    return image;
+}
+
+void save_variant_pictures(const BrushKeys& brush) {
+    constexpr float kLargest = 9;
+    const BLStBrushState borrowed;
+    BLBrushController::instance().setCurrentBrush(bdef, false, kLargest);
+    const auto path = [&](VariantFile file) { return compute_variant_path(brush, file, ContentDomain::User); };
+    save_stroke(path(VariantFile::DabPreview), 30, 30);
+    save_stroke(path(VariantFile::StrokePreview), 151, 24);
+}
