@@ -175,5 +175,7 @@ void text_edit_command(text_cruiser* item, int16_t command) {
     if (command == token_clear) item->text->Clear();
 }
 
-void CMDSetTextTool(const CMDParams&) { set_tool(ToolNumber::Text); }
+void CMDSetTextTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::Text);
+}
 void CMDConvertTextToShapes(const CMDParams&) { convert_text_to_shapes(); }

@@ -379,7 +379,9 @@ void display_marquee_changeproc(bool on) {
     update_bool_dispatcher(UpdateCategory::FloaterShowMarquee, on, false);
 }
 void toggle_display_item_marquee() { display_marquee_changeproc(!display_item_marquee); }
-void CMDToggleLayerMarquee(const CMDParams&) { toggle_display_item_marquee(); }
+void CMDToggleLayerMarquee(const CMDParams& params) {
+    if (params.mayRun) toggle_display_item_marquee();
+}
 
 void store_on_drop_changeproc(bool on) {
     drop_store_mask = on;
