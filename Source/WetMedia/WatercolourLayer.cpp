@@ -87,7 +87,7 @@ void change_cells(water_color_layer* item, void (*change)(const WetCell&)) {
             planes[i]->pb_put(y, span.begin, span.count(), rows[i].data());
     }
     painted.ForBands([item](const Rect& band) { item->draw_R(&band, false); });
-    item->pools.clear();
+    item->waters.clear(); // it flows on by the brush in hand
     item->FindWater();
 }
 
@@ -117,22 +117,73 @@ water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
 bool water_color_layer::Commit() { return commit_wet_layer(this); }
 
 void water_color_layer::FindWater() {
-    const WaterSettings settings = dry() ? WaterSettings(bdef) : pools.back().settings;
-    pools.clear();
+    const WaterSettings settings = dry() ? WaterSettings(bdef) : waters.back();
+    waters.clear(), water_numbers.clear();
+    wet_area = {};
     const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
-    if (!found.Null()) found.TGet(pools.emplace_back(Rect{}, settings).area);
+    if (found.Null()) return;
+    found.TGet(wet_area);
+    waters.push_back(settings);
+}
+
+namespace {
+
+constexpr uint8_t kNoWater = 255;
+
+// The blocks that a rectangle touches.
+Rect blocks_under(const Rect& r) {
+    constexpr int kBlock = WaterPart::kBlock;
+    return {static_cast<int16_t>(r.top / kBlock), static_cast<int16_t>(r.left / kBlock),
+            static_cast<int16_t>((r.bottom + kBlock - 1) / kBlock),
+            static_cast<int16_t>((r.right + kBlock - 1) / kBlock)};
+}
+int blocks_across(const picture& p) { return (p.width + WaterPart::kBlock - 1) / WaterPart::kBlock; }
+int blocks_down(const picture& p) { return (p.height + WaterPart::kBlock - 1) / WaterPart::kBlock; }
+
+} // namespace
+
+uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
+    const auto known = std::ranges::find(waters, settings);
+    if (known != waters.end()) return static_cast<uint8_t>(known - waters.begin());
+    if (waters.size() < kNoWater) waters.push_back(settings);
+    if (waters.size() == 2) water_numbers.assign(static_cast<size_t>(blocks_across(*this)) * blocks_down(*this), 0);
+    return static_cast<uint8_t>(waters.size() - 1);
 }
 
 // Where the brush meets water of another one, both flow on together.
 void water_color_layer::add_wet_rect(const Rect& r) {
-    Pool fresh{r, WaterSettings(bdef)};
-    std::erase_if(pools, [&](const Pool& pool) {
-        Rect common;
-        if (pool.settings != fresh.settings && !SectRect(&pool.area, &fresh.area, &common)) return false;
-        UnionRect(&pool.area, &fresh.area, &fresh.area);
-        return true;
-    });
-    pools.push_back(fresh);
+    const uint8_t number = NumberOf(WaterSettings(bdef));
+    const Rect all = whole();
+    Rect touched;
+    if (!SectRect(&r, &all, &touched)) return;
+    UnionRect(&wet_area, &touched, &wet_area);
+    if (water_numbers.empty()) return;
+    const Rect blocks = blocks_under(touched);
+    for (int row = blocks.top; row < blocks.bottom; ++row)
+        std::fill_n(&water_numbers[row * blocks_across(*this) + blocks.left], RectWidthOf(blocks), number);
+}
+
+// Water that has run into a block without any brings its number along.
+void water_color_layer::FollowWater() {
+    const int across = blocks_across(*this), down = blocks_down(*this);
+    const std::vector<uint8_t> before(water_numbers.size(), kNoWater), old = std::exchange(water_numbers, before);
+    const auto number_beside = [&](int row, int column) {
+        for (int v = std::max(row - 1, 0); v <= std::min(row + 1, down - 1); ++v)
+            for (int h = std::max(column - 1, 0); h <= std::min(column + 1, across - 1); ++h)
+                if (old[v * across + h] != kNoWater) return old[v * across + h];
+        return static_cast<uint8_t>(waters.size() - 1);
+    };
+    std::vector<uint32_t> water(static_cast<size_t>(RectWidthOf(wet_area)));
+    for (int y = wet_area.top; y < wet_area.bottom; ++y) {
+        wet_plane->pb_get(y, wet_area.left, RectWidthOf(wet_area), water.data());
+        const int row = y / WaterPart::kBlock;
+        for (int x = wet_area.left; x < wet_area.right; ++x) {
+            uint8_t& number = water_numbers[row * across + x / WaterPart::kBlock];
+            if (number != kNoWater || water[static_cast<size_t>(x - wet_area.left)] == 0) continue;
+            const uint8_t own = old[row * across + x / WaterPart::kBlock];
+            number = own != kNoWater ? own : number_beside(row, x / WaterPart::kBlock);
+        }
+    }
 }
 
 bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
@@ -140,30 +191,37 @@ bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
     if (dry()) return false;
     flush_stroke_buffer(); // a script has the step where it came within the stroke
     rec_token(token_diffuse_water_color_layer);
-    for (Pool& pool : std::exchange(pools, {})) {
-        if (Flow(pool, changed)) pools.push_back(pool);
-    }
+    Rect left{};
+    for (size_t i = 0; i < waters.size(); ++i)
+        Flow(static_cast<uint8_t>(i), changed, &left);
+    wet_area = left;
+    if (EmptyRect(&wet_area))
+        waters.clear(), water_numbers.clear();
+    else if (!water_numbers.empty())
+        FollowWater();
     being_painted |= dry(); // the last of the water may have left nothing
     return true;
 }
 
-bool water_color_layer::Flow(Pool& pool, std::vector<Rect>* changed) {
+void water_color_layer::Flow(uint8_t number, std::vector<Rect>* changed, Rect* left) {
+    const WaterPart part = {water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this), number};
+    if (part.numbers && std::ranges::find(water_numbers, number) == water_numbers.end()) return;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
-    WetRows wet = find_water(view, wide(pool.area));
+    WetRows wet = find_water(view, wide(wet_area));
     const WetRows reached = wet.Grown(FlowWindow::kReach);
     reached.ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
-    deposit_step(view, wet, pool.settings);
-    diffuse_step(view, wet, pool.settings, &document);
+    deposit_step(view, wet, waters[number], part);
+    diffuse_step(view, wet, waters[number], &document, part);
 
     constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
     reached.ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);
-    const CRect left = wet.Grown(FlowWindow::kReach).Bounds();
-    if (left.Null()) return false;
-    left.TGet(pool.area);
-    Rect in_document = pool.area; // paint runs beyond what the brush touched
-    OffsetRect(&in_document, offset_h, offset_v);
-    UnionRect(&bounds, &in_document, &bounds);
-    return true;
+    const CRect still_wet = wet.Grown(FlowWindow::kReach).Bounds();
+    if (still_wet.Null()) return;
+    Rect area;
+    still_wet.TGet(area);
+    UnionRect(left, &area, left);
+    OffsetRect(&area, offset_h, offset_v);
+    UnionRect(&bounds, &area, &bounds); // paint runs beyond what the brush touched
 }
 
 void water_color_layer::draw_R(const Rect* r, bool touch_undo) {

@@ -12,16 +12,14 @@ struct water_color_layer : layer {
     bool Commit();
 
     // Water flows as the brush that brought it says, whichever is in hand by now.
-    struct Pool {
-        Rect area; // in the layer's own pixels
-        WaterSettings settings;
-    };
-    std::vector<Pool> pools;
-    bool delayed = false;           // it flows only some time after the last stroke
-    uint32_t last_output_ticks = 0; // when that was
+    Rect wet_area{}; // in the layer's own pixels
+    std::vector<WaterSettings> waters;
+    std::vector<uint8_t> water_numbers; // which of them each block of WaterPart has; empty while there is only one
+    bool delayed = false;               // it flows only some time after the last stroke
+    uint32_t last_output_ticks = 0;     // when that was
 
-    bool dry() const { return pools.empty(); } // nothing flows
-    void add_wet_rect(const Rect& r);          // paint landed there
+    bool dry() const { return waters.empty(); } // nothing flows
+    void add_wet_rect(const Rect& r);           // paint landed there
 
     // One step of flowing and drying; what changed, in the layer's own pixels.
     bool suspension_loop(std::vector<Rect>* changed);
@@ -33,7 +31,9 @@ struct water_color_layer : layer {
     void FindWater();   // after its planes were read or exchanged
 
 private:
-    bool Flow(Pool&, std::vector<Rect>* changed); // adds to it; false when it has dried
+    uint8_t NumberOf(const WaterSettings&);
+    void Flow(uint8_t number, std::vector<Rect>* changed, Rect* left); // adds to what changed, and to what is wet still
+    void FollowWater();
 };
 
 // The layer whose flow belongs to the newest step of undo, or null.

@@ -104,8 +104,10 @@ std::array<float, 16> wind_table(float direction, int step) {
 template <int kNeighbours>
 class Diffusion {
 public:
-    Diffusion(const PictureView& layer, const WaterSettings& settings, const PictureView* document)
-        : layer_(layer), settings_(settings), document_(document && document->selection_masks ? document : nullptr),
+    Diffusion(const PictureView& layer, const WaterSettings& settings, const PictureView* document,
+              const WaterPart& part)
+        : layer_(layer), settings_(settings), part_(part),
+          document_(document && document->selection_masks ? document : nullptr),
           water_(*layer.wet, layer.width, layer.height), dye_(*layer.digital_wet, layer.width, layer.height),
           grain_(layer.width), selected_(layer.width) {
         const std::array<float, 16> wind = wind_table(settings.wind_direction, 16 / kNeighbours);
@@ -170,7 +172,7 @@ private:
             const int count = std::min(kRun, span.end - left);
             bool any = false;
             for (int i = 0; i < count; ++i) {
-                if (!(water_of(water[left + i]) > 0)) continue;
+                if (!(water_of(water[left + i]) > 0) || !part_.Has(left + i, y)) continue;
                 any = true;
                 const float* numbers = random.Next(kNeighbours);
                 for (int k = 0; k < kNeighbours; ++k)
@@ -184,7 +186,7 @@ private:
                 const float here = water_of(water[x]);
                 float flow = (here - water_of(water_at[k][x])) * amount;
                 if (document_) flow *= static_cast<float>(selected_[y + offsets_[k].dy][x + offsets_[k].dx]) / 255;
-                if (!(here > 0 && flow > 0)) continue;
+                if (!(here > 0 && flow > 0) || !part_.Has(x, y)) continue;
                 move_dye(dye[x], fixed_share(flow / here), random.Next16Bits(), new_dye[x], new_dye_at[k][x]);
                 new_water[x] = std::bit_cast<uint32_t>(water_of(new_water[x]) - flow);
                 new_water_at[k][x] = std::bit_cast<uint32_t>(water_of(new_water_at[k][x]) + flow);
@@ -194,6 +196,7 @@ private:
 
     const PictureView& layer_;
     const WaterSettings& settings_;
+    const WaterPart& part_;
     const PictureView* document_; // null when nothing is selected
     FlowWindow water_, dye_;
     GrainWindow grain_, selected_;
@@ -219,7 +222,7 @@ WetRows find_water(const PictureView& layer, const CRect& area) {
     return wet;
 }
 
-void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& settings) {
+void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& settings, const WaterPart& part) {
     const Fixed pickup = fixed_share(settings.pickup);
     const float threshold = settings.evaporation_threshold, rate = settings.dry_rate, soak = settings.grain_soak_in;
     const auto width = static_cast<size_t>(layer.width);
@@ -236,7 +239,7 @@ void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& s
         WetRows::Span still_wet;
         for (int i = 0; i < span.count(); ++i) {
             const float here = water_of(water[i]);
-            if (!(here > 0)) continue;
+            if (!(here > 0) || !part.Has(span.begin + i, y)) continue;
             RandomTable& random = random_table();
             if (pickup > 0) move_dye(settled[i], pickup, random.Next16Bits(), settled[i], floating[i]);
             const float gone = threshold > here ? here : threshold + (here - threshold) * rate, dried = gone / here;
@@ -252,9 +255,9 @@ void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& s
 }
 
 void diffuse_step(const PictureView& layer, const WetRows& wet, const WaterSettings& settings,
-                  const PictureView* document) {
-    settings.accurate ? Diffusion<8>(layer, settings, document).Run(wet)
-                      : Diffusion<16>(layer, settings, document).Run(wet);
+                  const PictureView* document, const WaterPart& part) {
+    settings.accurate ? Diffusion<8>(layer, settings, document, part).Run(wet)
+                      : Diffusion<16>(layer, settings, document, part).Run(wet);
 }
 
 void render_dye(const PictureView& layer, const CRect& area) {

@@ -22,13 +22,25 @@ struct WaterSettings {
     bool accurate;
 };
 
+// Of a layer's water, that which flows by the same settings: the blocks of pixels with its number.
+struct WaterPart {
+    static constexpr int kBlock = 16;
+
+    bool Has(int x, int y) const { return !numbers || numbers[y / kBlock * pitch + x / kBlock] == number; }
+
+    const uint8_t* numbers = nullptr; // null where all of it does
+    int pitch = 0;
+    uint8_t number = 0;
+};
+
 WetRows find_water(const PictureView& layer, const CRect& area);
 // Water lifts dye from the paper, evaporates, and lets dye settle. What has dried is taken out of the rows.
-void deposit_step(const PictureView& layer, WetRows&, const WaterSettings& = WaterSettings(brush()));
+void deposit_step(const PictureView& layer, WetRows&, const WaterSettings& = WaterSettings(brush()),
+                  const WaterPart& = {});
 // Each wet pixel gives water and dye to one neighbour; they reach FlowWindow::kReach at most. Given the document, they
 // stop where its selection ends.
 void diffuse_step(const PictureView& layer, const WetRows&, const WaterSettings& = WaterSettings(brush()),
-                  const PictureView* document = nullptr);
+                  const PictureView* document = nullptr, const WaterPart& = {});
 
 // The visible pixels of part of a tile, from both kinds of dye.
 void render_dye(const PictureView& layer, const CRect& area);
