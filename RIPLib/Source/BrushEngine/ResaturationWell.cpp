@@ -1,11 +1,11 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Platform/Basics/FixMath.h"
-#include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include <algorithm>
@@ -22,7 +22,6 @@ uint32_t over_white(uint32_t pixel) {
 namespace {
 
 uint32_t pickup_color = 0;
-uint32_t last_clone_jitter_time = 0;
 
 picture* drawing_picture() { return *glbUmbrane.main_drawing_picture; }
 
@@ -170,11 +169,10 @@ int32_t update_clone_offsets(Point, bool jitter) {
     }
 
     const int amount = g.bdef->clone_jitter_amount;
-    const uint32_t now = TickCount();
-    const bool due = last_clone_jitter_time == 0 ||
-                     static_cast<int32_t>(now - last_clone_jitter_time) > g.bdef->clone_jitter_time_threshold;
+    const int32_t now = running.last_point.time;
+    const bool due = !running.clone_strayed || now - *running.clone_strayed > g.bdef->clone_jitter_time_threshold;
     if (amount >= 1 && due) {
-        last_clone_jitter_time = now;
+        running.clone_strayed = now;
         int16_t dh = clone_jitter(amount);
         FixRand(); // recorded strokes count on this draw
         int16_t dv = clone_jitter(amount);

@@ -193,6 +193,8 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.length = 0;
     animation_start();
     running.velocity = kFirstVelocity;
+    running.last_point.time = p->time;
+    running.clone_strayed.reset();
     BrushTrackingState ts{.point = p, .velocity = kFirstVelocity};
     if (firstpointproc)
         firstpointproc(*glbUmbrane.main_drawing_picture, &ts);
