@@ -268,9 +268,10 @@ cruiser* settle_floaters(canvas* doc, cruiser* item) {
         rec_token(token_drop);
         return doc->current_layer;
     }
-    if (auto* last = dynamic_cast<picture*>(static_cast<cruiser*>(container->children.prev)))
-        drop_floater_on_layer(doc, last, false);
-    return item;
+    auto* last = dynamic_cast<picture*>(static_cast<cruiser*>(container->children.prev));
+    if (!last) return item;
+    select_floater(doc, last, false, false, true); // for scripts, which drop what is current
+    return settle_floaters(doc, last);
 }
 
 cruiser* find_next_floater(cruiser* item) {
