@@ -19,6 +19,8 @@ struct Control {
     virtual void draw() = 0;
     // Whether the ground shows through, so that it must be drawn before the control changes its look.
     virtual bool showsGround() const { return true; }
+    // Whether the control looks different under the pointer.
+    virtual bool showsHover() const { return true; }
     virtual ControlPartCode partAt(Point) const { return kControlButtonPart; }
     // Follows a press to its release. The part, or 0 when it was released outside.
     virtual ControlPartCode track(Point where, ControlPartCode part, EventModifiers modifiers, ControlActionUPP action);

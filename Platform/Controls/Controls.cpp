@@ -176,11 +176,11 @@ void hoverControls(WindowRef window, const Point* local) {
     const bool wasText = record->hovered && record->hovered->hasTextCursor();
     if (ControlRef before = std::exchange(record->hovered, under)) {
         before->hovered = false;
-        before->refresh();
+        if (before->showsHover()) before->refresh();
     }
     if (under) {
         under->hovered = true;
-        under->refresh();
+        if (under->showsHover()) under->refresh();
     }
     const bool isText = under && under->hasTextCursor();
     if (isText != wasText) SetThemeCursor(isText ? kThemeIBeamCursor : kThemeArrowCursor);

@@ -68,6 +68,7 @@ struct UserPane : Control {
         if (drawProcedure) drawProcedure(this, kControlEntireControl);
     }
     bool showsGround() const override { return false; }
+    bool showsHover() const override { return false; }
     ControlPartCode partAt(Point where) const override {
         return hitTest ? hitTest(const_cast<UserPane*>(this), where) : kControlNoPart;
     }
@@ -87,6 +88,7 @@ struct CustomControl : Control {
     using Control::Control;
     void draw() override {}
     bool showsGround() const override { return false; }
+    bool showsHover() const override { return false; }
 };
 
 } // namespace
