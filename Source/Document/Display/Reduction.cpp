@@ -96,19 +96,26 @@ void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int colu
     }
 }
 
+template <int kRows>
+HOT void add_mask_rows(Sums::Row& __restrict sums, const uint8_t* __restrict p, ptrdiff_t pitch, int count) {
+    for (ptrdiff_t x = 0; x < count; ++x) {
+        uint32_t sum = 0;
+#pragma GCC unroll 16
+        for (int i = 0; i < kRows; ++i)
+            sum += p[i * pitch + x];
+        sums[x] = sum;
+    }
+}
+
 template <int F>
 void reduce_mask(const Sampling& s, uint8_t* out, int first, int last, int columns) {
     const int pitch = 4 * s.stride;
+    Sums::Row sums, totals;
     for (int row = first; row < last; ++row) {
-        const uint8_t* from = s.mask + static_cast<ptrdiff_t>(row) * F * pitch;
-        uint8_t* to = out + static_cast<ptrdiff_t>(row) * (pitch / F);
-        for (int x = 0; x < columns; ++x) {
-            int sum = 0;
-            for (int i = 0; i < F; ++i)
-                for (int j = 0; j < F; ++j)
-                    sum += from[i * pitch + F * x + j];
-            to[x] = static_cast<uint8_t>(sum / (F * F));
-        }
+        add_mask_rows<F>(sums, s.mask + static_cast<ptrdiff_t>(row) * F * pitch, pitch, columns * F);
+        gather_blocks<F>(sums, totals, columns);
+        std::transform(totals.begin(), totals.begin() + columns, out + static_cast<ptrdiff_t>(row) * (pitch / F),
+                       [](uint32_t total) { return static_cast<uint8_t>(total / (F * F)); });
     }
 }
 

@@ -14,7 +14,8 @@
 const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
     constexpr int kRow = 4 * kTileSide;
     static std::array<uint8_t, kRow * kTileSide> block;
-    block.fill(outside_value);
+    for (int i = 0; i < kTileSide; ++i)
+        std::fill_n(&block[i * kRow], kTileSide, outside_value);
     const Rect full = GetFullRect();
     const int y = row - full.top, x = column - full.left;
     const int first = std::max(x, 0), count = std::min(RectWidthOf(full), x + kTileSide) - first;
