@@ -129,7 +129,9 @@ struct layer_methods : undo_item {
         std::swap(depth_method, item->depth_method);
         std::swap(fresh, item->fresh);
         if (item == step.canvas->current_layer) show_methods(item->method, item->depth_method);
+        show_change(item);
     }
+    bool shows_itself() const override { return true; }
 };
 
 void change_methods(layer* item, int16_t method, int16_t depth_method) {
@@ -147,7 +149,11 @@ struct layer_opacity : undo_item {
     uint16_t opacity;
 
     explicit layer_opacity(layer* item) : item(item), opacity(item->opacity) {}
-    void replay(undo_stack_entry&, bool) override { std::swap(opacity, item->opacity); }
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(opacity, item->opacity);
+        show_change(item);
+    }
+    bool shows_itself() const override { return true; }
 };
 
 struct layer_feather : undo_item {

@@ -6,12 +6,12 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/PathStrings.h"
 
 namespace {
@@ -88,7 +88,7 @@ void show_item(canvas* doc, cruiser* item, bool visible) {
         return true;
     });
     if (doc->thumbnails) doc->thumbnails->DirtyCombined();
-    if (UmbrEditArea* area = doc->GetEditArea()) area->Invalidate();
+    if (is_layer_mask_visible(doc)) doc->Invalidate();
     doc->dirty = true;
 }
 

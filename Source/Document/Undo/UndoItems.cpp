@@ -66,6 +66,7 @@ struct translated : undo_item {
         tran_yoff = static_cast<int16_t>(undoing ? -dy : dy);
         translate_floater(item);
     }
+    bool shows_itself() const override { return true; }
 };
 
 struct translated_shape : undo_item {
@@ -104,6 +105,7 @@ struct group_bounds : undo_item {
 
     explicit group_bounds(cruiser_group* group) : group(group) {}
     void replay(undo_stack_entry&, bool) override { compute_group_rect(group); }
+    bool shows_itself() const override { return true; }
 };
 
 // Whether it is filled and stroked belongs to its attributes.
@@ -226,6 +228,12 @@ void add_shape_attr_swap(shape* item) {
 }
 
 void replay_undo_items(undo_stack_entry* entry, bool undoing) { replay(entry->items, *entry, undoing); }
+bool items_show_themselves(const undo_stack_entry& step) {
+    if (emptyqueue(&step.items) || !emptyqueue(&step.shape_data) || !emptyqueue(&step.shape_attributes)) return false;
+    for (const queue* q = step.items.next; q != &step.items; q = q->next)
+        if (!static_cast<const undo_item*>(q)->shows_itself()) return false;
+    return true;
+}
 void replay_shape_data(undo_stack_entry* entry, bool undoing) { replay(entry->shape_data, *entry, undoing); }
 void replay_shape_attributes(undo_stack_entry* entry, bool undoing) {
     replay(entry->shape_attributes, *entry, undoing);

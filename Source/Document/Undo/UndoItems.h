@@ -35,12 +35,14 @@ void add_shape_attr_swap(shape* item);
 struct undo_item : queue {
     virtual ~undo_item() = default;
     virtual void replay(undo_stack_entry& step, bool undoing) = 0;
+    virtual bool shows_itself() const { return false; } // a replay has all redrawn that it changes
 };
 // Appends to the active document's newest step.
 void add_undo_item(std::unique_ptr<undo_item> record);
 
 // Undo goes from the last record to the first, redo from the first to the last.
 void replay_undo_items(undo_stack_entry* entry, bool undoing);
+bool items_show_themselves(const undo_stack_entry& step); // all that it holds
 void replay_shape_data(undo_stack_entry* entry, bool undoing);
 void replay_shape_attributes(undo_stack_entry* entry, bool undoing);
 void free_undo_items(undo_stack_entry* entry);

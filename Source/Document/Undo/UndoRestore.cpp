@@ -18,6 +18,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -252,11 +253,15 @@ void replay_operations(step& entry) {
     set_floating_picture(doc, before);
     recompute_group_rects(doc);
     undo_friskets(&entry, entry.mask_only);
+    if (!items_show_themselves(entry) || frisket_hotspots_shown) return;
+    inval_layer_choice(doc, before);
+    undo_redraw = {};
 }
 
 void restore_attributes(step& entry) {
     replay_shape_attributes(&entry, !entry.undone);
     replay_undo_items(&entry, !entry.undone);
+    if (items_show_themselves(entry)) undo_redraw = {};
 }
 
 // --- Whole pictures
