@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tracking.h"
@@ -26,6 +27,7 @@ Rect handle_at(Point p) {
 
 OutlineDialog::OutlineDialog(int16_t id, UmbrEditArea& area, const Point* position)
     : CDialogHandler(id, area.GetWindow(), position), area(area) {
+    if (!position) place_beside_picture(Dialog());
     update_canvas(area); // what is drawn later must not be drawn over
 }
 

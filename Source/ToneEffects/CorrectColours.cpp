@@ -3,6 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/CurveDisplay.h"
@@ -67,7 +68,7 @@ public:
     CorrectColoursDialog(const EffectPass& pass, cc_curves& curves)
         : LiveDialog(1309), pass_(pass), curves_(curves), preview_(pass) {
         if (!Dialog()) return;
-        StandAside();
+        place_beside_picture(Dialog());
         constexpr int16_t kContrastTitle = 190, kBrightnessTitle = 34;
         display_.dialog = Dialog();
         display_.curves = &curves;

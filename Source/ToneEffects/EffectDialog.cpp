@@ -3,14 +3,10 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
-#include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Display/DialogPreview.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/EventLoop.h"
@@ -26,39 +22,6 @@ LiveDialog::LiveDialog(int16_t id, WindowRef edit_window)
     : CDialogHandler(id, edit_window), behind_(std::exchange(front_, this)) {}
 
 LiveDialog::~LiveDialog() { front_ = behind_; }
-
-void LiveDialog::StandAside() {
-    constexpr int kMargin = 16;
-    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area || !Dialog()) return;
-    Rect window, page, own, content, space;
-    GetWindowBounds(area->GetWindow(), kWindowContentRgn, &window);
-    area->screen_bounding_rect(nullptr, &page);
-    OffsetRect(&page, window.left, window.top);
-    GetWindowBounds(GetDialogWindow(Dialog()), kWindowStructureRgn, &own);
-    GetWindowBounds(GetDialogWindow(Dialog()), kWindowContentRgn, &content);
-    GetMaxEditWindowRect(space);
-    const int width = RectWidthOf(own), height = RectHeightOf(own);
-    const auto place = [&](const Rect& room, int left, int top) {
-        left = std::max<int>(std::min(left, room.right - width), room.left);
-        top = std::max<int>(std::min(top, room.bottom - height), room.top);
-        return make_rect(top, left, top + height, left + width);
-    };
-    const auto covered = [&](const Rect& at) {
-        Rect common;
-        return SectRect(&at, &page, &common) ? RectWidthOf(common) * RectHeightOf(common) : 0;
-    };
-    const Rect corner = place(space, window.right - width - kMargin, window.bottom - height - kMargin);
-    Rect best = corner;
-    // Rather over palettes than over the picture, when that leaves much more of it free.
-    for (const Rect& room : {space, Monitors::instance().getActive()})
-        for (const Rect& beside :
-             {place(room, page.right + kMargin, corner.top), //
-              place(room, corner.left, page.bottom + kMargin), place(room, page.left - kMargin - width, corner.top)})
-            if (3 * covered(beside) < covered(best)) best = beside;
-    SetDialogPosition(Dialog(), static_cast<int16_t>(best.left + content.left - own.left),
-                      static_cast<int16_t>(best.top + content.top - own.top));
-}
 
 slider* LiveDialog::AddSlider(int16_t item, double minimum, double maximum, int16_t title, SliderReport report,
                               std::function<double()> get, std::function<void(double)> set) {

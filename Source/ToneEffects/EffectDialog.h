@@ -22,8 +22,6 @@ public:
 
 protected:
     explicit LiveDialog(int16_t id, WindowRef edit_window = nullptr);
-    // For effects that show in the picture itself: in the lower right corner of its window, or beside a small picture.
-    void StandAside();
 
     // The settings have been changed by a control.
     virtual void Changed() {}

@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -100,7 +101,7 @@ public:
     EqualizeDialog(const EffectPass& pass, const histogram& counts)
         : LiveDialog(67), pass_(pass), counts_(counts), preview_(pass) {
         if (!Dialog()) return;
-        StandAside();
+        place_beside_picture(Dialog());
         constexpr int16_t kMiddleTones = 34;
         RestoreOnCancel(settings);
         find_equalize_points(counts, settings);

@@ -3,6 +3,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/DocumentView/EditArea.h"
 
 NearColourDialog::NearColourDialog(int16_t id, const EffectPass& pass, EffectWorker work, Pane pane, uint32_t& colour,
@@ -16,6 +17,7 @@ NearColourDialog::NearColourDialog(int16_t id, const EffectPass& pass, EffectWor
         AddSlider(static_cast<int16_t>(first_slider + i), 0, i % 2 ? 1 : 2, reach[i], kTitles[i],
                   percent_sign_report_proc);
     edit_window = pass.doc->GetEditArea() ? pass.doc->GetEditArea()->GetWindow() : nullptr;
+    place_beside_picture(Dialog());
 }
 
 void NearColourDialog::NullEventEditWindow(const EventRecord&, Point) {

@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/TokenForms.h"
@@ -119,7 +120,7 @@ public:
     CorrectionDialog(const EffectPass& pass, correction& values)
         : LiveDialog(2), preview_(pass), area_(pass.in_document()), values_(values) {
         constexpr int16_t kBrightnessTitle = 41, kContrastTitle = 190;
-        StandAside();
+        place_beside_picture(Dialog());
         AddSlider(kContrast, -kLargestCorrection, kLargestCorrection, values.contrast, kContrastTitle, Report);
         AddSlider(kBrightness, -kLargestCorrection, kLargestCorrection, values.brightness, kBrightnessTitle, Report);
         AddHandler(kSigns);

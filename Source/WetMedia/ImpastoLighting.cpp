@@ -11,6 +11,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
@@ -34,6 +35,7 @@ public:
         : CDialogHandler(299, UmbrEditArea::GetCurrent()->GetWindow(), last_position ? &*last_position : nullptr),
           doc_(doc), emap_(*doc.impasto), before_(emap_) {
         if (!Dialog()) return;
+        if (!last_position) place_beside_picture(Dialog());
         static constexpr struct {
             int16_t item, label;
             double most;

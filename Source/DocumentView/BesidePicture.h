@@ -1,0 +1,7 @@
+// Where dialogs stand whose changes show in the picture itself, or in which the user goes on working meanwhile.
+#pragma once
+
+#include "Platform/Dialogs/Dialogs.h"
+
+// In the lower right corner of the current document's window, or beside a small picture. Null is fine.
+void place_beside_picture(DialogRef dialog);
