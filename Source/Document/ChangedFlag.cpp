@@ -26,6 +26,7 @@ CChangesBool& CChangesBool::operator=(bool changed) {
         if (!item->selected) continue;
         item->SetCacheDirty(true);
         doc->thumbnails->Dirty(item);
+        if (item->layer_mask) doc->thumbnails->Dirty(item->layer_mask); // it moves along
     }
     return *this;
 }
