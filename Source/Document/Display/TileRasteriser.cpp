@@ -313,8 +313,11 @@ void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const Displ
     view.Fetch(&a, &b, &c, &d, &h, &v);
     const double step = std::hypot(a, b); // a pixel of the window, in the picture
     const auto inset = static_cast<Fixed>(step);
-    const SourceArea all{0, 0, page.right * kFixedOne, page.bottom * kFixedOne};
-    const SourceArea inner{inset, inset, all.right - inset, all.bottom - inset};
+    const Fixed right = page.right * kFixedOne, bottom = page.bottom * kFixedOne;
+    const SourceArea inner{inset, inset, right - inset, bottom - inset};
+    // The steps through reduced tiles are rounded, and may come out a little beyond the edge.
+    const Fixed beyond = inset / 8;
+    const SourceArea all{-beyond, -beyond, right + beyond, bottom + beyond};
     const int width = RectWidthOf(band.rect);
     for (int row = band.rect.top; row < band.rect.bottom; ++row) {
         const MiddleOfPixel from(view, band.rect.left, row);
@@ -328,7 +331,7 @@ void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const Displ
                 i += whole.count, x += whole.count * a, y += whole.count * b;
                 if (i >= edge.first + edge.count) break;
             }
-            const Fixed inside = std::min({x, y, all.right - x, all.bottom - y});
+            const Fixed inside = std::max(std::min({x, y, right - x, bottom - y}), 0);
             if (inside < inset) out[i] = mix_colors(desk, out[i], static_cast<uint16_t>(inside / step * 65535));
         }
     }
@@ -371,7 +374,11 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
         prefetch_area(s, columns, rows);
 
     const bool smooth = is_smooth_when_turned(view, zoom);
+    const SourceArea readable{s.left, s.top, s.right, s.bottom};
     if (smooth) {
+        // Where the page ends within a reduced pixel, that has something of what lies beyond.
+        s.right = std::max(s.right & ~0xFFFF, kFixedOne);
+        s.bottom = std::max(s.bottom & ~0xFFFF, kFixedOne);
         CFixedPoint2 corner{part.left * kFixedOne, part.top * kFixedOne}, middle;
         view.Transform(corner);
         view.Fetch(nullptr, nullptr, nullptr, nullptr, &middle.x, &middle.y);
@@ -392,8 +399,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);
     const int width = RectWidthOf(band.rect);
     for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
-        const RowExtent e =
-            DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, {s.left, s.top, s.right, s.bottom});
+        const RowExtent e = DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, readable);
         if (e.count < 1) continue;
         constexpr int kRowsAhead = 4;
         if (skips_rows) prefetch_row(s, e, kRowsAhead);
