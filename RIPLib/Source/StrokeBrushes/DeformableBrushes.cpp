@@ -57,7 +57,7 @@ void CDeformableBristleBrush::InitializeDeformableMedia(Bristles bristles) {
 }
 
 double CDeformableBristleBrush::WarmedUp() const {
-    constexpr double kUsualStep = 3; // pixels between the points of a calm pen
+    constexpr double kUsualStep = 2; // pixels between the points of a calm pen
     const double calm_points = std::max<double>(points_, way_ / kUsualStep);
     const double share = std::min(1.0, calm_points / warm_up_points_);
     return share * share;
