@@ -45,11 +45,19 @@ water_color_layer* FlowingLayer(canvas& document) {
     return rests ? nullptr : layer;
 }
 
+// Step by step, at the same pace on every machine that can; with the redraw it takes half of the time at most. True
+// while there is more to come.
 bool LetWatercolourFlow() {
+    constexpr double kPace = 1 / 60.0, kRestForWork = 3;
+    static double next_step = 0;
     canvas* document = canvas::main_buffer;
     water_color_layer* layer = document ? FlowingLayer(*document) : nullptr;
-    if (layer) layer->FlowAndShow();
-    return layer;
+    const double began = SecondsSinceStart();
+    if (!layer || began < next_step) return layer;
+    layer->FlowAndShow();
+    const double now = SecondsSinceStart();
+    next_step = now + std::max(kPace, kRestForWork * (now - began));
+    return true;
 }
 
 // --- Background work: one thing at a time, so that painting never waits for it
