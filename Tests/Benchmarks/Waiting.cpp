@@ -1,7 +1,6 @@
 // How long a painter waits between strokes: whole actions on 6000 x 4000 pixels with 10 and with 40 layers, played by
 // the user of the stage. It is processor time until the program has come to rest; of a drag, that of a middle step.
 #include "Platform/Basics/Text.h"
-#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/FloatingLayers.h"
@@ -11,7 +10,6 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Benchmarks/OwnProcess.h"
 #include "Tests/Stage/PaletteVerbs.h"
@@ -35,10 +33,10 @@ struct Action {
     const char* line;
 };
 const Action kActions[] = {
-    {"first stroke", Of::Whole, {}, {"layers /5"}, "drag 700 500 to 800 500"},
+    {"first stroke", Of::Whole, {}, {"brush \"Pens\" \"Ink Pen\"", "layers \"/5\""}, "drag 700 500 to 800 500"},
     {"lifting the pen", Of::Lift, {16, 33}, {}, "drag 700 500 to 1100 700"},
     {"rest after it", Of::Whole, {16, 33}, {}, "wait 3"},
-    {"choosing a layer", Of::Whole, {20, 50}, {}, "layers /7"},
+    {"choosing a layer", Of::Whole, {20, 50}, {}, "layers \"/7\""},
     {"taking the layer tool", Of::Whole, {20, 50}, {}, "key v"},
     {"moving a layer", Of::Step, {16, 33}, {}, "drag 700 500 to 760 530"},
     {"undoing the move", Of::Whole, {20, 50}, {}, "key z with command"},
@@ -49,16 +47,25 @@ const Action kActions[] = {
     {"undoing that", Of::Whole, {20, 50}, {}, "key z with command"},
     {"new layer", Of::Whole, {20, 50}, {}, "control \"New layer\""},
     {"panning", Of::Step, {16, 33}, {"key 1 with command", "key h"}, "drag 700 500 to 760 560"},
-    {"lifting the pen at 100 %", Of::Lift, {16, 33}, {"layers /7", "key b"}, "drag 700 500 to 1100 700"},
-    {"zoom to fit", Of::Whole, {}, {}, "key 0 with command"},
-    {"select all", Of::Whole, {100, 100}, {"layers"}, "key a with command"},
+    {"lifting the pen at 100 %", Of::Lift, {16, 33}, {"layers \"/7\"", "key b"}, "drag 700 500 to 1100 700"},
+    {"flowing watercolour",
+     Of::Whole,
+     {1500, 1500},
+     {"brush \"Flowing Watercolour\" \"Soft Round\" 30", "drag 700 500 to 1100 700"},
+     "wait 3"},
+    {"zoom to fit", Of::Whole, {}, {"key z with command", "key z with command"}, "key 0 with command"},
+    {"select all", Of::Whole, {100, 100}, {"layers \"\""}, "key a with command"},
     {"deselect", Of::Whole, {100, 100}, {}, "key d with command"},
     {"wand", Of::Whole, {100, 100}, {"key w"}, "click 700 500"},
     {"inverting the selection", Of::Whole, {100, 100}, {}, "key i with command shift"},
     {"undoing that selection", Of::Whole, {100, 100}, {}, "key z with command"},
     {"turning the page", Of::Step, {16, 33}, {"key r"}, "drag 700 500 to 700 560"},
     {"saving", Of::Whole, {}, {"key b", "key s with command", "type \"waiting\""}, "key return"},
-    {"saving after a stroke", Of::Whole, {215, 750}, {"layers /7", "drag 700 500 to 800 500"}, "key s with command"},
+    {"saving after a stroke",
+     Of::Whole,
+     {215, 750},
+     {"layers \"/7\"", "drag 700 500 to 800 500"},
+     "key s with command"},
     {"opening", Of::Whole, {}, {"key w with command"}, "open Documents/waiting.rif"},
 };
 
@@ -91,11 +98,7 @@ void MakePicture(Stage&, StageWords& words) {
     group_items(true);
     set_float_path(PStr(""));
     zoom_to_fit(false);
-    select_category("Pens", false);
-    select_variant("Pens", "Ink Pen", false);
 }
-
-void ChooseLayers(Stage&, StageWords& words) { set_float_path(PStr(words.AtEnd() ? "" : words.Text())), menu_update(); }
 
 // --- The clock
 
@@ -110,8 +113,9 @@ void EndAction(Stage&, StageWords&) {
     times->push_back(of == Of::Step ? *middle : std::accumulate(from, steps.end(), 0.0));
 }
 
-constexpr NamedVerb kVerbs[] = {{"picture", MakePicture}, {"layers", ChooseLayers}, {"control", WorkControl},
-                                {"pick", PickItem},       {"begin", BeginAction},   {"end", EndAction}};
+constexpr NamedVerb kVerbs[] = {{"layered", MakePicture}, {"layers", ChooseLayers}, {"brush", TakeBrush},
+                                {"control", WorkControl}, {"pick", PickItem},       {"begin", BeginAction},
+                                {"end", EndAction}};
 
 int Run(std::unique_ptr<Host> host) {
     auto& idle = static_cast<MemoryHost&>(*host).idle;
@@ -126,7 +130,7 @@ int Run(std::unique_ptr<Host> host) {
 }
 
 std::vector<StageLine> Scenario(const std::string& layers) {
-    std::vector<StageLine> lines{{"", "screen 1920 1200"}, {"", "picture " + layers}, {"", "wait 10"}};
+    std::vector<StageLine> lines{{"", "screen 1920 1200"}, {"", "layered " + layers}, {"", "wait 10"}};
     for (const Action& action : kActions) {
         for (const char* line : action.before)
             lines.push_back({action.name, line});

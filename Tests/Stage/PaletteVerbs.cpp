@@ -1,6 +1,9 @@
 #include "Tests/Stage/PaletteVerbs.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
@@ -9,7 +12,10 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 
 namespace {
 
@@ -162,4 +168,18 @@ void ShowCard(Stage& stage, StageWords& words) {
             return ChooseInPopUp(stage, card->menu, words.Text());
         }
     throw StageFailure{"there is no card \"" + title + '"'};
+}
+
+void TakeBrush(Stage&, StageWords& words) {
+    const std::string category = words.Text(), variant = words.Text();
+    if (!select_category(category, false) || !select_variant(category, variant, false))
+        throw StageFailure{"no brush " + category + ", " + variant};
+    if (words.AtEnd()) return;
+    set_max_radius(RoundHalfAway(words.Number() * kFixedOne), false);
+    standard_build_test(true);
+}
+
+void ChooseLayers(Stage&, StageWords& words) {
+    if (!set_float_path(PStr(words.Text()))) throw StageFailure{"no such layers"};
+    menu_update();
 }

@@ -1,8 +1,6 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Windows/Windows.h"
-#include "Source/BrushLibrary/BrushBuild.h"
-#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
@@ -13,10 +11,8 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/WetMedia/Impasto.h"
-#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/FullDisk.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
@@ -30,15 +26,6 @@ namespace {
 void TakeColours(Stage&, StageWords& words) {
     const uint32_t current = words.Colour();
     set_fg_bg_colors(current, words.AtEnd() ? back_rgb_color : words.Colour());
-}
-
-void TakeBrush(Stage&, StageWords& words) {
-    const std::string category = words.Text(), variant = words.Text();
-    if (!select_category(category, false) || !select_variant(category, variant, false))
-        throw StageFailure{"no brush " + category + ", " + variant};
-    if (words.AtEnd()) return;
-    set_max_radius(RoundHalfAway(words.Number() * kFixedOne), false);
-    standard_build_test(true);
 }
 
 void NewPicture(Stage&, StageWords& words) {
@@ -80,11 +67,6 @@ void SetDisk(Stage&, StageWords& words) {
 }
 
 void Discard(Stage&, StageWords&) { close_all_documents(false); }
-
-void ChooseLayers(Stage&, StageWords& words) {
-    if (!set_float_path(PStr(words.Text()))) throw StageFailure{"no such layers"};
-    menu_update();
-}
 
 std::pair<double, double> PlaceOnPage(double x, double y) {
     const canvas* doc = canvas::main_buffer;
