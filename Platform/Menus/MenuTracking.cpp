@@ -629,9 +629,14 @@ int32_t MenuSelect(Point start) {
     return 0;
 }
 
-int32_t MenuSelectByKeyboard() {
+int32_t MenuSelectByKeyboard(char initial) {
     const std::vector<MenuRef> menus = MenusOfBar();
-    return menus.empty() ? 0 : runBar(menus[0], {}, true);
+    const auto begins = [initial](MenuRef menu) {
+        const std::string& title = menu->title.utf8;
+        return !initial || (!title.empty() && std::tolower(static_cast<unsigned char>(title[0])) == initial);
+    };
+    const auto found = std::ranges::find_if(menus, begins);
+    return found == menus.end() ? 0 : runBar(*found, {}, true);
 }
 
 int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item) {

@@ -116,8 +116,8 @@ void HiliteMenu(MenuID id);
 // 0 for nothing. Opening a menu sends 'menu' populate and opening events first. A click without a drag keeps the menu
 // open; arrows, letters, return and escape work too.
 int32_t MenuSelect(Point start);
-// The same from the keyboard: opens the first menu of the bar.
-int32_t MenuSelectByKeyboard();
+// The same from the keyboard: opens the first menu of the bar, or the first with that small initial, if there is one.
+int32_t MenuSelectByKeyboard(char initial = 0);
 // Opens with `item` at that place of the screen.
 int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item);
 // What MenuSelect would answer, for tests and the stage: finds an enabled item by its title path, "File/New...".

@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Controls.h"
@@ -211,6 +212,7 @@ void ImportScript() {
     if (!POpenFileDialog(&file, type, Message(kImportPrompt), 1, &kText, nullptr, nullptr, TextFolder())) return;
     Str255 name;
     SetPascal(name, TextOf(file.name));
+    remove_extension(name);
     if (!choose_session_name(name, kScriptSession)) return;
     import_session(PathFromSpec(file).c_str(), name);
     redo_scripts();
@@ -230,7 +232,8 @@ void MakeLibraryFile() {
 
 void ExportScript(const named_session& script) {
     FSSpec file;
-    const PStr name(script.name.empty() ? std::string(TextOf(Message(kUntitledMessage))) : display_string(script.name));
+    const PStr name(
+        (script.name.empty() ? std::string(TextOf(Message(kUntitledMessage))) : display_string(script.name)) + ".txt");
     if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, TextFolder())) return;
     constexpr int16_t kNotWritten = 900;
     if (export_session(script.id, PathFromSpec(file).c_str()))

@@ -166,13 +166,25 @@ void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers mo
     do_menu(select(), static_cast<int16_t>(modifiers), nullptr);
 }
 
+// The letter of a menu's title that is pressed with Alt, unless the user has given these keys to a command.
+char MenuInitial(const EventRecord& event) {
+    constexpr uint32_t kModifiers = cmdKey | shiftKey | optionKey | controlKey;
+    const int letter = std::tolower(static_cast<int>(event.message & charCodeMask));
+    const bool asks = (event.modifiers & kModifiers) == optionKey && letter >= 'a' && letter <= 'z';
+    return asks && CSCKManager::GetSCKGuid(static_cast<uint32_t>(letter) | uint32_t{optionKey} << 16).empty()
+               ? static_cast<char>(letter)
+               : '\0';
+}
+
 void Key(const EventRecord& event) {
     constexpr uint32_t kMenuKey = 0x6D10;  // F10
     constexpr uint32_t kPasteKey = 0x7610; // F4
     if (edit_null_active()) return;
     const uint32_t key = event.message & (charCodeMask | keyCodeMask);
     if (key == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
-        return ChooseFromMenuBar(MenuSelectByKeyboard, event.modifiers);
+        return ChooseFromMenuBar([] { return MenuSelectByKeyboard(); }, event.modifiers);
+    if (const char initial = MenuInitial(event))
+        return ChooseFromMenuBar([initial] { return MenuSelectByKeyboard(initial); }, 0);
     selector_window_object* selector = GetSelectorWindowObject();
     if ((event.modifiers & cmdKey) || key == kPasteKey) update_private_scrap(); // the key may paste
     if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
