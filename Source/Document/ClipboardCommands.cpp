@@ -110,8 +110,10 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
         apply_layer_mask(made);
         dispose_layer_mask(made);
     }
-    if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made))
+    if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made)) {
         ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
+        ink->m2d_draw_R(nullptr); // its new edge
+    }
     if (auto* water = dynamic_cast<water_color_layer*>(&*made)) water->FindWater();
     if (selected.masked) {
         made->feather_state = selected.source->feather_state;

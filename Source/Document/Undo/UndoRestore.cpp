@@ -344,8 +344,14 @@ void exchange_saved_tiles(step& entry) {
 }
 
 void exchange_whole_layer(step& entry, layer& item) {
+    const auto mark_tiles = [](picture_database& db, void (ITileControl::*mark)()) {
+        for (int i = 0; db.valid() && i < db->GetXTiles() * db->GetYTiles(); ++i)
+            (db->GetTileControl(i)->*mark)();
+    };
     const auto exchange_databases = [&](picture_database& live, picture_database& copy) {
         std::swap(live, copy);
+        mark_tiles(live, &ITileControl::ClearUndone);
+        mark_tiles(copy, &ITileControl::SetUndone); // complete, so that it comes back as a whole
         database_new_picture(live, &item);
         database_new_picture(copy, entry.canvas);
     };
