@@ -39,13 +39,26 @@ void write_picture(const std::string& path, const ImagePixels& image) {
     if (!WritePNG(path, image)) throw CannotWrite(path);
 }
 
+// Hoses have no nozzle here: leaves stand in for what they spray.
+LibraryBrush shown_as(const LibraryBrush& source, const std::vector<BrushCategory>& categories) {
+    if (source.brush.stroke_type != StrokeType::ImageHose) return source;
+    LibraryBrush shown = source;
+    for (const BrushCategory& category : categories)
+        for (const LibraryBrush& leaves : category.brushes)
+            if (leaves.name == "Leaves") shown = leaves;
+    shown.brush.jitter = source.brush.jitter / 4;
+    shown.brush.advance = source.brush.advance;
+    shown.brush.angle_animator = source.brush.angle_animator;
+    return shown;
+}
+
 void make_brushes(const std::string& library, std::vector<BrushCategory>& categories,
                   const std::vector<Paper>& papers) {
     fs::remove_all(library); // brushes may have got other names
     for (BrushCategory& category : categories) {
         const std::string folder = library + '/' + UTF8FromMacRoman(category.name);
         fs::create_directories(folder);
-        const LibraryBrush& first = category.brushes.front();
+        const LibraryBrush first = shown_as(category.brushes.front(), categories);
         write_picture(folder + ".png", stroke_sample(first, paper_of(first, papers), category.color, 30, 30));
         for (LibraryBrush& source : category.brushes) {
             const std::string path = folder + '/' + UTF8FromMacRoman(source.name);
@@ -56,8 +69,9 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
                                                                                       std::sqrt(source.dab.size()))))))
                 throw CannotWrite(path);
             const Paper& paper = paper_of(source, papers);
-            write_picture(path + ".nib", stroke_sample(source, paper, category.color, 30, 30));
-            write_picture(path + ".stk", stroke_sample(source, paper, category.color, 151, 24));
+            const LibraryBrush shown = shown_as(source, categories);
+            write_picture(path + ".nib", stroke_sample(shown, paper, category.color, 30, 30));
+            write_picture(path + ".stk", stroke_sample(shown, paper, category.color, 151, 24));
         }
     }
 }

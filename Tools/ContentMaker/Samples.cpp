@@ -197,6 +197,12 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     BrushDefinition brush = original.brush;
     const float largest = static_cast<float>(height) * (width > height ? 0.22f : 0.12f);
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
+    int lines = 1; // a brush of several lines paints each by itself
+    if (brush.stroke_type == StrokeType::Multi) {
+        lines = brush.njitter;
+        brush.stroke_type = StrokeType::Single;
+        brush.jitter = 0;
+    }
     EngineHost host(width, height);
     HostPicture source(width, height, 0);
     if (clones(brush)) {
@@ -209,14 +215,23 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
         if (needs_paint(brush)) lay_ground(host.document, width, height, 2 * scale, height / 3);
         host.set_color(on_white(color));
         const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
-        paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
-                           [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
+        for (int line = 0; line < lines; ++line) {
+            const double apart = lines == 1 ? 0 : 0.3 * wave * std::sin(5.0 * line);
+            paint_along(
+                host, {[=](double t) { return margin + t * (width - 2 * margin); },
+                       [=](double t) { return height / 2.0 + apart - (wave - std::abs(apart)) * std::sin(t * kTurn); },
+                       swell, width * 1.5});
+        }
     };
     std::optional<BrushDefinition> ground = same_medium(brush);
     const auto lay_medium = [&] {
         constexpr int kLines = 4;
         if (!ground) return;
         ground->radius = static_cast<float>(height) / (2 * kLines);
+        if (brush.liquid_ink_type == LiquidInkType::SoftenInkPlusColor) { // it needs edges
+            ground->radius *= 0.3f;
+            ground->feature_size = 4;
+        }
         take_up(host, *ground, original.dab, paper);
         host.set_color(on_white(color));
         for (int line = 0; line < kLines; ++line)
