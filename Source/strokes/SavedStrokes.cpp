@@ -112,18 +112,21 @@ int16_t recheck_resource_menu(MenuRef menu, ResType type, const unsigned char* n
 // The old one goes only when the new one is written.
 bool save_handle_to_resource(Handle data, int16_t file, ResType type, unsigned char* name, int16_t name_dialog,
                              int16_t replace_alert) {
+    if (file == -1) return false;
     Str255 typed, key;
-    {
-        NameDialog dialog(name_dialog, std::string(TextOf(name)));
-        if (file == -1 || !dialog.DoModal()) return false;
+    Handle old = nullptr;
+    SetPascal(typed, std::string(TextOf(name)));
+    do { // until the name is a new one, or that of what may go
+        NameDialog dialog(name_dialog, std::string(TextOf(typed)));
+        if (!dialog.DoModal()) return false;
         SetPascal(typed, dialog.name);
-    }
+        const ResFileScope scope(file);
+        old = find_named(type, typed);
+        ParamText(typed, nullptr, nullptr, nullptr);
+    } while (old && caution_alrt(replace_alert) == kCancel);
     std::copy_n(typed, typed[0] + 1, name);
     strokeKeyLookup.getKey(name, key);
     const ResFileScope scope(file);
-    Handle old = find_named(type, name);
-    ParamText(name, nullptr, nullptr, nullptr);
-    if (old && caution_alrt(replace_alert) == kCancel) return false;
 
     UseResFile(file);
     AddResource(data, type, Unique1ID(type), key);
