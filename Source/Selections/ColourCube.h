@@ -14,6 +14,7 @@ public:
     void smooth(int radius);
 
     bool c_in_set(uint32_t pixel) const { return cells[Index(pixel)] != 0; }
+    bool has_soft_edges() const { return soft; } // otherwise all of the set is selected in full
     // How strongly a colour is selected, 0 to 255; between the cells when the edges are soft.
     uint32_t amount(uint32_t pixel) const { return soft ? Interpolated(pixel) : cells[Index(pixel)]; }
 

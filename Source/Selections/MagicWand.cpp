@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/Utilities.h"
@@ -91,17 +92,35 @@ uint32_t map_cube_to_mask(const Color_cube& map, uint32_t pixel) {
 }
 
 void fillmaskbitset(canvas& doc, const FillRegion& region, const Color_cube& map) {
-    std::vector<uint32_t> row(doc.width);
+    Rect band = region.totrect;
+    const int width = RectWidthOf(band);
+    std::vector<uint32_t> row(width);
+    std::vector<uint8_t> bytes(size_t{kTileSide} * width);
     const LayerReading reading = region.search.reading;
-    for (int y = region.totrect.top; y < region.totrect.bottom; ++y)
-        region.for_each_run(y, region.totrect.left, region.totrect.right, [&](int x, int count) {
-            const std::span run = std::span(row).first(count);
-            region.search.target.read(y, x, run);
-            for (uint32_t& pixel : run)
-                pixel = map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading))
-                        << 24;
-            doc.color_plane->pb_put_alpha(y, x, count, row.data());
-        });
+    const bool nothing_yet = EmptyRect(&doc.selection_bounds);
+    const uint8_t whole = wand_sel_style == SelectionStyle::subtract ? kUnselected : 0;
+    // As the tiles lie, so that even ones are found.
+    for (int top = band.top; top < region.totrect.bottom; top = band.bottom) {
+        band.top = static_cast<int16_t>(top);
+        band.bottom = static_cast<int16_t>(std::min<int>((top / kTileSide + 1) * kTileSide, region.totrect.bottom));
+        for (int y = band.top; y < band.bottom; ++y) {
+            uint8_t* line = &bytes[size_t{1} * (y - band.top) * width];
+            if (nothing_yet)
+                std::fill_n(line, width, kUnselected);
+            else
+                ReadTopBytes(*doc.color_plane, y, band.left, width, line);
+            region.for_each_run(y, band.left, band.right, [&](int x, int count) {
+                uint8_t* out = line + x - band.left;
+                if (!map.has_soft_edges()) return void(std::fill_n(out, count, whole));
+                const std::span run = std::span(row).first(count);
+                region.search.target.read(y, x, run);
+                std::ranges::transform(run, out, [&](uint32_t pixel) {
+                    return map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading));
+                });
+            });
+        }
+        WriteTopBytes(*doc.color_plane, band, bytes.data());
+    }
 }
 
 // Selected pixels beside unselected ones get a mean of their neighbours and of what their colour deserves. The
@@ -114,8 +133,7 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
     std::vector<uint32_t> row(width);
     std::vector<uint8_t> above(width + 2), here(width + 2), below(width + 2), on_edge(width);
     const auto read = [&](int y, std::vector<uint8_t>& bytes) {
-        doc.color_plane->pb_get(std::clamp<int>(y, r.top, r.bottom - 1), r.left, width, row.data());
-        std::transform(row.begin(), row.end(), bytes.begin() + 1, top_byte);
+        ReadTopBytes(*doc.color_plane, std::clamp<int>(y, r.top, r.bottom - 1), r.left, width, bytes.data() + 1);
         bytes.front() = bytes[1], bytes.back() = bytes[width];
     };
     read(r.top - 1, here);

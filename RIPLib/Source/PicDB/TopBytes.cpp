@@ -38,8 +38,8 @@ std::optional<Part> PartOf(const IPictureDatabase& db, const Rect& area, int tco
 
 template <typename Visit>
 void ForParts(IPictureDatabase& db, const Rect& area, Visit visit) {
-    for (int trow = 0; trow < db.GetYTiles(); ++trow)
-        for (int tcol = 0; tcol < db.GetXTiles(); ++tcol)
+    for (int trow = std::max(area.top / kTileSide, 0); trow * kTileSide < area.bottom; ++trow)
+        for (int tcol = std::max(area.left / kTileSide, 0); tcol * kTileSide < area.right; ++tcol)
             if (const std::optional<Part> part = PartOf(db, area, tcol, trow)) visit(*part);
 }
 
@@ -137,6 +137,20 @@ void FillPart(IPictureDatabase& pixels, const Part& part, uint8_t value) {
     });
 }
 
+// row_of gives the bytes of each row of the tile.
+template <typename RowOf>
+void WritePart(IPictureDatabase& pixels, const Part& part, RowOf row_of) {
+    ITile* tile = part.Load(pixels, false);
+    if (!tile) return;
+    const auto holds = [&](const uint32_t* cells, int y) { return RowHolds(cells, part.width(), row_of(y)); };
+    if (AllRows(part, tile->GetData(), holds)) return;
+    part.In(pixels).DirtyTile(tile);
+    AllRows(part, tile->GetData(), [&](uint32_t* cells, int y) {
+        UnpackRow(row_of(y), part.width(), cells);
+        return true;
+    });
+}
+
 uint8_t* MaskRow(ITile* masks, const Part& part, int y) {
     return reinterpret_cast<uint8_t*>(masks->GetData() + y * kTileSide) + part.MaskColumn();
 }
@@ -153,6 +167,20 @@ void ReadTopBytes(IPictureDatabase& pixels, int row, int col, int count, uint8_t
         else if (const ITile* tile = part.Load(pixels, false))
             PackRow(tile->GetData() + part.top * kTileSide + part.left, n, bytes + at - col);
     }
+}
+
+void WriteTopBytes(IPictureDatabase& pixels, const Rect& area, const uint8_t* bytes) {
+    const int width = area.right - area.left;
+    ForParts(pixels, area, [&](const Part& part) {
+        const uint8_t* first = bytes + (part.trow * kTileSide - area.top) * ptrdiff_t{width} +
+                               (part.tcol * kTileSide + part.left - area.left);
+        const auto row_of = [&](int y) { return first + y * ptrdiff_t{width}; };
+        const uint8_t value = *row_of(part.top);
+        int y = part.top;
+        while (y < part.bottom && std::count(row_of(y), row_of(y) + part.width(), value) == part.width())
+            ++y;
+        y == part.bottom ? FillPart(pixels, part, value) : WritePart(pixels, part, row_of);
+    });
 }
 
 void FillTopBytes(IPictureDatabase& pixels, const Rect& area, uint8_t value) {
@@ -220,16 +248,6 @@ void RestoreTopBytes(IPictureDatabase& pixels, const Rect& area, IPictureDatabas
         ITile* kept = masks.load_tile(mcol, part.trow, false, false);
         if (!kept) return;
         const Held held(kept);
-        ITile* tile = part.Load(pixels, false);
-        if (!tile) return;
-        const auto row = [&](const uint32_t* cells, int y) {
-            return RowHolds(cells, part.width(), MaskRow(kept, part, y));
-        };
-        if (AllRows(part, tile->GetData(), row)) return;
-        part.In(pixels).DirtyTile(tile);
-        AllRows(part, tile->GetData(), [&](uint32_t* cells, int y) {
-            UnpackRow(MaskRow(kept, part, y), part.width(), cells);
-            return true;
-        });
+        WritePart(pixels, part, [&](int y) { return MaskRow(kept, part, y); });
     });
 }

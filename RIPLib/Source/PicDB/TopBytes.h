@@ -7,6 +7,7 @@
 class IPictureDatabase;
 
 void ReadTopBytes(IPictureDatabase& pixels, int row, int col, int count, uint8_t* bytes);
+void WriteTopBytes(IPictureDatabase& pixels, const Rect& area, const uint8_t* bytes); // row by row
 void FillTopBytes(IPictureDatabase& pixels, const Rect& area, uint8_t value);
 void InvertTopBytes(IPictureDatabase& pixels, const Rect& area);
 

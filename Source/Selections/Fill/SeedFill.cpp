@@ -7,6 +7,8 @@
 #include "Source/Selections/ColourCube.h"
 #include "Source/Selections/SelectionState.h"
 
+#include <cstring>
+
 namespace {
 
 constexpr int kPiece = 256;        // pixels of a row that are compared at once
@@ -52,7 +54,11 @@ void FillRegion::Compare(int piece, int y) {
     uint32_t pixels[kPiece];
     uint8_t matches[kPiece] = {};
     Read(y, first, count, pixels);
-    const auto test = [&](auto match) { std::transform(pixels, pixels + count, matches + (first - start), match); };
+    const bool even = std::equal(pixels + 1, pixels + count, pixels);
+    const auto test = [&](auto match) {
+        uint8_t* found = matches + (first - start);
+        even ? std::fill_n(found, count, match(*pixels)) : std::transform(pixels, pixels + count, found, match);
+    };
     const uint32_t seed = seed_pix;
     const int tolerance = search.tolerance;
     switch (search.match) {
@@ -184,8 +190,13 @@ void FillRegion::grow_bitset_area() {
 
 void FillRegion::for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const {
     const auto end_of = [right, bits = row(y)](int x, bool marked) {
+        const auto goes_on = [&]<typename Word>(Word same) {
+            if (x % (8 * sizeof same)) return false;
+            std::memcpy(&same, bits + x / 8, sizeof same);
+            return same == static_cast<Word>(marked ? ~Word{0} : 0);
+        };
         while (x < right && tbit(bits, x) == marked)
-            x += x % 8 == 0 && bits[x / 8] == (marked ? 0xFF : 0) ? 8 : 1;
+            x += goes_on(uint64_t{}) ? 64 : goes_on(uint8_t{}) ? 8 : 1;
         return std::min(x, right);
     };
     for (int x = end_of(left, false); x < right;) {
