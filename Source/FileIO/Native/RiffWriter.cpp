@@ -108,6 +108,8 @@ public:
     // False when something cannot be kept in the file; the stream tells whether it took everything.
     bool Write(bool with_resources);
 
+    std::vector<coded_rows> written;
+
 private:
     bool WriteItem(const planned_section& planned, bool has_next);
     bool WriteLayer(layer& item, bool has_next);
@@ -117,10 +119,17 @@ private:
     bool WriteBare(const RIFF_Header& head, std::span<const uint8_t> body, const std::vector<stored_record>& records,
                    bool has_next);
 
+    // Rows that a file has already are copied. Otherwise a function writes them.
+    template <typename Code>
+    void WriteRows(riff_writer& section, const RIFF_Header& head, const row_digest& rows, Code code);
     // Hands the rows of a part of a plane to a function.
     template <typename Take>
     void ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take);
 
+    // Bytes that only Reselect would bring back must not open as a selection in force.
+    bool HasStaleSelection() const {
+        return !doc.selection_active && (doc.selection_from_paths || doc.selection_pixels);
+    }
     uint16_t RawFlag(int columns) const {
         return doc.uncompressed || columns > kRiffLongestCodedRow ? kRiffRaw : uint16_t{0};
     }
@@ -128,16 +137,31 @@ private:
     std::ostream& out;
     canvas& doc;
     std::vector<uint32_t> row;
-    int64_t rows_written = 0;
-    int64_t all_rows = 1;
+    saved_rows earlier;
+    int64_t rows_done = 0;
+    int64_t rows_to_do = 1;
 };
+
+constexpr int kPasses = 2; // over rows that have to be coded
+
+template <typename Code>
+void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, const row_digest& rows, Code code) {
+    if (head.flags & kRiffRaw) return code();
+    row_digest digest = rows;
+    digest.Note(head.rows, head.columns, static_cast<uint16_t>(head.flags & kRiffNoLevelTable));
+    const coded_rows* known = earlier.Find(digest.Value());
+    if (known && section.ro_copy(*known, earlier.File()))
+        rows_done += kPasses * head.rows;
+    else
+        code();
+    written.push_back(section.Coded());
+    written.back().rows = digest.Value();
+}
 
 template <typename Take>
 void document_writer::ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take) {
     row.resize(std::max<size_t>(row.size(), head.columns));
-    // Bytes that only Reselect would bring back must not open as a selection in force.
-    const bool stale_selection =
-        &plane == &doc.color_plane && !doc.selection_active && (doc.selection_from_paths || doc.selection_pixels);
+    const bool stale_selection = &plane == &doc.color_plane && HasStaleSelection();
     for (int y = 0; y < head.rows; ++y) {
         plane->pb_get_extended(top + y, left, head.columns, row.data());
         if (stale_selection)
@@ -145,8 +169,8 @@ void document_writer::ForRows(const picture_database& plane, const RIFF_Header& 
                 pixel &= kColourBits;
         take(row.data());
         constexpr int64_t kRowsBetweenReports = 16;
-        if (++rows_written % kRowsBetweenReports == 0)
-            wk_fraction(static_cast<double>(rows_written) / static_cast<double>(all_rows), false);
+        if (++rows_done % kRowsBetweenReports == 0)
+            wk_fraction(static_cast<double>(rows_done) / static_cast<double>(rows_to_do), false);
     }
 }
 
@@ -162,27 +186,47 @@ bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int le
     constexpr int kOtherChunks = 5;
     riff_writer section(out, head, channels + kOtherChunks + has_depth);
 
-    if (!(head.flags & kRiffRaw))
-        ForRows(p.color_plane, head, top, left, [&](const uint32_t* pixels) { section.ro_compute(pixels); });
-    section.Begin();
-    const auto write_plane = [&](const picture_database& plane, uint16_t kind, int index) {
-        section.ro_chunk(kind, index);
-        ForRows(plane, head, top, left, [&](const uint32_t* pixels) { section.ro_scan(pixels); });
+    struct chunk {
+        const picture_database& plane;
+        uint16_t kind;
+        int index;
+        const user_mask* mask = nullptr;
     };
-    write_plane(p.color_plane, RiffKind::Pixels, 0);
-    if (!p.is_document && p.wet_plane.valid()) write_plane(p.wet_plane, RiffKind::Pixels, 1);
-    if (has_wet_paint(p) || p.kind == CruiserKind::WaterColor) write_plane(p.digital_wet_plane, RiffKind::Pixels, 2);
-
-    std::vector<uint8_t> values(head.columns);
+    std::vector<chunk> chunks{{p.color_plane, RiffKind::Pixels, 0}};
+    if (!p.is_document && p.wet_plane.valid()) chunks.push_back({p.wet_plane, RiffKind::Pixels, 1});
+    if (has_wet_paint(p) || p.kind == CruiserKind::WaterColor)
+        chunks.push_back({p.digital_wet_plane, RiffKind::Pixels, 2});
     int index = kRiffFirstChannel;
-    for (const user_mask* mask : listed<const user_mask>(p.user_masks)) {
-        section.ro_chunk(RiffKind::Mask, index++);
-        for (int y = 0; y < head.rows; ++y) {
-            mask->pixels->pb_get_mask_packed(top + y, left, head.columns, values.data(), !mask->view_masked);
-            section.ro_scan(values.data());
-        }
+    for (const user_mask* mask : listed<const user_mask>(p.user_masks))
+        chunks.push_back({mask->pixels, RiffKind::Mask, index++, mask});
+    if (has_depth) chunks.push_back({p.depth_plane, RiffKind::Depth, index + 1});
+
+    row_digest digest;
+    digest.Note(p.is_document && HasStaleSelection());
+    for (const chunk& c : chunks) {
+        if (head.flags & kRiffRaw) break; // these are as quickly written
+        digest.Note(c.kind, c.index, c.mask && c.mask->view_masked);
+        // Four values of a mask lie in a cell.
+        const int from = c.mask ? left / 4 : left, to = c.mask ? (left + head.columns + 3) / 4 : left + head.columns;
+        digest.AddCells(*c.plane, top, from, head.rows, to - from);
     }
-    if (has_depth) write_plane(p.depth_plane, RiffKind::Depth, index + 1);
+    WriteRows(section, head, digest, [&] {
+        if (!(head.flags & kRiffRaw))
+            ForRows(p.color_plane, head, top, left, [&](const uint32_t* pixels) { section.ro_compute(pixels); });
+        section.Begin();
+        std::vector<uint8_t> values(head.columns);
+        for (const chunk& c : chunks) {
+            section.ro_chunk(c.kind, c.index);
+            if (!c.mask) {
+                ForRows(c.plane, head, top, left, [&](const uint32_t* pixels) { section.ro_scan(pixels); });
+                continue;
+            }
+            for (int y = 0; y < head.rows; ++y) {
+                c.plane->pb_get_mask_packed(top + y, left, head.columns, values.data(), !c.mask->view_masked);
+                section.ro_scan(values.data());
+            }
+        }
+    });
 
     int16_t id = 0;
     for (const user_mask* mask : listed<const user_mask>(p.user_masks))
@@ -253,10 +297,15 @@ bool document_writer::WriteMask(const layer_mask& mask, bool has_next) {
         }
     };
     riff_writer section(out, head, 0);
-    if (!(head.flags & kRiffRaw)) for_rows([&](const uint32_t* p) { section.ro_compute(p); });
-    section.Begin();
-    section.ro_chunk(RiffKind::Pixels, 0);
-    for_rows([&](const uint32_t* p) { section.ro_scan(p); });
+    row_digest digest;
+    digest.Note('MASK');
+    digest.AddCells(*mask.pixels, 0, 0, head.rows, (head.columns + 3) / 4);
+    WriteRows(section, head, digest, [&] {
+        if (!(head.flags & kRiffRaw)) for_rows([&](const uint32_t* p) { section.ro_compute(p); });
+        section.Begin();
+        section.ro_chunk(RiffKind::Pixels, 0);
+        for_rows([&](const uint32_t* p) { section.ro_scan(p); });
+    });
     return section.ro_close(has_next);
 }
 
@@ -306,9 +355,9 @@ bool document_writer::WriteItem(const planned_section& planned, bool has_next) {
 bool document_writer::Write(bool with_resources) {
     const std::vector<planned_section> plan = plan_items(doc);
     if (plan.empty() && !emptyqueue(&doc.children)) return false;
-    all_rows = 2 * doc.height;
+    rows_to_do = kPasses * doc.height;
     for (const planned_section& planned : plan)
-        if (planned.kind == planned_section::Pixels) all_rows += 2 * RectHeightOf(planned.item->bounds);
+        if (planned.kind == planned_section::Pixels) rows_to_do += kPasses * RectHeightOf(planned.item->bounds);
 
     RIFF_Header head;
     head.rows = static_cast<uint16_t>(doc.height);
@@ -343,11 +392,16 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!doc->uncompressed) size /= 3;
     SavedFile out(*doc, size, kDocumentType);
     if (!out) return 1;
+    document_writer writer(*out, *doc);
     {
         const ProgressScope progress(2);
-        if (!document_writer(*out, *doc).Write(with_resources)) out->setstate(std::ios::failbit);
+        if (!writer.Write(with_resources)) out->setstate(std::ios::failbit);
     }
-    return out.Close() ? 0 : 1;
+    if (!out.Close()) return 1;
+    const bool temporary = doc->getOriginalFileName().Length() != 0;
+    const std::string name = temporary ? name_being_saved : doc->getNameOnDisk().UTF8();
+    saved_rows::Remember(doc->getPathPOSIX().UTF8() + name, std::move(writer.written));
+    return 0;
 }
 
 void write_resources(canvas* doc) {

@@ -234,19 +234,54 @@ void riff_writer::Begin() {
     head.chunk_table = kHeaderSize + (level_table ? kLevelTable : 0) + 4 * entries;
     head.chunks[0] = head.chunk_table + kTableEntry * static_cast<uint32_t>(table.size());
 
-    BigWriter front;
-    front.Zeros(kHeaderSize); // until the section is finished
+    BigWriter tables;
     if (level_table)
         for (int i = 0; i < kLevelTable; ++i)
-            front.Byte(static_cast<uint8_t>(i));
+            tables.Byte(static_cast<uint8_t>(i));
     for (const dictent& entry : code.dictionary)
         for (const uint16_t word : entry.next)
-            front.Short(word & kLeaf ? word : word * 4);
-    front.Zeros(kTableEntry * table.size());
-    Write(front.Data());
+            tables.Short(word & kLeaf ? word : word * 4);
+    tables.Zeros(kTableEntry * table.size());
+    front = tables.Release();
+    WriteFront();
+}
+
+void riff_writer::WriteFront() {
+    Write(std::array<uint8_t, kHeaderSize>{}); // until the section is finished
+    Write(front);
+    digest = {};
+}
+
+coded_rows riff_writer::Coded() {
+    const uint32_t first = head.chunks[0];
+    return {0, head, table, front, start + first, int64_t{Offset()} - first, digest.Value()};
+}
+
+bool riff_writer::ro_copy(const coded_rows& known, std::istream& from) {
+    front = known.front;
+    WriteFront();
+    from.clear();
+    from.seekg(known.place);
+    record.resize(size_t{1} << 18);
+    for (int64_t left = known.size; left > 0 && from.good();) {
+        const auto count = std::min<int64_t>(left, std::ssize(record));
+        from.read(reinterpret_cast<char*>(record.data()), count);
+        if (from.good()) Write(std::span(record).first(count));
+        left -= count;
+    }
+    if (!from.good() || digest.Value() != known.bytes) {
+        out.seekp(start); // what comes now is as long
+        return false;
+    }
+    head.dictionary_entries = known.head.dictionary_entries;
+    head.chunk_table = known.head.chunk_table;
+    std::ranges::copy(known.head.chunks, head.chunks);
+    table = known.table;
+    return true;
 }
 
 void riff_writer::Write(std::span<const uint8_t> bytes) {
+    digest.Add(bytes.data(), bytes.size());
     out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
 }
 
@@ -257,7 +292,7 @@ uint32_t riff_writer::Offset() {
 }
 
 void riff_writer::PadToEven() {
-    if (Offset() & 1) out.put(0);
+    if (Offset() & 1) Write(std::array<uint8_t, 1>{});
 }
 
 void riff_writer::ro_chunk(uint16_t chunk_kind, int index) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Frameworks/Travik/Travik.h"
+#include "Source/FileIO/Native/CodedRows.h"
 #include "Source/FileIO/Native/RowRecords.h"
 
 #include <iosfwd>
@@ -98,6 +99,12 @@ public:
 
     void ro_chunk(uint16_t kind, int index);
     void ro_scan(const void* row); // 32-bit pixels, or bytes when the kind is Mask
+    coded_rows Coded();            // behind the last chunk
+
+    // In place of all these: copies the rows from a file. False when they are not there any more; nothing is written
+    // then.
+    bool ro_copy(const coded_rows& known, std::istream& from);
+
     void Write(std::span<const uint8_t> bytes);
 
     void ro_AddResource(const stored_record& record);
@@ -107,17 +114,15 @@ public:
 private:
     uint32_t Offset(); // of the next byte
     void PadToEven();
-
-    struct extended_chunk {
-        uint16_t kind = 0;
-        uint32_t offset = 0;
-    };
+    void WriteFront();
 
     std::ostream& out;
     int64_t start;
     RIFF_Header head;
     std::vector<extended_chunk> table;
-    bool fits = true; // all offsets, in 32 bits
+    std::vector<uint8_t> front;
+    row_digest digest; // of the rows
+    bool fits = true;  // all offsets, in 32 bits
     uint16_t kind = 0;
     byte_counts counts = {};
     huffman_code code;

@@ -20,7 +20,11 @@
 #include "Tests/Source/Document/Support.h"
 
 #include <filesystem>
+#include <fstream>
+#include <set>
 #include <sstream>
+
+#include <sys/stat.h>
 
 class NativeFile : public DocumentTest {
 protected:
@@ -28,13 +32,13 @@ protected:
     ~NativeFile() override { NoAlerts = false; }
 
     // The bytes of the current document's file.
-    std::string Save() {
+    std::string Save(const std::string& name = "saved.rif") {
         canvas* doc = canvas::main_buffer;
         doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder));
-        doc->setFileName(PStr("saved.rif"));
+        doc->setFileName(PStr(name));
         EXPECT_EQ(save_data(doc, true), 0);
         std::vector<uint8_t> bytes;
-        EXPECT_EQ(ReadFile(folder + "/saved.rif", &bytes), noErr);
+        EXPECT_EQ(ReadFile(folder + "/" + name, &bytes), noErr);
         return {bytes.begin(), bytes.end()};
     }
     // Reads a file as the current document.
@@ -183,6 +187,54 @@ TEST_F(PaintedDocument, ComesBackAsItWas) {
         EXPECT_EQ(values[4], 5);
         EXPECT_EQ(values[5], 0);
     }
+}
+
+TEST(RowDigest, TellsApartWhatDiffersInOneBitOrInLength) {
+    constexpr size_t kSize = 200;
+    for (const uint8_t ground : {0x00, 0xFF}) {
+        std::set<uint64_t> found;
+        std::vector<uint8_t> bytes(kSize, ground);
+        const auto digest = [&](size_t size) {
+            row_digest one;
+            one.Add(bytes.data(), size / 3); // the pieces don't matter
+            one.Add(bytes.data() + size / 3, size - size / 3);
+            found.insert(one.Value());
+        };
+        for (size_t bit = 0; bit < 8 * kSize; ++bit) {
+            bytes[bit / 8] ^= 1 << bit % 8;
+            digest(kSize);
+            bytes[bit / 8] ^= 1 << bit % 8;
+        }
+        for (size_t size = 0; size <= kSize; ++size)
+            digest(size);
+        EXPECT_EQ(found.size(), 8 * kSize + kSize + 1);
+    }
+}
+
+// Rows that have not changed are copied from the last file, but only as they were written.
+TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
+    Make();
+    const std::string first = Save("0");
+    int number = 0;
+    const auto last = [&] { return folder + "/" + std::to_string(number); };
+    const std::function<void()> accidents[] = {
+        [] {},
+        [&] { std::fstream(last()).seekp(std::ssize(first) / 2).put(~first[first.size() / 2]); },
+        [&] { std::filesystem::resize_file(last(), first.size() / 3); },
+        [&] { std::filesystem::remove(last()); },
+        [&] { std::filesystem::remove(last()), std::filesystem::create_directory(last()); },
+        [&] { std::filesystem::remove(last()), mkfifo(last().c_str(), 0600); },
+    };
+    for (const auto& happens : accidents) {
+        happens();
+        ++number;
+        EXPECT_EQ(Save(std::to_string(number)), first) << number;
+    }
+
+    Paint(canvas::main_buffer, {100, 70, 101, 71}, [](int, int) { return 0x123456u; });
+    const std::vector<uint32_t> painted = Pixels(canvas::main_buffer);
+    ASSERT_TRUE(Read(Save("painted")));
+    EXPECT_EQ(Pixels(canvas::main_buffer), painted);
 }
 
 TEST_F(PaintedDocument, KeepsWhatItDoesNotUnderstand) {

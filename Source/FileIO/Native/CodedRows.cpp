@@ -1,0 +1,106 @@
+#include "Source/FileIO/Native/CodedRows.h"
+
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <deque>
+#include <filesystem>
+
+namespace {
+
+// Odd numbers without a pattern.
+constexpr std::array<uint64_t, 4> kKeys{0x9E3779B185EBCA87, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9, 0x85EBCA77C2B2AE63};
+
+// Every bit of the product depends on many of both. They go in once more, since a product with zero tells nothing.
+uint64_t fold(uint64_t a, uint64_t b) {
+    __extension__ using Product = unsigned __int128;
+    const Product product = static_cast<Product>(a) * b;
+    return a ^ std::rotl(b, 32) ^ static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
+}
+
+struct saved_file {
+    std::string path;
+    std::vector<coded_rows> sections;
+};
+std::deque<saved_file> latest;
+
+} // namespace
+
+void row_digest::AddBlock(const uint8_t* block) {
+    for (size_t i = 0; i < lanes.size(); ++i) {
+        std::array<uint64_t, 2> words;
+        std::memcpy(&words, block + i * sizeof words, sizeof words);
+        lanes[i] = fold(words[0] ^ kKeys[i], words[1] ^ lanes[i]);
+    }
+}
+
+void row_digest::Add(const void* data, size_t size) {
+    const auto* from = static_cast<const uint8_t*>(data);
+    const size_t held = length % rest.size();
+    length += size;
+    if (held) {
+        const size_t more = std::min(rest.size() - held, size);
+        std::copy_n(from, more, rest.begin() + held);
+        if (held + more < rest.size()) return;
+        AddBlock(rest.data());
+        from += more, size -= more;
+    }
+    for (; size >= rest.size(); from += rest.size(), size -= rest.size())
+        AddBlock(from);
+    std::copy_n(from, size, rest.begin());
+}
+
+void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, int columns) {
+    const auto tile_of = [](int at) { return (at < 0 ? at - kTileSide + 1 : at) / kTileSide; };
+    Note(top - tile_of(top) * kTileSide, left - tile_of(left) * kTileSide, rows, columns);
+    for (int trow = tile_of(top); trow * kTileSide < top + rows; ++trow)
+        for (int tcol = tile_of(left); tcol * kTileSide < left + columns; ++tcol) {
+            const bool inside = trow >= 0 && tcol >= 0 && trow < plane.GetYTiles() && tcol < plane.GetXTiles();
+            const ITileControl* position = inside ? plane.GetTileControl(trow * plane.GetXTiles() + tcol) : nullptr;
+            uint32_t value = position ? position->GetConstValue() : plane.GetConstValue();
+            const bool empty = !position || position->IsConstant();
+            const ITile* tile = empty ? nullptr : plane.load_tile(tcol, trow, false, false);
+            // Even tiles lose their memory at any time.
+            if (!tile || tile_is_constant(tile, value)) {
+                Note(value);
+                continue;
+            }
+            const auto within = [](int at, int number) { return std::clamp(at - number * kTileSide, 0, kTileSide); };
+            const int first = within(left, tcol), end = within(left + columns, tcol);
+            for (int y = within(top, trow); y < within(top + rows, trow); ++y)
+                Add(tile->GetData() + y * kTileSide + first, (end - first) * sizeof(uint32_t));
+        }
+}
+
+uint64_t row_digest::Value() const {
+    row_digest whole = *this;
+    std::fill(whole.rest.begin() + length % rest.size(), whole.rest.end(), uint8_t{0});
+    whole.AddBlock(whole.rest.data());
+    uint64_t value = length;
+    for (size_t i = 0; i < lanes.size(); ++i)
+        value = fold(value ^ kKeys[i], whole.lanes[i] ^ kKeys[0]);
+    return value;
+}
+
+void saved_rows::Remember(const std::string& file, std::vector<coded_rows> sections) {
+    constexpr size_t kMostFiles = 8;
+    std::erase_if(latest, [&](const saved_file& one) { return one.path == file; });
+    latest.push_front({file, std::move(sections)});
+    if (latest.size() > kMostFiles) latest.pop_back();
+}
+
+const coded_rows* saved_rows::Find(uint64_t rows) {
+    for (const saved_file& one : latest) {
+        const auto found = std::ranges::find(one.sections, rows, &coded_rows::rows);
+        if (found == one.sections.end()) continue;
+        if (path != one.path) {
+            path = one.path;
+            file = std::ifstream();
+            if (std::error_code none; std::filesystem::is_regular_file(path, none)) file.open(path, std::ios::binary);
+        }
+        if (file.is_open()) return &*found;
+    }
+    return nullptr;
+}
