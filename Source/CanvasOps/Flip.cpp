@@ -34,10 +34,18 @@ void keep_top_bytes(std::vector<uint32_t>& row, const std::vector<uint32_t>& bef
 bool mirror_area(const plane_work& work, bool sideways, bool keeps_top_bytes) {
     const int height = RectHeightOf(work.from_area), width = RectWidthOf(work.from_area);
     std::vector<uint32_t> upper(width), lower(width), turned(width);
+    // What a new plane holds from the start needs no writing there, and no memory.
+    const bool is_new = static_cast<IPictureDatabase*>(work.to) != work.from;
+    const auto is_there = [&](uint32_t cell) { return is_new && cell == work.to->GetConstValue(); };
     const auto write = [&](int row, const std::vector<uint32_t>& own, const std::vector<uint32_t>& opposite) {
         sideways ? void(std::ranges::reverse_copy(own, turned.begin())) : void(turned = opposite);
         if (keeps_top_bytes) keep_top_bytes(turned, own);
-        work.to->pb_put(work.to_area.top + row, work.to_area.left, width, turned.data());
+        int first = 0, end = width;
+        while (first < end && is_there(turned[first]))
+            ++first;
+        while (first < end && is_there(turned[end - 1]))
+            --end;
+        work.to->pb_put(work.to_area.top + row, work.to_area.left + first, end - first, turned.data() + first);
     };
     for (int top = 0, bottom = height - 1; top <= bottom; ++top, --bottom) {
         work.from->pb_get_extended(work.from_area.top + top, work.from_area.left, width, upper.data());
