@@ -28,12 +28,16 @@ std::deque<saved_file> latest;
 
 } // namespace
 
-void row_digest::AddBlock(const uint8_t* block) {
-    for (size_t i = 0; i < lanes.size(); ++i) {
-        std::array<uint64_t, 2> words;
-        std::memcpy(&words, block + i * sizeof words, sizeof words);
-        lanes[i] = fold(words[0] ^ kKeys[i], words[1] ^ lanes[i]);
-    }
+void row_digest::AddBlocks(const uint8_t* from, size_t count) {
+    auto now = lanes; // bytes might be part of them
+    for (; count > 0; --count)
+        for (size_t i = 0; i < now.size(); ++i) {
+            std::array<uint64_t, 2> words;
+            std::memcpy(&words, from, sizeof words);
+            now[i] = fold(words[0] ^ kKeys[i], words[1] ^ now[i]);
+            from += sizeof words;
+        }
+    lanes = now;
 }
 
 void row_digest::Add(const void* data, size_t size) {
@@ -44,12 +48,12 @@ void row_digest::Add(const void* data, size_t size) {
         const size_t more = std::min(rest.size() - held, size);
         std::copy_n(from, more, rest.begin() + held);
         if (held + more < rest.size()) return;
-        AddBlock(rest.data());
+        AddBlocks(rest.data(), 1);
         from += more, size -= more;
     }
-    for (; size >= rest.size(); from += rest.size(), size -= rest.size())
-        AddBlock(from);
-    std::copy_n(from, size, rest.begin());
+    const size_t whole = size / rest.size();
+    AddBlocks(from, whole);
+    std::copy(from + whole * rest.size(), from + size, rest.begin());
 }
 
 void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, int columns) {
@@ -77,7 +81,7 @@ void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, 
 uint64_t row_digest::Value() const {
     row_digest whole = *this;
     std::fill(whole.rest.begin() + length % rest.size(), whole.rest.end(), uint8_t{0});
-    whole.AddBlock(whole.rest.data());
+    whole.AddBlocks(whole.rest.data(), 1);
     uint64_t value = length;
     for (size_t i = 0; i < lanes.size(); ++i)
         value = fold(value ^ kKeys[i], whole.lanes[i] ^ kKeys[0]);

@@ -21,7 +21,7 @@ public:
     uint64_t Value() const;
 
 private:
-    void AddBlock(const uint8_t* block);
+    void AddBlocks(const uint8_t* from, size_t count);
 
     std::array<uint64_t, 4> lanes = {0x27D4EB2F165667C5, 0x61C8864E7A143579, 0x94D049BB133111EB, 0xBF58476D1CE4E5B9};
     std::array<uint8_t, 64> rest = {};
