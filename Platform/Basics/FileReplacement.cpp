@@ -9,6 +9,7 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 OSErr ErrorFromSystem(int error) {
@@ -51,6 +52,29 @@ OSErr ErrorFromSystem(int error) {
     }
 }
 
+// The lock holds for a name only while the name still stands for the locked file.
+static bool LockNamed(int file, const std::string& path) {
+    struct stat mine {
+    }, named{};
+    return flock(file, LOCK_EX | LOCK_NB) == 0 && fstat(file, &mine) == 0 && stat(path.c_str(), &named) == 0 &&
+           mine.st_ino == named.st_ino;
+}
+
+FileTurn::FileTurn(const std::string& path) {
+    constexpr int kTries = 100, kPause = 10000; // in microseconds
+    for (int i = 0; i < kTries; ++i) {
+        file_ = open(path.c_str(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
+        errno = 0;
+        if (file_ < 0 || LockNamed(file_, path) || errno == ENOLCK || errno == EOPNOTSUPP) return;
+        close(std::exchange(file_, -1));
+        usleep(kPause);
+    }
+}
+
+FileTurn::~FileTurn() {
+    if (file_ >= 0) close(file_);
+}
+
 FileReplacement::FileReplacement(const std::string& path) : target_(path) {
     if (char* real = realpath(path.c_str(), nullptr)) { // a link goes on pointing to the file
         target_ = real;
@@ -77,11 +101,7 @@ bool FileReplacement::OpenBeside() {
     for (int attempt = 0; attempt < 3; ++attempt) {
         file_ = open(beside_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
         if (file_ < 0) return false;
-        struct stat mine {
-        }, named{};
-        const bool free = flock(file_, LOCK_EX | LOCK_NB) == 0 && fstat(file_, &mine) == 0 &&
-                          stat(beside_.c_str(), &named) == 0 && mine.st_ino == named.st_ino;
-        if (free && ftruncate(file_, 0) == 0) return true;
+        if (LockNamed(file_, beside_) && ftruncate(file_, 0) == 0) return true;
         close(file_); // another program updates the same file right now
         file_ = -1;
     }

@@ -32,6 +32,19 @@ private:
     OSErr error_ = noErr;
 };
 
+// While it lives, no other program that asks for its turn replaces the file: what was just read can be written anew.
+// One that takes longer than a second is not waited for.
+class FileTurn {
+public:
+    explicit FileTurn(const std::string& path);
+    ~FileTurn();
+    FileTurn(const FileTurn&) = delete;
+    FileTurn& operator=(const FileTurn&) = delete;
+
+private:
+    int file_ = -1;
+};
+
 // What the system's error number means to the program.
 OSErr ErrorFromSystem(int error);
 inline constexpr char kReplacementPrefix[] = ".~umbrane "; // names that folder walks leave out

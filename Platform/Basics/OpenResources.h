@@ -36,6 +36,7 @@ struct ResourceFile {
     bool changed = false; // the file on disk is behind
     int file = -1;
     std::vector<std::unique_ptr<Resource>> resources;
+    std::vector<StoredResource> onDisk;           // what the file held when it was last read or written
     std::unordered_map<uint64_t, Resource*> byID; // the first of each type and number; empty after a change
 
     ~ResourceFile() {
@@ -64,6 +65,12 @@ inline OSErr Result(OSErr error) { return The().error = error; } // for ResError
 
 void Flip(const Resource& resource, std::span<uint8_t> data, bool currentlyNative);
 OSErr ReadStored(const Resource& resource, uint32_t offset, std::span<uint8_t> to); // in stored order
+
+void Detach(Resource& resource); // its handle lives on by itself
+
+// Another program has written the file since: what it changed holds wherever this one changed nothing. Takes the new
+// file, which holds `theirs`.
+void TakeInChanges(ResourceFile& file, int newFile, std::vector<StoredResource> theirs);
 
 // Puts the handle's data aside, in stored order, for the next update. What the file cannot hold stays in the handle
 // alone, so that it keeps nothing else from being written.

@@ -37,6 +37,39 @@ ResourceFile* FileOf(int16_t refNum) {
     return found == The().chain.end() ? nullptr : found->get();
 }
 
+struct OpenedMap {
+    int file = -1;
+    bool inCompanion = false;
+    std::vector<StoredResource> resources;
+};
+
+// Opens what holds the resources of a file. A companion with a damaged fork gives way to the file's own data.
+OSErr OpenMap(const std::string& path, bool dataOnly, OpenedMap* map) {
+    const auto tryOpen = [&](const std::string& name, bool companion) -> OSErr {
+        const int file = name.empty() ? -1 : open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+        if (file < 0) return name.empty() ? fnfErr : ErrorFromSystem(errno);
+        struct stat found {};
+        fstat(file, &found);
+        uint64_t base = 0, size = S_ISREG(found.st_mode) ? static_cast<uint64_t>(found.st_size) : 0;
+        if (companion) {
+            const auto parts = ReadCompanionParts(file);
+            const auto* entry = parts ? parts->Find(kResourceForkEntry) : nullptr;
+            base = entry ? entry->offset : 0;
+            size = entry ? entry->length : 0;
+        }
+        auto resources = ReadResourceMap(file, base, size);
+        if (!resources) {
+            close(file);
+            return size == 0 ? eofErr : mapReadErr;
+        }
+        *map = {file, companion, std::move(*resources)};
+        return noErr;
+    };
+    OSErr error = eofErr;
+    if (!dataOnly) error = tryOpen(CompanionPath(path), true);
+    return error == noErr ? noErr : tryOpen(path, false);
+}
+
 // --- Writing ---
 
 // The resources that the next version of a file holds, and its layout, if there is one that can take them all.
@@ -76,8 +109,21 @@ void WriteWhole(FileReplacement& out, const ResourceFile& file, const ResourceLa
     out.Write(layout.map);
 }
 
+// Only libraries and settings, whose own data are resources, are shared with other programs.
+void ReadAgain(ResourceFile& file, const std::string& path) {
+    struct stat ours {
+    }, theirs{};
+    if (file.inCompanion || fstat(file.file, &ours) != 0 || stat(path.c_str(), &theirs) != 0 ||
+        (ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev))
+        return;
+    OpenedMap now;
+    if (OpenMap(path, true, &now) == noErr) TakeInChanges(file, now.file, std::move(now.resources));
+}
+
 OSErr WriteToDisk(ResourceFile& file) {
     const std::string path = PathOfOpenFile(file.refNum);
+    const FileTurn turn(path);
+    ReadAgain(file, path);
     FInfo info;
     if (!file.inCompanion) GetFileInfo(path, &info);
     const auto [kept, places, dataSize, layout] = MakePlan(file, info);
@@ -104,6 +150,9 @@ OSErr WriteToDisk(ResourceFile& file) {
         kept[i]->isStored = true;
         kept[i]->waiting.reset();
     }
+    file.onDisk.clear();
+    for (const Resource* resource : kept)
+        file.onDisk.push_back(resource->stored);
     file.changed = false;
     if (!file.resources.empty()) The().emptyMaps.erase(path);
     return noErr;
@@ -146,39 +195,6 @@ void DataWillChange(const std::string& path) {
 
 // --- Opening ---
 
-struct OpenedMap {
-    int file = -1;
-    bool inCompanion = false;
-    std::vector<StoredResource> resources;
-};
-
-// Opens what holds the resources of a file. A companion with a damaged fork gives way to the file's own data.
-OSErr OpenMap(const std::string& path, bool dataOnly, OpenedMap* map) {
-    const auto tryOpen = [&](const std::string& name, bool companion) -> OSErr {
-        const int file = name.empty() ? -1 : open(name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-        if (file < 0) return name.empty() ? fnfErr : ErrorFromSystem(errno);
-        struct stat found {};
-        fstat(file, &found);
-        uint64_t base = 0, size = S_ISREG(found.st_mode) ? static_cast<uint64_t>(found.st_size) : 0;
-        if (companion) {
-            const auto parts = ReadCompanionParts(file);
-            const auto* entry = parts ? parts->Find(kResourceForkEntry) : nullptr;
-            base = entry ? entry->offset : 0;
-            size = entry ? entry->length : 0;
-        }
-        auto resources = ReadResourceMap(file, base, size);
-        if (!resources) {
-            close(file);
-            return size == 0 ? eofErr : mapReadErr;
-        }
-        *map = {file, companion, std::move(*resources)};
-        return noErr;
-    };
-    OSErr error = eofErr;
-    if (!dataOnly) error = tryOpen(CompanionPath(path), true);
-    return error == noErr ? noErr : tryOpen(path, false);
-}
-
 int16_t Open(const std::string& path, int8_t permission, bool dataOnly) {
     SetDataChangeListener(DataWillChange);
     struct stat found {};
@@ -208,6 +224,7 @@ int16_t Open(const std::string& path, int8_t permission, bool dataOnly) {
         Result(tmfoErr);
         return -1;
     }
+    file->onDisk = map.resources;
     for (StoredResource& stored : map.resources)
         file->resources.push_back(std::make_unique<Resource>(Resource{file.get(), std::move(stored), nullptr, true}));
     The().current = file.get();

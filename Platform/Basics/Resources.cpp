@@ -27,13 +27,6 @@ void Attach(Resource& resource, Handle handle) {
     MarkHandleAsResource(handle, LetGo);
 }
 
-void Detach(Resource& resource) {
-    if (!resource.handle) return;
-    MarkHandleAsResource(resource.handle, nullptr);
-    The().byHandle.erase(resource.handle);
-    resource.handle = nullptr;
-}
-
 Resource* ResourceOf(Handle handle) {
     const auto found = The().byHandle.find(handle);
     Result(found == The().byHandle.end() ? resNotFound : noErr);
@@ -131,6 +124,13 @@ int16_t FreeID(IsTaken isTaken) {
 }
 
 } // namespace
+
+void OpenResources::Detach(Resource& resource) {
+    if (!resource.handle) return;
+    MarkHandleAsResource(resource.handle, nullptr);
+    The().byHandle.erase(resource.handle);
+    resource.handle = nullptr;
+}
 
 // --- Look-ups ---
 

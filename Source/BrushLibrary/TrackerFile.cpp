@@ -1,4 +1,5 @@
 // The lists of recent and favourite brushes as XML files, with the captured dabs that their brushes need.
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/ContentPaths.h"
@@ -13,6 +14,7 @@
 
 #include <expat.h>
 #include <filesystem>
+#include <set>
 #include <sstream>
 
 namespace XML = Tessary::Umbrane::XML;
@@ -63,8 +65,8 @@ void save_to_XML(std::ostream& out, BLTrackerItem item) {
 }
 
 struct ListReading {
-    BLTrackerBuddy& list;
     XML_Parser parser;
+    std::vector<BLTrackerItem> items;
     TBrushDefinitionParserState definition;
     BLTrackerItem item;
     std::string dab;
@@ -80,7 +82,7 @@ struct ListReading {
             item.dab = std::make_shared<std::vector<uint8_t>>(Base64Decode(dab));
             DecodePenPic(*item.dab, keys_of(item));
         }
-        list.addTrackerItem(item, false, false, false);
+        items.push_back(item);
     }
 };
 
@@ -116,6 +118,22 @@ void tracker_list_end(void* data, const char* name) {
     } else if (name == kItemTag && reading.has_brush) {
         reading.finish_item();
     }
+}
+
+// Those before an error are read, and the error is told.
+std::vector<BLTrackerItem> read_items(const std::string& path, const std::string& file_name) {
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"),
+                                                                              XML_ParserFree);
+    ListReading reading{parser.get()};
+    if (!XML::parseXML(parser.get(), TQzStringUTF8::FromUTF8(path), tracker_list_start, tracker_list_end, &reading))
+        show_xml_message(parser.get(), file_name, 502, 0);
+    return std::move(reading.items);
+}
+
+std::string as_text(const BLTrackerItem& item) {
+    std::ostringstream out;
+    save_to_XML(out, item);
+    return out.str();
 }
 
 // The last line of a list: the digest of all before it. A list and what vouches for it are written at once.
@@ -172,13 +190,37 @@ bool BLTrackerBuddy::HasFile() const {
     return std::filesystem::exists(path(), error);
 }
 
-bool BLTrackerBuddy::SaveList() const {
-    std::ostringstream out;
-    out << "<?xml version=\"1.0\"?>\n<umbrane-tracker-list>\n";
+// Another program with the same home may have written the list since: what it added stays, and what it took away goes.
+void BLTrackerBuddy::TakeInChanges() {
+    if (!HasFile() || !has_its_key(path())) return;
+    std::vector<BLTrackerItem> theirs = read_items(path(), file_name);
+    std::set<std::string> there, here;
+    for (const BLTrackerItem& item : theirs)
+        there.insert(as_text(item));
+    if (there == on_disk) return;
+    std::erase_if(items, [&](const BLTrackerItem& item) {
+        const std::string text = as_text(item);
+        const bool gone = on_disk.contains(text) && !there.contains(text);
+        if (!gone) here.insert(text);
+        return gone;
+    });
+    for (BLTrackerItem& item : theirs) {
+        const std::string text = as_text(item);
+        const auto like_it = [&](const BLTrackerItem& mine) { return mine.brushIsEqual(item.brush); };
+        if (on_disk.contains(text) || here.contains(text) || Count() == kMostItems) continue;
+        if (allow_duplicates || std::ranges::none_of(items, like_it)) insert(std::move(item), Count());
+    }
+}
+
+bool BLTrackerBuddy::SaveList() {
+    const FileTurn turn(path());
+    TakeInChanges();
+    on_disk.clear();
+    std::string list = "<?xml version=\"1.0\"?>\n<umbrane-tracker-list>\n";
     for (const BLTrackerItem& item : items)
-        save_to_XML(out, item);
-    out << "</umbrane-tracker-list>\n";
-    const std::string list = out.str(), text = list + key_line(list);
+        list += *on_disk.insert(as_text(item)).first;
+    list += "</umbrane-tracker-list>\n";
+    const std::string text = list + key_line(list);
     if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
         return say_file_not_saved(file_name);
     SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name);
@@ -187,6 +229,7 @@ bool BLTrackerBuddy::SaveList() const {
 
 void BLTrackerBuddy::LoadList(bool notify) {
     clearAll(true);
+    on_disk.clear();
     const TQzStringUTF8 file = TQzStringUTF8::FromUTF8(path());
     if (!has_its_key(file.UTF8()) && !CheckTrackerKey(file, file_name)) { // older ones have it among the settings
         constexpr int16_t kMessages = 503, kListChanged = 3;
@@ -195,11 +238,10 @@ void BLTrackerBuddy::LoadList(bool notify) {
         ParamText(nullptr, PStr(file_name), nullptr, nullptr);
         stop_alert(kMessages, kListChanged, nullptr);
     } else if (HasFile()) {
-        const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"),
-                                                                                  XML_ParserFree);
-        ListReading reading{*this, parser.get()};
-        if (!XML::parseXML(parser.get(), file, tracker_list_start, tracker_list_end, &reading))
-            show_xml_message(parser.get(), file_name, 502, 0);
+        for (BLTrackerItem& item : read_items(path(), file_name)) {
+            on_disk.insert(as_text(item));
+            addTrackerItem(std::move(item), false, false, false);
+        }
     }
     if (notify) NotifyUserInterface(false);
 }

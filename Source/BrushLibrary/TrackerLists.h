@@ -8,6 +8,7 @@
 #include "Source/Framework/NativePicture.h"
 
 #include <optional>
+#include <set>
 
 struct BLTrackerItem {
     static BLTrackerItem ofCurrentBrush();
@@ -51,7 +52,7 @@ public:
     void NotifyUserInterface(bool redraw);
 
     // The file lies among the user's content. A file that the program did not write is not read.
-    bool SaveList() const;
+    bool SaveList(); // with what another program changed there
     void LoadList(bool notify);
     bool HasFile() const;
 
@@ -64,8 +65,10 @@ public:
 private:
     void insert(BLTrackerItem item, int before);
     std::string path() const;
+    void TakeInChanges();
 
     std::vector<BLTrackerItem> items;
+    std::set<std::string> on_disk; // the items of the file as it was last read or written
     int selection = 1;
     int16_t mode = 1;
     bool allow_duplicates = false;

@@ -307,6 +307,51 @@ TEST_F(ResourcesTest, SurvivesDamage) {
 }
 
 // A program that is killed while it updates leaves the old or the new file whole.
+TEST_F(ResourcesTest, TwoProgramsKeepEachOthersChanges) {
+    const auto change = [](int16_t id, std::string_view text) {
+        const Handle handle = Get1Resource('PAPR', id);
+        SetHandleSize(handle, static_cast<int32_t>(text.size()));
+        std::ranges::copy(text, *handle);
+        ChangedResource(handle);
+    };
+    const int16_t ours = Make("papers");
+    for (int16_t id = 1; id <= 5; ++id)
+        Add('PAPR', id, "old", "Paper " + std::to_string(id));
+    std::filesystem::copy_file(At("papers"), At("theirs"));
+    const int16_t theirs = Reopen("theirs");
+    change(1, "theirs");
+    RemoveResource(Get1Resource('PAPR', 2));
+    Add('PAPR', 6, "captured there", "Hemp");
+    Add('ICN#', 6, "its icon", "Hemp");
+    CloseResFile(theirs);
+    std::filesystem::rename(At("theirs"), At("papers"));
+
+    UseResFile(ours);
+    change(1, "old"); // as settings are, which are all written at the end
+    change(3, "ours");
+    RemoveResource(Get1Resource('PAPR', 4));
+    Add('PAPR', 6, "captured here", "Jute");
+    UpdateResFile(ours);
+    const auto expect_all = [&] {
+        const auto named = [](const char* name) { return Contents(Get1NamedResource('PAPR', PStr(name))); };
+        EXPECT_EQ(named("Paper 2") + named("Paper 4"), "(none)(none)");
+        EXPECT_EQ(named("Paper 3"), "ours");
+        EXPECT_EQ(named("Paper 5"), "old");
+        EXPECT_EQ(named("Jute"), "captured here");
+        const Handle other = Get1NamedResource('PAPR', PStr("Hemp"));
+        EXPECT_EQ(Contents(other), "captured there");
+        int16_t id = 0;
+        GetResInfo(other, &id, nullptr, nullptr);
+        EXPECT_EQ(Contents(Get1Resource('ICN#', id)), "its icon");
+        EXPECT_EQ(Count1Resources('PAPR'), 5);
+    };
+    expect_all();
+    CloseResFile(ours);
+    Reopen("papers");
+    expect_all();
+    EXPECT_EQ(Contents(Get1Resource('PAPR', 1)), "theirs");
+}
+
 TEST_F(ResourcesTest, SurvivesAKill) {
     Make("settings");
     Add('TEXT', 1, std::string(200000, 'a'));

@@ -297,6 +297,29 @@ TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
     EXPECT_EQ(restored, dab);
 }
 
+TEST_F(ChoosingBrushes, TwoProgramsKeepEachOthersFavourites) {
+    const auto add = [](BLTrackerBuddy& list, float radius) {
+        bdef.radius = radius;
+        list.addCurrentBrush();
+    };
+    BLTrackerBuddy first("", "Favorites.xml"), second("", "Favorites.xml"), later("", "Favorites.xml");
+    for (BLTrackerBuddy* list : {&first, &second, &later})
+        list->AllowDuplicates();
+    add(first, 5.25f);
+    add(first, 6);
+    ASSERT_TRUE(first.SaveList());
+    second.LoadList(false);
+    add(first, 7);
+    first.DeleteItem(3); // the oldest
+    add(second, 8);
+    ASSERT_TRUE(first.SaveList() && second.SaveList());
+    later.LoadList(false);
+    std::set<float> sizes;
+    for (int i = 1; i <= later.Count(); ++i)
+        sizes.insert(later.GetItem(i)->brush.radius);
+    EXPECT_EQ(sizes, (std::set<float>{6, 7, 8}));
+}
+
 TEST(Base64, IsTheStandardOne) {
     constexpr uint8_t kBytes[] = {'f', 'o', 'o', 'b', 'a'};
     EXPECT_EQ(Base64Encode(kBytes), "Zm9vYmE=");
