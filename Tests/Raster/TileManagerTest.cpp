@@ -43,6 +43,26 @@ TEST(TileManager, TakesFreeBuffersFirstAndThenTheLeastRecentlyUsed) {
     EXPECT_EQ(manager->get_n_tiles(), 1);
 }
 
+TEST(TileManager, KeepsBlocksUntilTheirTileIsWrittenOrTheirBufferIsWanted) {
+    const Database db = SmallBudgetDatabase(240 * 9, 240);
+    ITile* tile = db->load_tile(0, 0, true, false);
+    ITile::LRU += 100; // as if other tiles had been used since the pool last grew for blocks
+    KeptBlocks* blocks = keep_blocks(tile, 1, 120);
+    ASSERT_TRUE(blocks);
+    blocks->last = 5;
+    db->load_tile(0, 0, true, false);
+    EXPECT_EQ(blocks->last, 0);
+
+    for (int i = 1; i < 8; ++i) {
+        EXPECT_TRUE(tile->blocks.cells) << i;
+        db->load_tile(i, 0, true, false);
+        db->load_tile(0, 0, false, false);
+    }
+    EXPECT_FALSE(tile->blocks.cells);
+    ITile::LRU += 100;
+    EXPECT_FALSE(keep_blocks(tile, 1, 120)); // pictures need all of them
+}
+
 int asked;
 
 class FullDiskTest : public testing::Test {

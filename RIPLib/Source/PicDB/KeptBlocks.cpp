@@ -29,8 +29,15 @@ ITile* find_room(int side) {
     for (const auto& [buffer, shelf] : shelves())
         if (has_room(shelf, side)) return latest = buffer;
 
-    latest = ITileManager::instance()->get_free_tile(gft_spare, 0);
+    // New memory costs more at first than it saves: several redraws share in it.
+    constexpr uint64_t kUsesBetween = 64;
+    static uint64_t next_growth = 0;
+    if (ITile::LRU < next_growth) return nullptr;
+    ITileManager* manager = ITileManager::instance();
+    const int32_t before = manager->get_n_tiles();
+    latest = manager->get_free_tile(gft_spare, 0);
     if (!latest) return nullptr;
+    if (manager->get_n_tiles() > before) next_growth = ITile::LRU + kUsesBetween;
     latest->SetFlags(kTileScratch);
     shelves()[latest] = {.side = side, .owners = std::vector<ITile*>(kTileCells / (side * side))};
     return latest;

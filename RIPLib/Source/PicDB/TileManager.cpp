@@ -259,11 +259,11 @@ ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
             if (n_tiles_ > max_tiles_) free_mem(1);
         }
     }
-    ITile* best = FindOldest(kind, value, false);
-    const bool is_used = !best || best->GetLRU() != 0;
-    if ((kind == gft_load || kind == gft_spare) && is_used && n_tiles_ < max_tiles_)
+    ITile* best = kind == gft_constant ? nullptr : use_order().FirstUnused();
+    if (!best && (kind == gft_load || kind == gft_spare) && n_tiles_ < max_tiles_)
         if (ITile* made = AddTile()) return made;
-    if (!best || (kind == gft_spare && is_used)) return nullptr;
+    if (!best && kind != gft_spare) best = FindOldest(kind, value, false);
+    if (!best) return nullptr;
 
     const auto reclaimed_for_free = [&] {
         const KeepsUndo keeps_undo;

@@ -19,7 +19,8 @@ public:
     void MayBeConstant(ITile* tile) { constants_.insert(tile); }
 
     // None of these is locked. Of the buffers that were never used, the one nearest the front is the oldest.
-    ITile* Oldest(bool clean);
+    ITile* FirstUnused();
+    ITile* Oldest(bool clean); // may look at all buffers
     ITile* OldestHolding(uint32_t value, bool clean);
 
 private:
@@ -27,7 +28,6 @@ private:
         uint64_t stamp;
         ITile* tile;
     };
-    ITile* FirstUnused();
     ITile* FirstUsed(bool clean);
     bool IsStale(const Use& use) const;
 
