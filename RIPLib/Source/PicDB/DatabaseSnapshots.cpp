@@ -149,7 +149,6 @@ void IPictureDatabase::SwapTileArrays(IPictureDatabase* undo, bool packed, Rect&
 
 void IPictureDatabase::swap_tile_identities(int tcol, int trow, IPictureDatabase* other, int other_tcol,
                                             int other_trow) {
-    ++ITile::changes;
     ITileControl& a = controls_[trow * x_tiles_ + tcol];
     ITileControl& b = other->controls_[other_trow * other->x_tiles_ + other_tcol];
     SwapSlots(a, b);

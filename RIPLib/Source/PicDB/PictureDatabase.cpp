@@ -34,7 +34,6 @@ bool IPictureDatabase::new_database(int width, int height, IPictureDatabase* mod
 }
 
 void IPictureDatabase::init_database() {
-    ++ITile::changes;
     for (int i = 0; i < x_tiles_ * y_tiles_; ++i) {
         controls_[i].SetFlags(kTileConstant);
         controls_[i].SetConstantValue(const_value_);

@@ -99,7 +99,6 @@ const Fixed* HostInfoStorage::wet_fringe = nullptr;
 ColourQuantizer HostInfoStorage::quantizer;
 
 uint64_t ITile::LRU = 1;
-uint64_t ITile::changes = 0;
 
 ITile::ITile() : data_(new_tile_cells()) {}
 ITile::~ITile() { dispose_tile_cells(data_); }

@@ -80,7 +80,6 @@ public:
     void SetConstantValue(uint32_t value) { const_value_ = value; }
 
     static uint64_t LRU;
-    static uint64_t changes; // of any picture's contents: while it stays, they are the same
 
     KeptBlocks blocks; // of what it holds now
 
@@ -140,7 +139,6 @@ public:
         tile->ClearFlag(kTileConstant);
         tile->SetFlag(kTileDirty);
         tile->blocks.Outdate();
-        ++ITile::changes;
     }
 
     // Hands the slot with the live position's contents to the undo position, and back; no pixels are copied.
