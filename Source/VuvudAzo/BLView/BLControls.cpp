@@ -40,7 +40,7 @@ void BLStaticText::setText(const std::string& utf8) {
     if (std::exchange(text_, utf8) != utf8) invalidate();
 }
 
-void BLStaticText::updateSelf() { Look::text(rect, text_, Look::panelFont(), Look::colours().quiet); }
+void BLStaticText::updateSelf() { Look::text(rect, text_, Look::dialogFont(), Look::colours().quiet); }
 
 // --- Tabs
 
@@ -75,18 +75,19 @@ bool BLTabControl::mouseDownSelf(const EventRecord& event) {
 
 // --- Sliders
 
-static constexpr int kLabelWidth = 46, kSliderHeight = 14;
+static constexpr int kLabelWidth = 56, kSliderHeight = 14;
 
 Rect BLSlider::track() const {
-    const int top = rect.top + (RectHeightOf(rect) - kSliderHeight) / 2;
+    constexpr int kLower = 2; // its middle is that much above that of its area
+    const int top = rect.top + (RectHeightOf(rect) - kSliderHeight) / 2 + kLower;
     return make_rect(top, rect.left + kLabelWidth, top + kSliderHeight, rect.right - kSliderNumberRoom);
 }
 
 // The record is made without its value, or it would draw itself now.
 void BLSlider::create() {
     const Rect area = track();
-    slider_.reset(make_slider(&area, setup_.minimum, setup_.maximum, nullptr, getWindow(), setup_.changed, nullptr,
-                              setup_.report, nullptr, true));
+    slider_.reset(make_slider(&area, setup_.minimum, setup_.maximum, nullptr, getWindow(), setup_.changed,
+                              creator_text(setup_.label).c_str(), setup_.report, nullptr, true));
     if (slider_) slider_->value = setup_.value;
 }
 
@@ -96,7 +97,6 @@ void BLSlider::moveSelf(int dh, int dv) {
 }
 
 void BLSlider::updateSelf() {
-    Look::text(rect, creator_text(setup_.label), Look::panelFont(), Look::colours().quiet);
     draw_slider(slider_.get());
     for (int i = 0; slider_ && i < setup_.ticks; ++i) {
         const int h = slider_->track.left + i * slider_->travel() / (setup_.ticks - 1);
