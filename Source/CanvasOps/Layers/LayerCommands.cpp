@@ -15,6 +15,7 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -197,7 +198,7 @@ void delete_btn_proc(bool layer_only) {
 
 void delete_empty_text_floater(canvas* doc) {
     auto* item = dynamic_cast<text_cruiser*>(doc->current_layer);
-    if (!item || !item->text || !item->text->Empty() || doc != canvas::main_buffer) return;
+    if (!item || !item->text || !item->text->Empty() || doc != canvas::main_buffer || restores_a_step()) return;
     cruiser* next = find_next_floater(item);
     // Undoing and deleting deselect, and must not come here again.
     doc->current_layer = nullptr;

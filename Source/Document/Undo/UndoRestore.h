@@ -4,4 +4,5 @@
 struct undo_stack_entry;
 
 void undo_redo_inner(undo_stack_entry* entry);
+bool restores_a_step(); // then items come and go by the steps alone
 void undo_friskets(undo_stack_entry* entry, bool keep_pixels);
