@@ -282,29 +282,40 @@ bool has_guides(const canvas& doc) {
     return doc.guides && !(emptyqueue(&doc.guides->vertical_guides) && emptyqueue(&doc.guides->horizontal_guides));
 }
 
-// False when the user would rather not lose what the format has no room for.
-bool accept_losses(canvas& doc) {
+// What the format has no room for, as messages.
+std::vector<int16_t> losses(canvas& doc) {
     constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
                       kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923;
     const int16_t kind = doc.file_type->GetFileType();
-    const auto accept = [](int16_t message) {
-        Str255 text;
-        GetIndString(text, kMessageList, message);
-        ParamText(text, nullptr, nullptr, nullptr);
-        constexpr int16_t kSaveMerged = 147, kSave = 148;
-        return caution_alrt(message == kLosesLayers ? kSaveMerged : kSave) != kStdCancelItemIndex;
+    if (kind == UmbrFileType::Riff) return {};
+    std::vector<int16_t> lost;
+    const auto add = [&lost](int16_t message, bool is_lost) {
+        if (is_lost) lost.push_back(message);
     };
-    if (kind == UmbrFileType::Riff) return true;
     if (kind == UmbrFileType::Photoshop) {
-        if (any_item(doc, is_more_than_image) && !accept(kMakesImages)) return false;
-        if (any_item(doc, loses_its_method) && !accept(kChangesMethods)) return false;
+        add(kMakesImages, any_item(doc, is_more_than_image));
+        add(kChangesMethods, any_item(doc, loses_its_method));
     } else {
-        if (!emptyqueue(&doc.children) && !accept(kLosesLayers)) return false;
-        if (countqueue(&doc.user_masks) > (kind == UmbrFileType::Tiff ? 1 : 0) && !accept(kLosesChannels)) return false;
-        if (has_guides(doc) && !accept(kLosesGuides)) return false;
+        add(kLosesLayers, !emptyqueue(&doc.children));
+        add(kLosesChannels, countqueue(&doc.user_masks) > (kind == UmbrFileType::Tiff ? 1 : 0));
+        add(kLosesGuides, has_guides(doc));
     }
-    if ((has_live_paint(doc) || any_item(doc, has_live_paint)) && !accept(kDriesPaint)) return false;
-    return emptyqueue(&doc.mosaic_tiles) || accept(kLosesMosaic);
+    add(kDriesPaint, has_live_paint(doc) || any_item(doc, has_live_paint));
+    add(kLosesMosaic, !emptyqueue(&doc.mosaic_tiles));
+    return lost;
+}
+
+// One question for everything. False when the user would rather not lose it.
+bool accept_losses(canvas& doc) {
+    constexpr int16_t kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
+    const std::vector<int16_t> lost = losses(doc);
+    if (lost.empty()) return true;
+    std::string text;
+    for (const int16_t message : lost)
+        text += message_text(message) + "\n\n";
+    ParamTextUTF8(0, text + message_text(kKeepOwnFile));
+    const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
+    return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
 }
 
 } // namespace

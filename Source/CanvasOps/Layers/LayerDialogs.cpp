@@ -17,6 +17,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/BesidePicture.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -120,9 +121,12 @@ public:
         return in_map ? kMapArea | kMapForms[GetControlValue(ItemControl(Dialog(), kMapForm)) - 1] : 0;
     }
 
+    ink_look Look() const {
+        return {static_cast<float>(threshold) / kFixedOne, static_cast<float>(amount) / kFixedOne};
+    }
+
     Str255 name = {}, note = {};
     Point corner;
-    Fixed threshold = 0, amount = 0;
 
 private:
     enum Item : int16_t { kOk = 1, kName = 3, kTop, kLeft, kNote, kThreshold, kAmount, kInMap = kThreshold, kMapForm };
@@ -134,17 +138,24 @@ private:
         has_map_area = true;
     }
 
-    void AddSliders(const liquid_ink_layer& ink) {
+    void AddSliders(liquid_ink_layer& layer) {
         constexpr int16_t kTitles = 2, kTitleWidth = 76;
         const auto title = [](int16_t index) {
             Str255 text;
             GetIndString(text, kTitles, index);
             return std::string(TextOf(text));
         };
-        threshold = RoundHalfUp(ink.parameters.threshold * kFixedOne);
-        amount = RoundHalfUp(ink.parameters.amount * kFixedOne);
+        ink = &layer;
+        look_before = {layer.parameters.threshold, layer.parameters.amount};
+        threshold = RoundHalfUp(look_before.threshold * kFixedOne);
+        amount = RoundHalfUp(look_before.amount * kFixedOne);
         MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth);
         MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth);
+        place_beside_picture(Dialog());
+    }
+    void ShowInk(ink_look look) {
+        if (ink && (look.threshold != ink->parameters.threshold || look.amount != ink->parameters.amount))
+            exchange_look(ink, look);
     }
     void FollowName() {
         GetText(kName, name);
@@ -154,6 +165,7 @@ private:
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kName) FollowName();
         if (has_map_area && item == kInMap) SetControlValue(kInMap, in_map = !in_map);
+        if (item == kThreshold || item == kAmount) ShowInk(Look());
         if (item >= first_label && item <= first_label + kNote - kName)
             SelectDialogItemText(Dialog(), static_cast<int16_t>(kName + item - first_label), 0, INT16_MAX);
         return DialogChoice::None;
@@ -163,10 +175,17 @@ private:
         GetText(kName, name);
         GetText(kNote, note);
         if (name[0] >= sizeof(Str31)) return stop_alert(kNameTooLong), false;
-        return GetShortIText(GetHandle(kTop), &corner.v, -kLargestSide, kLargestSide) &&
-               GetShortIText(GetHandle(kLeft), &corner.h, -kLargestSide, kLargestSide);
+        if (!GetShortIText(GetHandle(kTop), &corner.v, -kLargestSide, kLargestSide) ||
+            !GetShortIText(GetHandle(kLeft), &corner.h, -kLargestSide, kLargestSide))
+            return false;
+        ShowInk(look_before); // the change itself is a step of undo
+        return true;
     }
+    void OnCancel() override { ShowInk(look_before); }
 
+    liquid_ink_layer* ink = nullptr;
+    ink_look look_before;
+    Fixed threshold = 0, amount = 0;
     int16_t first_label;
     bool has_map_area = false, in_map = false;
 };
@@ -188,8 +207,7 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     if (dialog == LayerDialog::kWithMapArea) item->flags = (item->flags & ~kMapBits) | map_area;
     rec_fields(token_float_name, kNameAndPlace, &change);
     if (ink) {
-        const ink_look look{static_cast<float>(asking.threshold) / kFixedOne,
-                            static_cast<float>(asking.amount) / kFixedOne};
+        const ink_look look = asking.Look();
         change_look(ink, look);
         rec_fields(token_liquid_ink_options, kInkLook, &look);
     }
