@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/ScriptLibrary.h"
@@ -25,8 +26,9 @@ constexpr const char *kResourceFileName = "Umbrane Scripts", *kLibraryFileName =
 int16_t GetSessionRsrcid() {
     ContentsManager& contents = *ContentsManager::GetInstance();
     ResourceFile& file = *contents.GetScriptsRsrc();
-    if (file.GetFRefNum() == -1 && contents.IsInitialized())
-        file.Open(PStr(kResourceFileName), ContentDomain::User, 'KVSE');
+    if (file.GetFRefNum() == -1 && contents.IsInitialized() &&
+        file.Open(PStr(kResourceFileName), ContentDomain::User, 'KVSE') == noErr && file.GetFRefNum() != -1)
+        name_forgotten_sessions();
     return file.GetFRefNum();
 }
 void SetSessionRsrcid(int16_t file) { ContentsManager::GetInstance()->GetScriptsRsrc()->SetFRefNum(file, false); }
@@ -59,6 +61,20 @@ std::vector<named_session> all_sessions() {
         sessions.push_back({id, std::string(TextOf(name))});
     }
     return sessions;
+}
+
+void name_forgotten_sessions() {
+    const std::string untitled = message_text(kUntitledMessage);
+    for (const named_session& session : all_sessions()) {
+        if (!session.name.empty()) continue;
+        std::string name = untitled;
+        for (int number = 2; find_session(PStr(name)) >= 0; ++number)
+            name = untitled + ' ' + std::to_string(number);
+        const ResFileScope file(GetSessionRsrcid());
+        const ResLoadScope unloaded(false);
+        SetResInfo(Get1Resource(kFirstChunk, session.id), session.id, PStr(name));
+        UpdateResFile(GetSessionRsrcid());
+    }
 }
 
 int16_t find_session(const unsigned char* name, int16_t use) {

@@ -22,6 +22,7 @@ struct named_session {
     std::string name; // in Mac Roman
 };
 std::vector<named_session> all_sessions(); // in the order of the file
+void name_forgotten_sessions();            // recordings that were cut off before they got their name
 
 // Brush looks are sessions too; `use` tells which are meant.
 int16_t find_session(const unsigned char* name, int16_t use = kScriptSession); // -1 when there is none

@@ -57,6 +57,17 @@ TEST_F(Sessions, AreStoredBigEndian) {
         EXPECT_EQ(Recorded(write), bytes);
 }
 
+TEST_F(Sessions, GetANameWhenTheirRecordingWasCutOff) {
+    for (const char* name : {"Mine", "", ""})
+        Record(rec_start_time, name);
+    name_forgotten_sessions();
+    std::set<std::string> names;
+    for (const named_session& session : all_sessions())
+        names.insert(session.name);
+    EXPECT_EQ(names.size(), 3u);
+    EXPECT_FALSE(names.contains(""));
+}
+
 TEST_F(Sessions, GiveBackEveryItemAcrossChunks) {
     distortion_item distortion;
     std::iota(std::begin(distortion.values), std::end(distortion.values), -3.5);
