@@ -1,7 +1,8 @@
 // Small pictures of whole documents, made of every so many pixels of every so many rows.
 #pragma once
 
-#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Drawing/Images.h"
 
 #include <vector>
 
@@ -17,6 +18,10 @@ struct document_thumbnail {
     std::vector<uint32_t> pixels;
 };
 document_thumbnail createThumbnail(canvas* document);
+
+// Of a file without its being opened: what was stored with it, or the picture that it holds, where the desktop's own
+// readers don't know its kind. Null when there is none.
+PicHandle preview_of_file(const FSSpec& file);
 
 // The thumbnail as the icon and the preview of the document's file, in its open resource fork.
 void save_thumbnail_resources(canvas* document, int16_t fork);

@@ -5,7 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/FileIO/Native/RiffPreview.h"
+#include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/ThumbnailBrowser.h"
 
@@ -74,10 +74,7 @@ private:
         case kNavCBSelectEntry:
             return Describe(parameters, *static_cast<const AEDescList*>(parameter));
         case kNavCBAdjustPreview:
-            if (!shown_native.empty()) {
-                std::ifstream in(PathFromSpec(shown_native[0]), std::ios::binary);
-                parameters.previewPicture = read_RIFF_preview(in, &shown_native[0]);
-            }
+            if (!selected.empty()) parameters.previewPicture = preview_of_file(selected[0]);
             return;
         case kNavCBPopupMenuSelect: {
             const OSType entry = static_cast<const NavMenuItemSpec*>(parameter)->menuType;
@@ -105,8 +102,8 @@ private:
         const std::vector<FSSpec> files = FilesOf(selection);
         OSType type = 0;
         const bool one = files.size() == 1 && get_cfs_type(&files[0], &type, false);
-        shown_native.clear();
-        if (type == 'RIFF') shown_native = files;
+        selected.clear(); // of the other kinds the dialog makes a preview by itself
+        if (type == 'RIFF' || type == 'TIFF' || type == '8BPS') selected = files;
         if (const document_kind* kind = one ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr) {
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;
@@ -131,7 +128,7 @@ private:
 
     std::span<const OSType> types;
     OSType filter = kEveryType;
-    std::vector<FSSpec> shown_native; // one, or none
+    std::vector<FSSpec> selected; // one, or none
     bool has_items = false;
     int16_t first = 0;
 };
@@ -176,7 +173,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
         int16_t volume = 0;
         if (FolderFromPath(PathFromRef(*chooser.browsed), &volume, &remembered.folder) != noErr) return false;
         remembered.volume = static_cast<int16_t>(-volume);
-        if (FSSpec chosen; browser(volume, remembered.folder, types, &chosen)) files = {chosen};
+        files = browser(volume, remembered.folder, types, static_cast<bool>(open_further));
     }
     remembered = {files[0].parID, static_cast<int16_t>(-files[0].vRefNum)};
     set_stdfile_location(remembered.volume, remembered.folder);

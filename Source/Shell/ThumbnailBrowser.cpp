@@ -11,7 +11,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/FileIO/DocumentKinds.h"
-#include "Source/FileIO/Native/RiffPreview.h"
+#include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Shell/EventLoop.h"
 
 #include <filesystem>
@@ -70,10 +70,8 @@ Rect Box(int left, int top, int right, int bottom) {
 
 // The one that the program has stored with the file, else the picture itself.
 PicHandle PreviewOf(const FSSpec& file) {
-    const std::string path = PathFromSpec(file);
-    std::ifstream in(path, std::ios::binary);
-    if (const PicHandle stored = read_RIFF_preview(in, &file)) return stored;
-    const std::optional<ImagePixels> image = ReadImageFile(path, kPreview);
+    if (const PicHandle own = preview_of_file(file)) return own;
+    const std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(file), kPreview);
     return image ? PictureFromPixels(image->pixels.data(), image->width, image->height, image->width) : nullptr;
 }
 
@@ -94,7 +92,8 @@ void DrawPreview(Entry& entry, const Rect& frame) {
 
 class Browser {
 public:
-    Browser(DialogRef dialog, std::vector<Entry> pictures) : dialog(dialog), entries(std::move(pictures)) {
+    Browser(DialogRef dialog, std::vector<Entry> pictures, bool several)
+        : dialog(dialog), entries(std::move(pictures)) {
         const WindowRef window = GetDialogWindow(dialog);
         const Rect area = Arrange(window);
         const auto rows = static_cast<int16_t>((static_cast<int>(entries.size()) + columns - 1) / columns);
@@ -103,7 +102,7 @@ public:
         if (CreateCustomList(&area, &data, {kCellHeight, kCellWidth}, &drawing, window, false, false, false, true,
                              &list) != noErr)
             return;
-        (*list)->selFlags = static_cast<int8_t>(lOnlyOne | lNoNilHilite);
+        (*list)->selFlags = static_cast<int8_t>((several ? 0 : lOnlyOne) | lNoNilHilite);
         (*list)->refCon = this;
         for (int32_t i = 0; i < static_cast<int32_t>(entries.size()); ++i)
             LSetCell(&i, sizeof i, {static_cast<int16_t>(i / columns), static_cast<int16_t>(i % columns)}, list);
@@ -120,19 +119,20 @@ public:
     Browser(const Browser&) = delete;
     Browser& operator=(const Browser&) = delete;
 
-    // Null when the user gave up.
-    const FSSpec* Run() {
-        if (!list) return nullptr;
+    // None when the user gave up.
+    std::vector<FSSpec> Run() {
+        if (!list) return {};
         ShowWindow(GetDialogWindow(dialog));
         for (EventRecord event;;) {
-            HiliteControl(ItemControl(dialog, kStdOkItemIndex), Selected() ? kControlNoPart : kControlInactivePart);
+            const std::vector<FSSpec> chosen = Selected();
+            HiliteControl(ItemControl(dialog, kStdOkItemIndex), chosen.empty() ? kControlInactivePart : kControlNoPart);
             const int16_t item = WaitForItem(dialog, &event, [this](const EventRecord& key) {
                 return (key.what == keyDown || key.what == autoKey) && LKey(key, list);
             });
-            if (item == kStdCancelItemIndex) return nullptr;
+            if (item == kStdCancelItemIndex) return {};
             const bool twice =
                 item == kList && LClick(LocalEvent(GetDialogWindow(dialog), event).where, event.modifiers, list);
-            if ((twice || item == kStdOkItemIndex) && Selected()) return &Selected()->file;
+            if ((twice || item == kStdOkItemIndex) && !Selected().empty()) return Selected();
         }
     }
 
@@ -156,9 +156,13 @@ private:
         const auto index = static_cast<size_t>(cell.v * columns + cell.h);
         return index < entries.size() ? &entries[index] : nullptr;
     }
-    Entry* Selected() {
-        Cell cell{0, 0};
-        return LGetSelect(true, &cell, list) ? EntryOf(cell) : nullptr;
+    std::vector<FSSpec> Selected() {
+        std::vector<FSSpec> files;
+        for (size_t i = 0; i < entries.size(); ++i) {
+            Cell cell{static_cast<int16_t>(i / columns), static_cast<int16_t>(i % columns)};
+            if (LGetSelect(false, &cell, list)) files.push_back(entries[i].file);
+        }
+        return files;
     }
 
     static void DrawCell(int16_t message, bool selected, Rect* area, Cell cell, int16_t, int16_t, ListHandle list) {
@@ -198,19 +202,16 @@ private:
 
 } // namespace
 
-bool browser(int16_t vRefNum, int32_t dirID, std::span<const OSType> types, FSSpec* file) {
+std::vector<FSSpec> browser(int16_t vRefNum, int32_t dirID, std::span<const OSType> types, bool several) {
     set_wait_cursor();
     const DialogRef dialog = GetCenterDialogNoShow(kDialog);
-    if (!dialog) return false;
+    if (!dialog) return {};
     const ModalMenus menus;
-    bool chosen = false;
+    std::vector<FSSpec> chosen;
     {
-        Browser pictures(dialog, PicturesIn(PathFromParts(vRefNum, dirID, PStr("")), types));
+        Browser pictures(dialog, PicturesIn(PathFromParts(vRefNum, dirID, PStr("")), types), several);
         set_arrow_cursor();
-        if (const FSSpec* picture = pictures.Run()) {
-            *file = *picture;
-            chosen = true;
-        }
+        chosen = pictures.Run();
     }
     DisposeDialog(dialog);
     return chosen;
