@@ -1,13 +1,16 @@
 #include "Platform/Host/KeyTable.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 
 #include <Qt>
 
 #include <charconv>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
 namespace {
 
@@ -243,15 +246,65 @@ uint16_t KeyTable::Modifiers(uint8_t desktopModifiers) const {
     return classic;
 }
 
-const KeyTable& UserKeys() {
-    static const KeyTable table = [] {
+KeyRoles KeyTable::Roles() const {
+    KeyRoles roles;
+    for (const auto& [key, bit] : {std::pair(desktopSuper, super_), {desktopAlt, alt_}, {desktopCtrl, ctrl_}}) {
+        if (bit == cmdKey) roles.command = key;
+        if (bit == optionKey) roles.option = key;
+    }
+    return roles;
+}
+
+namespace {
+
+std::string KeysFile() {
+    const char* folder = std::getenv("XDG_CONFIG_HOME");
+    const char* home = std::getenv("HOME");
+    return (folder && *folder ? folder : std::string(home ? home : "") + "/.config") + "/umbrane/keys";
+}
+
+std::string SettingsText() {
+    std::ifstream file(KeysFile());
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+
+KeyTable& TheUserKeys() {
+    static KeyTable table = [] {
         KeyTable read;
-        const char* folder = std::getenv("XDG_CONFIG_HOME");
-        const char* home = std::getenv("HOME");
-        const std::string base = folder && *folder ? folder : std::string(home ? home : "") + "/.config";
-        std::ifstream file(base + "/umbrane/keys");
-        read.Read(std::string(std::istreambuf_iterator<char>(file), {}));
+        read.Read(SettingsText());
         return read;
     }();
     return table;
+}
+
+constexpr struct {
+    DesktopModifier key;
+    std::string_view name, setting;
+} kRoleKeys[] = {{desktopCtrl, "Ctrl", "ctrl"}, {desktopAlt, "Alt", "alt"}, {desktopSuper, "Super", "super"}};
+
+} // namespace
+
+std::string_view NameOfKey(DesktopModifier key) {
+    const auto* found = std::ranges::find(kRoleKeys, key, [](const auto& row) { return row.key; });
+    return found == std::end(kRoleKeys) ? "" : found->name;
+}
+
+const KeyTable& UserKeys() { return TheUserKeys(); }
+
+bool SetUserKeys(KeyRoles roles) {
+    std::string text;
+    std::istringstream before(SettingsText());
+    for (std::string line; std::getline(before, line);) {
+        const std::string_view name = Trimmed(std::string_view(line).substr(0, line.find('=')));
+        if (std::ranges::none_of(kRoleKeys, [&](const auto& row) { return row.setting == name; })) text += line + '\n';
+    }
+    for (const auto& row : kRoleKeys) {
+        const char* role = row.key == roles.command ? "command" : row.key == roles.option ? "option" : "control";
+        text += std::string(row.setting) + " = " + role + '\n';
+    }
+    TheUserKeys().Read(text);
+    const std::string path = KeysFile();
+    std::error_code error;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);
+    return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) == noErr;
 }

@@ -31,6 +31,15 @@ struct ClassicKey {
     std::string text;    // empty: it types nothing
 };
 
+// The desktop's keys that stand for the program's two; the third one is then the control key.
+struct KeyRoles {
+    DesktopModifier command = desktopCtrl; // shortcuts
+    DesktopModifier option = desktopAlt;   // marks sources, takes colours, moves copies
+
+    friend bool operator==(const KeyRoles&, const KeyRoles&) = default;
+};
+std::string_view NameOfKey(DesktopModifier key); // "Ctrl"
+
 class KeyTable {
 public:
     // Lines "ctrl = command", "alt = option", "super = control", "key 58 = 53" (scan code, key code); # begins a
@@ -39,6 +48,7 @@ public:
 
     ClassicKey Translate(const DesktopKey& key) const;
     uint16_t Modifiers(uint8_t desktopModifiers) const;
+    KeyRoles Roles() const;
 
 private:
     uint8_t CodeOf(const DesktopKey& key) const;
@@ -49,3 +59,5 @@ private:
 
 // Reads the user's settings, the file "keys" in the program's folder for settings, at the first call.
 const KeyTable& UserKeys();
+// Holds at once; the file keeps what else it says. False when it can't be written.
+bool SetUserKeys(KeyRoles roles);

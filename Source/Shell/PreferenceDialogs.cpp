@@ -37,8 +37,11 @@ enum Item : int16_t {
     kCloneColour,
     kFullOutline = 68,
     kWelcome = 70,
+    kShortcutKey = 74,
+    kSourceKey = 76,
 };
-constexpr int16_t kLines[] = {48, 49, 50, 61};
+constexpr int16_t kLines[] = {48, 49, 50, 61, 72};
+constexpr DesktopModifier kKeys[] = {desktopCtrl, desktopAlt, desktopSuper}; // as the pop-ups list them
 
 // Check boxes: each stands for a field of the preferences, or for a bit of one.
 struct Option {
@@ -100,7 +103,8 @@ void prefs_user_proc(DialogRef dialog, DialogItemIndex item) {
 
 class GeneralPage {
 public:
-    explicit GeneralPage(prefs_record& edited) : edited(edited), page(21, PreferencePage::general, kPages) {}
+    GeneralPage(prefs_record& edited, KeyRoles& keys)
+        : edited(edited), keys(keys), page(21, PreferencePage::general, kPages) {}
 
     PreferencePage Run() {
         if (!page.Dialog()) return PreferencePage::cancelled;
@@ -121,6 +125,7 @@ public:
 
 private:
     prefs_record& edited;
+    KeyRoles& keys;
     PageDialog page;
 
     void Enable(int16_t item, bool on) const {
@@ -138,8 +143,18 @@ private:
         Enable(kStyle, brush);
         SetControlValue(ItemControl(page.Dialog(), kTurn), static_cast<int16_t>(TurnOf(edited) + 1));
         Enable(kTurn, brush);
+        for (const auto& [popup, key] : {std::pair(kShortcutKey, keys.command), {kSourceKey, keys.option}})
+            SetControlValue(ItemControl(page.Dialog(), popup),
+                            static_cast<int16_t>(std::ranges::find(kKeys, key) - kKeys + 1));
         RedrawItem(page.Dialog(), kPreview);
         RedrawItem(page.Dialog(), kColour);
+    }
+
+    // One key can't stand for both.
+    void TakeKey(int16_t popup, DesktopModifier& role, DesktopModifier& other) const {
+        const DesktopModifier before =
+            std::exchange(role, kKeys[GetControlValue(ItemControl(page.Dialog(), popup)) - 1]);
+        if (other == role) other = before;
     }
 
     void Hit(int16_t item) const {
@@ -152,6 +167,8 @@ private:
         if (item == kStyle)
             edited.cursor_style = static_cast<uint16_t>(GetControlValue(ItemControl(page.Dialog(), kStyle)));
         if (item == kUnits) edited.units = static_cast<uint16_t>(GetControlValue(ItemControl(page.Dialog(), kUnits)));
+        if (item == kShortcutKey) TakeKey(item, keys.command, keys.option);
+        if (item == kSourceKey) TakeKey(item, keys.option, keys.command);
         if (item == kColour) choose_local_color(edited.cursor_color, edited.cursor_color, nullptr, nullptr);
         Show();
     }
@@ -159,7 +176,7 @@ private:
 
 } // namespace
 
-PreferencePage prefs_dialog(prefs_record& edited) { return GeneralPage(edited).Run(); }
+PreferencePage prefs_dialog(prefs_record& edited, KeyRoles& keys) { return GeneralPage(edited, keys).Run(); }
 
 // --- The memory page
 
@@ -233,10 +250,11 @@ void activate_prefs_dialog(int16_t page) {
     read_filesave_settings(&saving);
     fkeys_settings keys;
     read_fkeys_settings(&keys);
+    KeyRoles roles = UserKeys().Roles();
     auto next = static_cast<PreferencePage>(page);
     while (next < PreferencePage::accepted) {
         if (next == PreferencePage::general)
-            next = prefs_dialog(edited);
+            next = prefs_dialog(edited, roles);
         else if (next == PreferencePage::brushTracking)
             next = set_scaling(tracking);
         else
@@ -246,6 +264,7 @@ void activate_prefs_dialog(int16_t page) {
     write_filesave_settings(&saving);
     write_brushtracking_settings(tracking);
     write_fkeys_settings(&keys);
+    if (roles != UserKeys().Roles()) SetUserKeys(roles);
     Accept(edited);
     write_palettes_settings(read_palettes_settings());
 }

@@ -2,6 +2,7 @@
 // the next. Changes are made to copies, which all pages work on and which count only when the user accepts them.
 #pragma once
 
+#include "Platform/Host/KeyTable.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Shell/BrushTracking.h"
@@ -37,6 +38,6 @@ private:
 void draw_separator_line_proc(DialogRef dialog, DialogItemIndex item);
 
 // The pages.
-PreferencePage prefs_dialog(prefs_record& edited);
+PreferencePage prefs_dialog(prefs_record& edited, KeyRoles& keys);
 PreferencePage set_scaling(BrushTracking& edited);
 PreferencePage do_memory_prefs(prefs_record& edited);

@@ -217,6 +217,7 @@ TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
     EXPECT_EQ(own.Modifiers(desktopCtrl), controlKey);
     EXPECT_EQ(own.Modifiers(desktopSuper | desktopAlt), cmdKey | optionKey);
     EXPECT_EQ(own.Translate({58, Qt::Key_CapsLock, "", 0}).text, "\x1B");
+    EXPECT_EQ(own.Roles(), (KeyRoles{desktopSuper, desktopAlt}));
 }
 
 } // namespace

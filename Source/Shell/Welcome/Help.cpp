@@ -3,6 +3,7 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Host/KeyTable.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Framework/StringTable.h"
@@ -95,7 +96,9 @@ void CQuickGuide::Navigate() {
     if (!browser || page.empty()) return;
     const std::string path = help_folder() + IndexedString(kHelpPages, kGuideFolder) + '/' + page;
     const bool of_tools = activePalette == PaletteNumber::Tools;
-    browser->Navigate(of_tools ? file_address(path) + '#' + std::to_string(CToolSelector::CurrentTool()) : path);
+    const std::string tool =
+        std::to_string(CToolSelector::CurrentTool()) + ',' + std::string(NameOfKey(UserKeys().Roles().option));
+    browser->Navigate(of_tools ? file_address(path) + '#' + tool : path);
 }
 
 void CQuickGuide::MoreHelp() {
