@@ -55,7 +55,15 @@ bool IsNeverShown(int16_t number) {
     return number == PaletteNumber::CardContents || number == PaletteNumber::BrushCreator;
 }
 
-void Restore(const save_palette_state_info& record) {
+// How much wider the screen is than the one that the palettes were left on, where some were docked at the right edge.
+int WidthGained(const interface_data& data) {
+    const auto docked =
+        std::ranges::find(data.palettes, PaletteNumber::FirstWithCards, &save_palette_state_info::number);
+    return docked == data.palettes.end() ? 0 : Monitors::instance().getMain(false).right - docked->bounds.right;
+}
+
+// Palettes in the right half keep their distance from the docked ones.
+void Restore(const save_palette_state_info& record, int gained) {
     constexpr int16_t kMostPalettes = 1000;
     const Rect screen = Monitors::instance().getMain(false);
     if (record.number < 1 || record.number > kMostPalettes || IsNeverShown(record.number)) return;
@@ -70,10 +78,16 @@ void Restore(const save_palette_state_info& record) {
             std::clamp(RectHeightOf(record.bounds), int{score_card_object::kHeaderHeight}, RectHeightOf(screen)));
     }
     if (!p) return;
+    const bool at_right = record.bounds.right > (screen.left + screen.right - gained) / 2;
+    const int left = record.bounds.left + (at_right ? gained : 0);
+    // A long one that begins at the top only ends at the screen's edge.
+    const bool from_top = record.bounds.top <= default_palette_place(p).v;
+    const auto edges = static_cast<int16_t>(record.snapped_edges & (from_top ? ~ScreenEdge::Bottom : ~0));
+    const int height = edges & ScreenEdge::Bottom ? p->height : score_card_object::kHeaderHeight;
     Rect place =
-        offset_rect({0, 0, p->height, p->width}, std::clamp<int>(record.bounds.left, screen.left, screen.right),
+        offset_rect({0, 0, static_cast<int16_t>(height), p->width}, std::clamp<int>(left, screen.left, screen.right),
                     std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
-    verify_onscreen(&place, record.snapped_edges);
+    verify_onscreen(&place, edges);
     MoveWindow(p->window, place.left, place.top, true);
     ShowHidePaletteWindow(p, record.visible, true, false);
     FindPaletteWindowObj(p)->was_shown = record.was_shown;
@@ -130,7 +144,9 @@ void restore_palette_layout(const interface_data& data) {
     constexpr uint8_t kCompact = 0x20;
     interface_header = data.header;
     restore_csw_place();
-    std::ranges::for_each(data.palettes, Restore);
+    const int gained = WidthGained(data);
+    for (const save_palette_state_info& record : data.palettes)
+        Restore(record, gained);
     prefs.flags =
         static_cast<uint8_t>((prefs.flags & ~prefs_record::kColourLayout) | (data.header.colour_layout ? kCompact : 0));
     Settle();

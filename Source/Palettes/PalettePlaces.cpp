@@ -112,8 +112,8 @@ void palettes_follow_screen() {
     // Those in the right half keep their distance from the docked ones.
     for (const palette* p : all_palettes()) {
         Rect bounds = palette_bounds(p);
-        if (old == screen || bounds.right <= (old.left + old.right) / 2) continue;
-        OffsetRect(&bounds, screen.right - old.right, 0);
+        if (old == screen) continue;
+        if (bounds.right > (old.left + old.right) / 2) OffsetRect(&bounds, screen.right - old.right, 0);
         bounds.bottom =
             static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
         verify_onscreen(&bounds, 0);

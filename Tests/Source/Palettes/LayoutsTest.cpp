@@ -35,7 +35,7 @@ namespace {
 class Layouts : public FolderTest {
 protected:
     // Starts the program in a process of its own, checks it when all stands, and quits.
-    void WhenStarted(void (*check)()) {
+    void WhenStarted(void (*check)(), int width = 1440, int height = 900) {
         static void (*last)();
         const auto run = [&] {
             setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
@@ -44,7 +44,7 @@ protected:
             std::vector<StartUpStep> steps(StartUpSteps().begin(), StartUpSteps().end());
             steps.push_back({"check", [] { return last(), true; }});
             NoAlerts = true;
-            auto desktop = std::make_unique<MemoryHost>();
+            auto desktop = std::make_unique<MemoryHost>(width, height);
             desktop->Leave();
             const int result = RunUmbrane(std::move(desktop), steps);
             const testing::TestResult& found = *testing::UnitTest::GetInstance()->current_test_info()->result();
@@ -296,6 +296,30 @@ TEST_F(Layouts, AreKeptBetweenRunsUnlessDamaged) {
         EXPECT_FALSE(is_score_card_shown(CardNumber::Size));
         EXPECT_TRUE(is_score_card_shown(CardNumber::Colour));
     });
+}
+
+TEST_F(Layouts, KeepTheirOrderOnAnotherScreen) {
+    WhenStarted(
+        [] {
+            ToggleScoreCard(CardNumber::General);
+            ToggleScoreCard(CardNumber::Scripts);
+            save_interface_data(2, "", 'PLOC');
+        },
+        1920, 1080);
+    WhenStarted(
+        [] {
+            const palette* left_to_right[] = {CScoreCardMgr::GetAt(CardNumber::Scripts)->owner,
+                                              CScoreCardMgr::GetAt(CardNumber::General)->owner,
+                                              CScoreCardMgr::GetAt(CardNumber::Colour)->owner};
+            int left = 0;
+            for (const palette* p : left_to_right) {
+                EXPECT_GE(palette_bounds(p).left, left);
+                EXPECT_LE(palette_bounds(p).top, 100);
+                left = palette_bounds(p).right;
+            }
+            EXPECT_LE(left, 1280);
+        },
+        1280, 720);
 }
 
 TEST_F(Layouts, CustomPalettesKeepTheirButtonsFromRunToRun) {
