@@ -29,6 +29,12 @@
 
 namespace {
 
+// Each layer is chosen while it is made an image. Undo ends with what was chosen before the first.
+void note_chosen_layers() {
+    init_operations_undo(token_commit_to_floater);
+    done_with_undo();
+}
+
 bool commit_group(cruiser_group* group) {
     std::vector<cruiser*> members;
     for (cruiser* member : listed<cruiser>(group->children))
@@ -132,7 +138,8 @@ bool commit_to_floater(cruiser* item) {
     if (!(item = item_to_commit(item))) return false;
     const bool is_group = item->kind == CruiserKind::Group;
     if (const RecordingPause pause; is_group) {
-        if (!all_or_nothing(*doc, L"Commit", [&] { return commit_by_kind(doc, item); })) return false;
+        const auto work = [&] { return note_chosen_layers(), commit_by_kind(doc, item); };
+        if (!all_or_nothing(*doc, L"Commit", work)) return false;
         select_floater(doc, item, false, false, false);
     } else if (!commit_by_kind(doc, item)) {
         return false;
@@ -161,6 +168,7 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     canvas* doc = canvas::main_buffer;
     const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front()),
                on_canvas = !doc->current_layer;
+    if (agreed) note_chosen_layers();
     const bool done = agreed && std::ranges::all_of(items, commit_to_floater);
     if (on_canvas && doc->current_layer) deselect_floater(doc, true);
     return done;

@@ -96,7 +96,8 @@ struct undo_stack_entry : queue {
     Fixed rubber_end[2] = {}; // where the last straight line ended
     queue friskets;
     cruiser* item = nullptr;
-    queue* position = nullptr; // an item, or the head of a list
+    queue* position = nullptr;          // an item, or the head of a list
+    std::vector<const cruiser*> chosen; // the layers that were selected with it; only compared, as they may be gone
     Rect bounds;
     std::optional<saved_selection> selection; // with the paths in `friskets`
     queue removed;
@@ -137,6 +138,7 @@ private:
     undo_stack_entry* step;
     bool before;
 };
+std::vector<const cruiser*> selected_layers(canvas* doc); // also in closed groups
 // The document's newest step, or null.
 undo_stack_entry* newest_undo_step(const canvas* doc);
 

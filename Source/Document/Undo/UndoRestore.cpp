@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
@@ -232,10 +233,20 @@ void replay_records(step& entry) {
     replay_undo_items(&entry, !entry.undone);
 }
 
+// One shape of a group, or several layers: the next command shall change these again, and nothing beside them.
+void choose_again(canvas* doc, const std::vector<const cruiser*>& chosen) {
+    for (cruiser* item : with_members(doc)) {
+        if (std::ranges::find(chosen, item) == chosen.end() || item->selected) continue;
+        item->selected = true;
+        inval_layer_choice(doc, item);
+    }
+}
+
 void replay_operations(step& entry) {
     canvas* doc = entry.canvas;
     cruiser* before = item_at(entry.position);
     const bool was_away = before && !is_in_document(doc, before);
+    const std::vector<const cruiser*> chosen = std::exchange(entry.chosen, selected_layers(doc));
     replay_records(entry);
 
     // A layer that replaced another may have taken its mask along.
@@ -248,9 +259,9 @@ void replay_operations(step& entry) {
             entry.mask_moved = !entry.undone;
         }
     }
-    if (!entry.undone && !(now && now->kind == CruiserKind::Text))
-        deselect_all_floaters(doc); // points stay as they were
+    deselect_all_floaters(doc); // points stay as they were
     set_floating_picture(doc, before);
+    if (before) choose_again(doc, chosen);
     recompute_group_rects(doc);
     undo_friskets(&entry, entry.mask_only);
     if (!items_show_themselves(entry) || frisket_hotspots_shown) return;

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Cruiser.h"
@@ -187,10 +188,18 @@ bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digit
     return true;
 }
 
+std::vector<const cruiser*> selected_layers(canvas* doc) {
+    std::vector<const cruiser*> found;
+    for (const cruiser* item : with_members(doc))
+        if (item != doc && item->selected) found.push_back(item);
+    return found;
+}
+
 bool init_operations_undo(int16_t command) {
     canvas* doc = canvas::main_buffer;
     if (!init_other_undo(doc, kUndoOperations, command, false)) return false;
     open_undo_step->position = doc->current_layer;
+    open_undo_step->chosen = selected_layers(doc);
     return true;
 }
 
