@@ -181,7 +181,7 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     const bool carries_one_color = !use_pixel_well();
     if (carries_one_color)
         well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, running.resaturation, ts);
-    {
+    if (!carries_one_color || brush_carries_paint()) {
         const PixelWells wells(point, dab);
         store_with_wrap(dab, &position, point, 1);
     }

@@ -19,9 +19,14 @@ uint32_t over_white(uint32_t pixel) {
     return static_cast<uint32_t>(r << 16 | g << 8 | b);
 }
 
+bool keeps_clear() { return painting_a_layer() && !pBSR->alter_transparency; }
+float opacity_of_paint(uint32_t paint) { return static_cast<float>(255 - (paint >> 24)) / 255; }
+
 namespace {
 
 uint32_t pickup_color = 0;
+uint32_t carried_clearness = 0; // in the top byte
+bool carries_paint = true;
 
 picture* drawing_picture() { return *glbUmbrane.main_drawing_picture; }
 
@@ -42,17 +47,18 @@ uint32_t color_under(Point point) {
     }
     const PictureLayerType plane = paint_plane(brush);
     uint32_t pixel = glbFunc.load_pixel_layer(target, plane, point.h, point.v);
-    if (plane == kDigitalWetPlane) return pixel ? pixel : 0xFFFFFFFF;
-    if (plane == kWetPlane) return pixel;
+    if (plane == kDigitalWetPlane) return pixel ? pixel & 0xFFFFFF : 0xFFFFFF;
+    if (plane == kWetPlane) return pixel & 0xFFFFFF;
+    if (keeps_clear()) return pixel;
     if (pBSR->pick_up_underlying) {
         if (pixel >> 24 == 0) return pixel;
         const Point there = to_document(point);
         uint32_t below =
             glbFunc.load_pixel_composited_below_floater(*glbUmbrane.main_drawing_buffer, target, there.h, there.v);
         glbFunc.pixel_combine(target, &below, &pixel);
-        return below;
+        return below & 0xFFFFFF;
     }
-    return pBSR->alter_transparency ? over_white(pixel) : pixel;
+    return pBSR->alter_transparency ? over_white(pixel) : pixel & 0xFFFFFF;
 }
 
 } // namespace
@@ -97,7 +103,8 @@ uint32_t well_init(BrushSavePnt* p, uint32_t color, bool from_clone, bool map) {
     if (brush.resat == 1.0f) return color;
     if (brush.is_digital_wet_brush()) glbFunc.prepare_digital_wet(drawing_picture());
     const uint32_t under = color_under(point);
-    return brush.resat == 0 ? under : mix_colors_float(under, color, brush.resat);
+    if (brush.resat == 0) return under;
+    return mix_colors_float(under, color, brush.resat + (1 - brush.resat) * (1 - opacity_of_paint(under)));
 }
 
 // Dabs hand their paint on as a pixel; this is what it stands for.
@@ -108,19 +115,31 @@ void well_preproc(Point point, Fixed radius, uint32_t last_color, float resat, B
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     if (brush.bleed != 0)
         pickup_color = glbFunc.load_median_dye_pixel(drawing_picture(), paint_plane(brush), point.h, point.v, radius);
+    carried_clearness = 0;
+    carries_paint = true;
     if (resat == 1.0f) return;
     const float refill = static_cast<float>(resaturation_fraction(ts)) / 65536 * resat;
+    if (refill == 0) {
+        // Thicker paint takes the place of the thin that was found before.
+        if (brush.bleed != 0 && pickup_color >> 24 < last_color >> 24) last_color = pickup_color;
+        carried_clearness = last_color & 0xFF000000;
+        carries_paint = last_color >> 24 < 255;
+    }
     carried = exactly(last_color).Toward(pBSR->color, refill);
     pBSR->color = carried.Get();
 }
 
+bool brush_carries_paint() { return carries_paint; }
+
 uint32_t well_postproc(BrushTrackingState* ts) {
     const float bleed = glbUmbrane.bdef->bleed;
     if (bleed != 0) {
-        carried = exactly(pBSR->color).Toward(pickup_color, static_cast<float>(bleed_fraction(ts)) / 65536 * bleed);
+        carried = exactly(pBSR->color)
+                      .Toward(pickup_color,
+                              static_cast<float>(bleed_fraction(ts)) / 65536 * bleed * opacity_of_paint(pickup_color));
         pBSR->color = carried.Get();
     }
-    return pBSR->color;
+    return (pBSR->color & 0xFFFFFF) | carried_clearness;
 }
 
 void clone_sample_color(const FixedPoint* position) {

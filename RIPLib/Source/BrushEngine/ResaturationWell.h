@@ -5,10 +5,16 @@
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 
+// On a layer that stays as clear as it is, a brush takes up the layer's own paint, however thin, and none where there
+// is none. The paint that brushes carry has its clearness in the top byte there, and 0 elsewhere.
+bool keeps_clear();
+float opacity_of_paint(uint32_t paint);
+
 // The well's colour at a stroke's start. map: the point must be mapped into the clone source first.
 uint32_t well_init(BrushSavePnt*, uint32_t color, bool from_clone, bool map);
 // Before a dab: mixes the colour left by the last one into the brush colour.
 void well_preproc(Point, Fixed radius, uint32_t last_color, float resat, BrushTrackingState*);
+bool brush_carries_paint(); // for this dab
 // After a dab: takes up colour from under it. Answers what is left for the next dab.
 uint32_t well_postproc(BrushTrackingState*);
 void clone_sample_color(const FixedPoint* position);

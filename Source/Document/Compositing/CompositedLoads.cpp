@@ -10,6 +10,8 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/strokes/StrokeDriver.h"
 
+#include <span>
+
 namespace {
 
 constexpr Fixed kSinglePoint = 0x18000; // radii below are one point
@@ -96,6 +98,20 @@ uint32_t color_at(picture* p, PictureLayerType plane, const Place& at) {
     return below;
 }
 
+// The thicker, the more it counts; its clearness in the top byte.
+uint32_t load_own_paint(picture* p, std::span<const Place> places) {
+    uint32_t sums[3] = {}, opacity = 0;
+    for (const Place& at : places) {
+        const uint32_t pixel = load_pixel(view_picture(p), at.x, at.y), weight = 255 - (pixel >> 24);
+        for (int i = 0; i < 3; ++i)
+            sums[i] += (pixel >> (8 * i) & 255) * weight;
+        opacity += weight;
+    }
+    if (opacity == 0) return 0xFF000000;
+    const auto mean = [&](int i) { return (sums[i] + opacity / 2) / opacity; };
+    return (255 - opacity / static_cast<uint32_t>(places.size())) << 24 | mean(2) << 16 | mean(1) << 8 | mean(0);
+}
+
 bool is_selected(picture* p, const Place& at) {
     const canvas& doc = *main_drawing_buffer;
     if (p != main_drawing_picture || !doc.selection_masks) return true;
@@ -110,6 +126,8 @@ bool is_selected(picture* p, const Place& at) {
 
 uint32_t load_median_dye_pixel(picture* p, PictureLayerType plane, int16_t x, int16_t y, Fixed radius) {
     const Place center{x, y};
+    if (plane == kColorPlane && p == main_drawing_picture && keeps_clear() && !paints_channel())
+        return radius < kSinglePoint ? load_own_paint(p, {&center, 1}) : load_own_paint(p, five_places(x, y, radius));
     if (radius < kSinglePoint) return color_at(p, plane, center);
 
     const int16_t* absorption = Renderer::getAbsorptionTable();
