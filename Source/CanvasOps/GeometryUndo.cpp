@@ -31,6 +31,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
@@ -269,6 +270,7 @@ void show_geometry(canvas& doc) {
         item->SetCacheDirty(true);
         if (auto* water = dynamic_cast<water_color_layer*>(item)) water->FindWater();
         if (item->has_pixels()) normalize_layer_border(static_cast<layer*>(item));
+        if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) ink->m2d_draw_R(nullptr); // it may have been cut
         return true;
     });
     recompute_group_rects(&doc);

@@ -30,7 +30,6 @@
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/LiquidInkLayer.h"
 
 namespace {
 
@@ -229,7 +228,6 @@ bool resize_the_image(double scale, float resolution) {
         if (resolution > 0) doc->resolution = resolution;
         for (cruiser* item : with_members(doc)) {
             if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, static_cast<float>(scale));
-            if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) ink->m2d_draw_R(nullptr);
             pf_resize(item, {});
         }
         resize_mosaic_tiles(doc, page.bottom, page.right, doc->height, doc->width);

@@ -74,7 +74,7 @@ std::vector<planned_section> plan_items(canvas& doc) {
     CruiserIterator items(&doc.children, true, true);
     while (cruiser* item = items.next_item()) {
         // Paint beyond a layer's bounds would be left out.
-        if (item->kind == CruiserKind::Layer) recompute_mask_bounds(static_cast<layer*>(item), true);
+        if (item->kind != CruiserKind::Plugin) recompute_mask_bounds(dynamic_cast<layer*>(item), true);
         switch (item->kind) {
         case CruiserKind::Group:
             plan.push_back({planned_section::Group, item, item->level});
