@@ -49,8 +49,8 @@ BrushDefinition plainest_brush() {
 void take_brush(const BrushDefinition& brush) {
     bdef = brush;
     build_current_variant(true);
-    // Painting from a source picture, every brush takes its colours from there.
-    if (palette_mode_wants_source()) set_clone_sample(true);
+    // Painting from a source picture, every brush takes its colours from there, except in recorded strokes.
+    if (!StoredBrushes::active() && palette_mode_wants_source()) set_clone_sample(true);
     UpdateBrushPropBar();
     changed_mask |= ChangedSetting::Brush;
 }

@@ -20,6 +20,7 @@
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/ColourVariability.h"
 
 namespace {
 
@@ -63,10 +64,12 @@ bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
         const StoredBrushes recorded;
         taken = address_variant(brush.library, brush.category, brush.variant, true);
     }
-    if (state.kind == kBrushLookSession)
-        brush_is_taken();
-    else
+    if (state.kind != kBrushLookSession) {
         brush_is_played();
+    } else {
+        if (palette_mode_wants_source()) set_clone_sample(true);
+        brush_is_taken();
+    }
     return taken;
 }
 
