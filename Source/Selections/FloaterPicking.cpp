@@ -46,7 +46,8 @@ namespace {
 int16_t reachable(int wish, int page_end, int start, int end) {
     constexpr int kLongest = INT16_MAX - 4 * kTileSide; // without the margins
     const int back = std::min(0, page_end - kLongest - start), forth = std::max(0, kLongest - end);
-    return static_cast<int16_t>(std::clamp(wish, back, forth));
+    // The planes go along before they are cut, so that their corner has to stay within 16 bits too.
+    return static_cast<int16_t>(std::clamp(wish, std::max(back, -kLongest), std::min(forth, kLongest)));
 }
 
 } // namespace
