@@ -5,7 +5,7 @@ set -euo pipefail
 
 packages=(
   g++ cmake ninja-build mold pkg-config python3
-  qt6-base-dev qt6-wayland libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter fonts-dejavu-core libcups2-dev ghostscript
+  qt6-base-dev qt6-wayland libgl-dev libfontconfig-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter fonts-dejavu-core libcups2-dev ghostscript
   libzip-dev liblitehtml-dev duktape-dev
 )
 test_packages=(

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Text/FontDescription.h"
 
+#include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
@@ -25,15 +26,18 @@ FT_Library library() {
     return made;
 }
 
-std::vector<fs::path> fontFolders() {
-    std::vector<fs::path> folders;
-    const char* home = std::getenv("HOME");
-    if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data)
-        folders.push_back(fs::path(data) / "fonts");
-    else if (home)
-        folders.push_back(fs::path(home) / ".local/share/fonts");
-    if (home) folders.push_back(fs::path(home) / ".fonts");
-    folders.insert(folders.end(), {"/usr/local/share/fonts", "/usr/share/fonts"});
+// Where the desktop's settings say that fonts are.
+const std::vector<fs::path>& fontFolders() {
+    static const std::vector<fs::path> folders = [] {
+        std::vector<fs::path> found;
+        FcConfig* settings = FcInitLoadConfig();
+        FcStrList* list = settings ? FcConfigGetFontDirs(settings) : nullptr;
+        while (const FcChar8* folder = list ? FcStrListNext(list) : nullptr)
+            found.emplace_back(reinterpret_cast<const char*>(folder));
+        if (list) FcStrListDone(list);
+        if (settings) FcConfigDestroy(settings);
+        return found;
+    }();
     return folders;
 }
 
