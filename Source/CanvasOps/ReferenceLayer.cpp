@@ -30,7 +30,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 
@@ -61,12 +60,15 @@ std::array<double, 4> extents_of(const Rect& r, const ref_trans& t) {
     return extents;
 }
 
+Rect place_of(const picture& source, const ref_trans& t) {
+    const auto [left, top, right, bottom] = extents_of(source.bounds, t);
+    return {Truncate<int16_t>(std::floor(top)), Truncate<int16_t>(std::floor(left)),
+            Truncate<int16_t>(std::ceil(bottom)), Truncate<int16_t>(std::ceil(right))};
+}
+
 layer* planes_for(const picture& source, const ref_trans& t) {
     if (!transform_fits(t, source.bounds)) return nullptr;
-    const auto [left, top, right, bottom] = extents_of(source.bounds, t);
-    layer* made = make_layer_over(canvas::main_buffer,
-                                  {Truncate<int16_t>(std::floor(top)), Truncate<int16_t>(std::floor(left)),
-                                   Truncate<int16_t>(std::ceil(bottom)), Truncate<int16_t>(std::ceil(right))});
+    layer* made = make_layer_over(canvas::main_buffer, place_of(source, t));
     const bool has_relief = source.kind == CruiserKind::Layer && source.depth_plane.valid();
     if (made && has_relief && !create_impasto_db(made)) dispose_cruiser(std::exchange(made, nullptr));
     return made;
@@ -179,6 +181,9 @@ void render_reference(layer& item) {
     render_plane(item, &picture::color_plane, level_for(item));
     if (item.depth_plane.valid()) render_plane(item, &picture::depth_plane, 0);
     compute_reference_frisket(item);
+    // The source has its own feather in its pixels.
+    if (item.feather_state && item.feather != reference_source(&item)->feather)
+        new_feather_value(&item, item.feather, false);
 }
 
 void release_source(layer& item) {
@@ -273,6 +278,15 @@ plain_transform plain_form(const ref_trans& t) {
 
 picture* reference_source(const layer* item) {
     return item->ref_kind == kOfPyramid ? item->ref_pyramid->levels.front() : item->ref_source;
+}
+
+void fit_reference_bounds(layer* item) {
+    item->bounds = place_of(*reference_source(item), item->ref_transform);
+    const Rect planes = item->whole();
+    Rect feathered;
+    if (!SectRect(&item->selection_bounds, &planes, &feathered)) return;
+    OffsetRect(&feathered, item->offset_h, item->offset_v);
+    UnionRect(&item->bounds, &feathered, &item->bounds);
 }
 
 layer* current_reference() {

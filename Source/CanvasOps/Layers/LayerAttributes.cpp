@@ -4,6 +4,7 @@
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -333,6 +334,11 @@ bool new_feather_value(picture* item, Fixed feather, bool with_undo) {
     item->feather_state = 1;
     set_queue_feather(item->friskets, feather);
     render_transparency(item, item->whole());
+    if (auto* shown = dynamic_cast<layer*>(item); shown && shown->is_reference()) {
+        inval_floating_selection(canvas::main_buffer, shown);
+        fit_reference_bounds(shown);
+        inval_floating_selection(canvas::main_buffer, shown);
+    }
     if (with_undo) done_with_undo();
     return true;
 }
