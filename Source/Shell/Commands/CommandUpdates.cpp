@@ -110,7 +110,7 @@ constexpr ItemRule rules[] = {
     {"NoMovie", "2 !13 7"},
     {"PlayMovie", "2 =7"},
     {.name = "LeafThrough", .facts = "2", .more = update_leaf_through},
-    {"Delete", "32 118 4"},
+    {.name = "Delete", .facts = "32 118 4", .text = kDeleteLayerText},
     {"CommitTransform", "37 !17 ~33"},
     {"SetTransform", "37 !17 ~33"},
     {"LoadSelection", "2 167"},

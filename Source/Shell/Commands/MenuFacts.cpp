@@ -442,6 +442,8 @@ constexpr StateText state_texts[] = {
      }},
     {kGoldenSectionText, 171, 2, 3, [] { return int{canvas::main_buffer && canvas::main_buffer->golden_grid.on}; }},
     {kLayoutGridText, 171, 5, 6, [] { return int{canvas::main_buffer && canvas::main_buffer->layout_grid.on}; }},
+    {kDeleteLayerText, 800, 8, 7,
+     [] { return int{active_item() && layer_mask::IsLayerMaskSelected(active_item(), canvas::main_buffer)}; }},
 };
 
 } // namespace

@@ -139,3 +139,4 @@ void menu_category_text(int16_t category, unsigned char* text);
 // Beyond the categories, for items that only have a text.
 inline constexpr int16_t kGoldenSectionText = 1001;
 inline constexpr int16_t kLayoutGridText = 1002;
+inline constexpr int16_t kDeleteLayerText = 1003; // it deletes the mask when that is chosen
