@@ -150,6 +150,7 @@ void restore_palette_layout(const interface_data& data) {
     prefs.flags =
         static_cast<uint8_t>((prefs.flags & ~prefs_record::kColourLayout) | (data.header.colour_layout ? kCompact : 0));
     Settle();
+    PaletteModeTabHandler::instance().follow_palettes();
     palettes_hidden = data.header.all_hidden;
     PaletteModeVisibilityHandler::instance().setVisible(
         std::ranges::any_of(all_palettes(), [](const palette* p) { return is_docked(p) && is_palette_visible(p); }));

@@ -47,6 +47,11 @@ void PaletteModeTabHandler::show(const palette* docked) {
     setPaletteMode(docked == PaletteOfMode(kPainting) ? kPainting : kAutoPainting);
 }
 
+void PaletteModeTabHandler::follow_palettes() {
+    const int16_t mode = source, other = !mode;
+    if (!is_palette_visible(PaletteOfMode(mode)) && is_palette_visible(PaletteOfMode(other))) setPaletteMode(other);
+}
+
 void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
     const int16_t mode = source;
     ShowHidePaletteWindow(PaletteOfMode(!mode), false, true, false);

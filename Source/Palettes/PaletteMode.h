@@ -13,6 +13,7 @@ public:
     void setPaletteMode(int16_t mode); // applies it also when it is the present one
     int16_t getPaletteMode() const { return source; }
     void show(const palette* docked); // the mode in which it shows
+    void follow_palettes();           // after a layout has shown and hidden them
 
 private:
     PaletteModeTabHandler();

@@ -196,8 +196,9 @@ void add_score_card(palette* p, int16_t source, const saved_score_card& saved) {
     saved.open ? card->open(false) : card->close(false);
     saved.shown ? card->Show(false) : card->Hide(false);
     const int tallest = RectHeightOf(Monitors::instance().getMain(false));
-    if (IsSectionResizable(number) && number < kFirstFurtherCard && saved.height >= card->min_content_height &&
-        saved.height <= tallest)
+    // In the dock nobody could make a card smaller that needs less height since.
+    if (IsSectionResizable(number) && (number < kFirstFurtherCard || !is_docked(p)) &&
+        saved.height >= card->min_content_height && saved.height <= tallest)
         card->OnParentResize(0, saved.height - card->content_height);
 }
 

@@ -117,10 +117,14 @@ struct HueShiftDialog : EffectDialog {
 
 } // namespace
 
+void forget_missing_source(hue_shift_settings& of) {
+    if (source_of(of.source).kind() == EffectSource::kNone) of.source = kUniform;
+}
+
 void do_hue_shift(bool quiet) {
     constexpr ProgressTitle kAdjusting{252};
     if (!canvas::main_buffer) return;
-    if (source_of(settings.source).kind() == EffectSource::kNone) settings.source = kUniform;
+    forget_missing_source(settings);
     run_effect({token_adjust_color,
                 [](const EffectPass& pass) { return hue_shift_rect(pass, HueShift(settings), kAdjusting); },
                 [] { rec_fields(token_adjust_color, kStored, &settings); }, ask_with<HueShiftDialog>},

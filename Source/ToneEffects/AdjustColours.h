@@ -31,6 +31,9 @@ private:
     EffectSource source_;
 };
 
+// A source that is gone meanwhile, like a deleted channel, gives way to none.
+void forget_missing_source(hue_shift_settings& settings);
+
 void do_hue_shift(bool quiet);
 // Everywhere by as much, without undo and progress.
 void shift_colours(const EffectPass& pass, double hue, double saturation, double value);

@@ -113,6 +113,7 @@ constexpr token_field kFields[] = {
 } // namespace
 
 void adjust_selected_colours(bool playback) {
+    if (canvas::main_buffer) forget_missing_source(selcc_settings.shift);
     run_effect({token_adjust_selected_color, selcc_rect,
                 [] { rec_fields(token_adjust_selected_color, kFields, &selcc_settings); },
                 ask_with<AdjustSelectedDialog>},
