@@ -24,7 +24,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Workspaces/ContentsManager.h"

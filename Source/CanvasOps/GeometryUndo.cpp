@@ -29,7 +29,6 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"

@@ -12,7 +12,6 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include <array>

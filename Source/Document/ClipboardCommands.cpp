@@ -42,7 +42,6 @@
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"

@@ -26,7 +26,6 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Shell/MenuBar.h"
 
 void copy_all_selected_floaters(canvas* source, canvas* target) {
     if (!target || source != canvas::main_buffer || source == target) return;

@@ -12,7 +12,6 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::CCursor;

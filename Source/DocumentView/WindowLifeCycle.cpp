@@ -47,7 +47,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/VuvudAzo/BLWindow.h"

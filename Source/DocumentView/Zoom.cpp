@@ -17,7 +17,6 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 

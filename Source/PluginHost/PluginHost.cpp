@@ -17,7 +17,6 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuTable.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/SharedMenus.h"
 
 #include <cmath>

@@ -18,7 +18,6 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
 

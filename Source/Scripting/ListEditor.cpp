@@ -14,7 +14,6 @@
 #include "Source/Scripting/ListValues.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptStore.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <algorithm>
 

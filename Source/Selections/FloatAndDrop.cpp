@@ -43,7 +43,6 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 

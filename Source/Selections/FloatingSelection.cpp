@@ -28,7 +28,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeRaster.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"

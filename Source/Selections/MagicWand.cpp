@@ -32,7 +32,6 @@
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/brushcontrols/WaterControls.h"
 

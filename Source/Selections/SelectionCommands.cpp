@@ -31,7 +31,6 @@
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuFacts.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextTool.h"
 #include "Source/autopainting/Underpainting.h"
 

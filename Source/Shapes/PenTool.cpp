@@ -20,7 +20,6 @@
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
 namespace {

@@ -13,7 +13,6 @@
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 
 namespace {

@@ -11,7 +11,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -24,7 +24,6 @@
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/MenuBar.h"
 
 void begin_attribute_edit() {
     canvas* doc = canvas::main_buffer;

@@ -18,7 +18,6 @@ void path_changed(shape* path);
 void layers_changed(); // the palettes and menus
 
 inline bool can_be_picked(const shape* item) { return !(item->flags & (kCruiserHidden | kCruiserLocked)); }
-inline bool is_locked(const shape* item) { return item->flags & kCruiserLocked; }
 void for_each_unlocked_path(const std::function<void(shape*)>& visit); // of the document
 // What commands change: a closed group as a whole, of an open one the selected members.
 std::vector<cruiser*> items_to_edit();

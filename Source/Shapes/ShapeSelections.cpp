@@ -13,7 +13,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Shapes/OutlineStroke.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

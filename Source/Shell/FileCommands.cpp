@@ -26,7 +26,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"

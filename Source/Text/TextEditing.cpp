@@ -8,7 +8,6 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"

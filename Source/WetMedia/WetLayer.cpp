@@ -1,7 +1,6 @@
 #include "Source/WetMedia/WetLayer.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
@@ -13,7 +12,6 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/MenuBar.h"
 
 bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const wet_plane_plan> planes) {
     if (!r && !doc) return false;

@@ -30,7 +30,6 @@
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/PaletteSettings.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"

@@ -5,7 +5,6 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"

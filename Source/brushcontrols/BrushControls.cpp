@@ -2,7 +2,6 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/Palettes/ControlTables.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/brushcontrols/BrushSettings.h"

@@ -36,7 +36,6 @@
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/MenuFacts.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/WetMedia/DigitalWet.h"

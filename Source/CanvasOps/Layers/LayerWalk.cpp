@@ -88,8 +88,6 @@ bool is_all_but_texts(cruiser* group, int16_t kind) {
     });
 }
 
-bool is_locked(const cruiser* item) { return item->flags & kCruiserLocked; }
-
 void add_screen_rect(const cruiser* item, Rect* all) {
     Rect r;
     canvas::main_buffer->_screen_bounding_rect(&item->bounds, &r);
@@ -295,6 +293,7 @@ bool group_has_shapes(cruiser* item) { return group_has(item, CruiserKind::Shape
 bool group_has_real_pictures(cruiser* item) { return group_has(item, CruiserKind::Layer); }
 bool group_has_pfloaters(cruiser* item) { return group_has(item, CruiserKind::Plugin); }
 bool group_has_lock(cruiser* item) { return is_group(item) && any_member(as_container(item), is_locked); }
+bool is_locked(const cruiser* item) { return item->flags & kCruiserLocked; }
 bool is_held(cruiser* item) { return is_locked(item) || group_has_lock(item); }
 
 bool consists_of_shapes(cruiser* item) {

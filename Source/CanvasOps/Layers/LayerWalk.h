@@ -81,6 +81,7 @@ bool group_has_shapes(cruiser* item);
 bool group_has_real_pictures(cruiser* item);
 bool group_has_pfloaters(cruiser* item);
 bool group_has_lock(cruiser* item);
+bool is_locked(const cruiser* item);
 bool is_held(cruiser* item); // locked, or a group with something locked
 
 // The same for a single item too.

@@ -16,7 +16,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Shapes/ShapeRaster.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/Underpainting.h"
 
 Rect undo_redraw;

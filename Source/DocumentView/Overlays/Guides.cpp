@@ -12,7 +12,6 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -33,7 +33,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Tablet/Tablet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"

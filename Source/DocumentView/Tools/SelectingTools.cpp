@@ -17,7 +17,6 @@
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/MenuBar.h"
 
 using Tessary::Umbrane::CCursor;
 using Tessary::Umbrane::Tools::CTool;

@@ -15,7 +15,6 @@
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapeTools.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Text/TextTool.h"
 #include "Source/strokes/StrokeDriver.h"

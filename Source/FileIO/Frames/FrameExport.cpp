@@ -17,7 +17,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/FileCommands.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <cmath>
 

@@ -18,7 +18,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <algorithm>
 

@@ -18,7 +18,6 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"

@@ -18,7 +18,6 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
 #include <algorithm>

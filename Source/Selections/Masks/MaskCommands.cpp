@@ -13,7 +13,6 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -25,7 +24,6 @@
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <cstddef>
 

@@ -23,7 +23,6 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 uint32_t frisket_color = 0xFF0000;

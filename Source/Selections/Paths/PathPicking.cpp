@@ -25,7 +25,6 @@
 #include "Source/Selections/Paths/PathTokens.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/brushcontrols/BrushSettings.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;

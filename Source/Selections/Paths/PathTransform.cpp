@@ -27,7 +27,6 @@
 #include "Source/Selections/Paths/PathTokens.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 
 using Tessary::Umbrane::CCursor;
 

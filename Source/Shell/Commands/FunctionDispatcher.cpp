@@ -4,7 +4,6 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/ControlTables.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 

@@ -16,7 +16,6 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuBar.h"
 
 // --- Tools
 

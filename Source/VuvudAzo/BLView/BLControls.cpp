@@ -13,7 +13,6 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/VuvudAzo/BLSettings.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
