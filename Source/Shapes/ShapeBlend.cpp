@@ -6,6 +6,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PointEditing.h"
@@ -218,6 +219,7 @@ bool tweenproc(const blend_options& chosen) {
         add_undo_insert(steps, nullptr);
         steps->selected = true;
         for_each_shape(steps, inval_shape_with_wings);
+        inval_layer_choice(canvas::main_buffer, steps);
     }
     if (!made) stop_alert(kNoMemoryMessage);
     layers_changed();
