@@ -105,11 +105,13 @@ bool place(canvas& doc, Point where, const std::string& name) {
         image->selection_masks = image->selection_inverted = false;
         convert_selected_to_rendered(image->friskets);
     }
+    const std::vector<const cruiser*> chosen = selected_layers(&doc);
     link_into(doc, *item);
     item->selected = true;
     set_floating_picture(&doc, item);
     if (init_other_undo(&doc, kUndoLayerInserted, token_portfolio_place, false)) {
-        newest_undo_step(&doc)->position = item;
+        open_undo_step->position = item;
+        open_undo_step->chosen = chosen;
         done_with_undo();
     }
     doc.dirty = true;

@@ -329,6 +329,7 @@ void insert_pasted_floater(cruiser* item, Point corner) {
     if (has_relief(item) && static_cast<layer*>(item)->depth_method != Renderer::kIgnoreDepth) show_relief(doc);
     name_this_layer(item);
 
+    const std::vector<const cruiser*> chosen = selected_layers(doc);
     // On a floating selection it takes that one's place.
     queue* place = doc->current_layer ? doc->current_layer : doc->children.prev;
     const CMetaUndo one_step(doc, L"Undo", L"Paste");
@@ -346,7 +347,10 @@ void insert_pasted_floater(cruiser* item, Point corner) {
     compute_item_rect(item, &covered);
     move_floater(item, static_cast<int16_t>(corner.h - covered.left), static_cast<int16_t>(corner.v - covered.top));
     recompute_group_rects(doc);
-    if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) open_undo_step->position = item;
+    if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) {
+        open_undo_step->position = item;
+        open_undo_step->chosen = chosen;
+    }
     done_with_undo();
     remove_selection_with_undo(doc);
     set_tool(ToolNumber::LayerAdjuster);

@@ -91,9 +91,9 @@ float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.pict
 text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     text_cruiser* item = new_text(where, doc);
     if (const CText* last = selected_text(doc)) last->RedrawFloater();
-    delete_empty_text_floater(doc);
+    flo_deselect(doc);
+    begin_item_edit(token_text_create); // Undo chooses again what is chosen now
     deselect_all_items();
-    begin_item_edit(token_text_create);
     insqueue(doc->children.prev, item);
     add_undo_insert(item, nullptr);
     done_with_undo();

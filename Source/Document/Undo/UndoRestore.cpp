@@ -87,6 +87,18 @@ void deselect(canvas* doc) {
     deselect_all_floaters(doc);
 }
 
+// One shape of a group, or several layers: the next command shall change these again, and nothing beside them.
+void choose(canvas* doc, cruiser* current, const std::vector<const cruiser*>& chosen) {
+    deselect_all_floaters(doc); // points stay as they were
+    set_floating_picture(doc, current);
+    if (!current) return;
+    for (cruiser* item : with_members(doc)) {
+        if (std::ranges::find(chosen, item) == chosen.end() || item->selected) continue;
+        item->selected = true;
+        inval_layer_choice(doc, item);
+    }
+}
+
 void take_layer_out(step& entry) {
     replay_undo_items(&entry, !entry.undone);
     canvas* doc = entry.canvas;
@@ -98,14 +110,16 @@ void take_layer_out(step& entry) {
     entry.position = item->prev;
     remqueue(item);
     recompute_group(group);
-    set_floating_picture(doc, group);
+    const std::vector<cruiser*> all = with_members(doc);
+    const auto before = std::ranges::find_first_of(all, entry.chosen);
+    choose(doc, before == all.end() ? group : *before, entry.chosen);
     redo_floating_picture();
 }
 
 void put_layer_back(step& entry) {
     replay_undo_items(&entry, !entry.undone);
     canvas* doc = entry.canvas;
-    set_floating_picture(doc, entry.item);
+    choose(doc, entry.item, {});
     doc->floater_mask_on = entry.mask_flags[0];
     doc->floater_mask_inverted = entry.mask_flags[1];
     insqueue(entry.position, entry.item);
@@ -233,15 +247,6 @@ void replay_records(step& entry) {
     replay_undo_items(&entry, !entry.undone);
 }
 
-// One shape of a group, or several layers: the next command shall change these again, and nothing beside them.
-void choose_again(canvas* doc, const std::vector<const cruiser*>& chosen) {
-    for (cruiser* item : with_members(doc)) {
-        if (std::ranges::find(chosen, item) == chosen.end() || item->selected) continue;
-        item->selected = true;
-        inval_layer_choice(doc, item);
-    }
-}
-
 void replay_operations(step& entry) {
     canvas* doc = entry.canvas;
     cruiser* before = item_at(entry.position);
@@ -259,9 +264,7 @@ void replay_operations(step& entry) {
             entry.mask_moved = !entry.undone;
         }
     }
-    deselect_all_floaters(doc); // points stay as they were
-    set_floating_picture(doc, before);
-    if (before) choose_again(doc, chosen);
+    choose(doc, before, chosen);
     recompute_group_rects(doc);
     undo_friskets(&entry, entry.mask_only);
     if (!items_show_themselves(entry) || frisket_hotspots_shown) return;
