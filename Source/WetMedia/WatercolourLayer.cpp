@@ -146,7 +146,10 @@ uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
     const auto known = std::ranges::find(waters, settings);
     if (known != waters.end()) return static_cast<uint8_t>(known - waters.begin());
     if (waters.size() < kNoWater) waters.push_back(settings);
-    if (waters.size() == 2) water_numbers.assign(static_cast<size_t>(blocks_across(*this)) * blocks_down(*this), 0);
+    if (waters.size() == 2) {
+        water_numbers.assign(static_cast<size_t>(blocks_across(*this)) * blocks_down(*this), 0);
+        FollowWater(); // where it is dry, there is none
+    }
     return static_cast<uint8_t>(waters.size() - 1);
 }
 

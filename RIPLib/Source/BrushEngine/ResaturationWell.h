@@ -9,6 +9,7 @@
 // is none. The paint that brushes carry has its clearness in the top byte there, and 0 elsewhere.
 bool keeps_clear();
 float opacity_of_paint(uint32_t paint);
+inline constexpr uint32_t kNoPaint = 0xFF000000;
 
 // The well's colour at a stroke's start. map: the point must be mapped into the clone source first.
 uint32_t well_init(BrushSavePnt*, uint32_t color, bool from_clone, bool map);

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 
 #include <cmath>
@@ -116,12 +117,33 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_);
     ComputeBristles(previous, current, option);
+    if (first) touch_ = *current->point, has_marked_ = false;
     if (!brush().is_deformable_brush())
         first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
     else if (first)
         DeformableMediaFirstPoint(bristles_, current);
     else
         DeformableMediaNextPoint(bristles_, previous, current, sample, changed);
+    has_marked_ |= !changed.Null();
+    Update(changed, false);
+}
+
+// The print of the bristles where the brush came down.
+void CBristleBrush::PaintTouch() {
+    if (has_marked_ || brush().is_deformable_brush() || bristles_.empty() || !line_) return;
+    BrushSavePnt end = touch_;
+    end.x += to_fixed(bristle_distance());
+    BrushTrackingState from{.point = &touch_}, to{.point = &end, .dir_h = kFixedOne};
+    CRect changed;
+    changed.Nullify();
+    line_.emplace(target_picture_, target_canvas_, &below_);
+    ComputeBristles(nullptr, &from, false);
+    for (TBristlePoint& bristle : bristles_) {
+        bristle.previous = bristle.ink.at = bristle.current;
+        bristle.ink.size = 0; // the first drop falls at once
+    }
+    ComputeBristles(&from, &to, false);
+    PaintNextPoint(&from, &to, false, changed);
     Update(changed, false);
 }
 
@@ -136,6 +158,7 @@ void CBristleBrush::FinishBending(CRect& changed) {
 
 void CBristleBrush::EndStroke(CRect& changed) {
     FinishBending(changed);
+    PaintTouch();
     changed.Nullify();
     line_.reset();
     below_.Forget();
@@ -193,6 +216,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
         uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
         if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
         bristle.stroke_color = bristle.well_color = well;
+        bristle.well_opacity = keeps_clear() && brush().resat == 0 ? opacity_of_paint(well) : 1;
         if (running.draws_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
     }
@@ -238,6 +262,13 @@ void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
     }
 }
 
+void CBristleBrush::TakeUpThicker(TBristlePoint& bristle, uint32_t below) {
+    const float opacity = keeps_clear() ? opacity_of_paint(below) : 1;
+    if (opacity <= bristle.well_opacity) return;
+    bristle.well_opacity = opacity;
+    bristle.stroke_color = bristle.well_color = below;
+}
+
 void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
     DragBristles(current);
     if (IsLiquidInkBristleBrush()) return DropInk(current, changed);
@@ -255,13 +286,16 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
             const BrushSavePnt place = point_at(bristle.current, current);
             const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
             below = sample ? *sample : ColorUnder(place.x, place.y);
+            TakeUpThicker(bristle, below);
         }
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;
         const CarriedPaint before = bristle.stroke_color;
         bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refill() * brush().resat);
-        DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
+        if (bristle.well_opacity > 0)
+            DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
+        const float found = takes_up && keeps_clear() ? opacity_of_paint(below) : 1;
         bristle.well_color =
-            takes_up ? bristle.stroke_color.Toward(below, bleed() * brush().bleed) : bristle.stroke_color;
+            takes_up ? bristle.stroke_color.Toward(below, bleed() * brush().bleed * found) : bristle.stroke_color;
         bristle.previous = bristle.current;
     }
 }

@@ -86,10 +86,15 @@ protected:
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
     void FinishBending(CRect& changed);
+    void PaintTouch(); // at the end of a stroke that has left no mark
+    // What a bristle without paint of its own has taken up is pushed out by thicker paint.
+    static void TakeUpThicker(TBristlePoint&, uint32_t below);
 
     std::vector<TBristlePoint> bristles_;
     std::optional<CAntiAliasedLine> line_; // of the step being painted
     ColorsBelow below_;
+    bool has_marked_ = false;
+    BrushSavePnt touch_; // where the stroke began
 };
 
 // Settings of the current brush, kept within what can be painted.

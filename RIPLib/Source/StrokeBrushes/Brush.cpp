@@ -122,6 +122,7 @@ uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
         return (glbFunc.load_pixel_mask(target_picture_, mask.mask, column, row) >> 24) * 0x010101;
     }
     uint32_t sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, h, v);
+    if (keeps_clear()) return sample;
     int16_t t, r, g, b;
     if (pBSR->pick_up_underlying && sample >> 24 != 0) {
         const PictureView view = glbFunc.view_picture(target_picture_);
@@ -148,7 +149,7 @@ uint32_t CBrush::PaintAt(const PictureView& view, int h, int v) const {
     uint32_t pixel = view.color->GetPixel(v, h);
     if (view.is_document) return paint_on_paper(pixel);
     if (pixel >> 24 == 0) return pixel | kOpaque;
-    if (!pBSR->pick_up_underlying) return ToggleAlpha(pixel);
+    if (!pBSR->pick_up_underlying || keeps_clear()) return ToggleAlpha(pixel);
     uint32_t below = glbFunc.load_pixel_composited_below_floater(target_canvas_, target_picture_,
                                                                  static_cast<int16_t>(h + view.offset_h),
                                                                  static_cast<int16_t>(v + view.offset_v));
@@ -176,7 +177,9 @@ uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clon
     if (resat == 1.0f) return color;
 
     const uint32_t sample = ColorUnder(p->x, p->y);
-    return resat == 0 ? sample : mix_colors_float(sample, color, resat);
+    if (resat == 0) return sample;
+    const float bare = keeps_clear() ? 1 - opacity_of_paint(sample) : 0;
+    return mix_colors_float(sample, color, resat + (1 - resat) * bare);
 }
 
 CarriedPaint CBrush::WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation,

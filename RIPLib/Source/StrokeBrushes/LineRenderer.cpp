@@ -1,5 +1,6 @@
 #include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
 
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
@@ -287,7 +288,8 @@ void CAntiAliasedLine::SeeThrough(const PictureView& view) {
 }
 
 std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
-    uint64_t sums[3] = {}, weight = 0;
+    uint64_t sums[3] = {}, weight = 0, covered = 0;
+    const bool own_paint = !override_depth && keeps_clear();
     const auto add_color = [&](uint32_t pixel, uint64_t share) {
         for (int i = 0; i < 3; ++i)
             sums[i] += share * (pixel >> (8 * i) & 255);
@@ -302,6 +304,12 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
         sheer_.pixels.clear(), sheer_.places.clear(), sheer_.shares.clear();
         coverage_->ForCovered(tile.area, [&](int x, int y, uint64_t share) {
             const uint32_t pixel = tile.Get(x, y);
+            covered += share;
+            if (own_paint) {
+                const uint64_t solid = share * (255 - (pixel >> 24));
+                weight += solid;
+                return add_color(pixel, solid);
+            }
             weight += share;
             if (pixel >> 24 == 0) return add_color(pixel, share);
             sheer_.pixels.push_back(pixel);
@@ -312,7 +320,9 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
         for (size_t i = 0; i < sheer_.pixels.size(); ++i)
             add_color(sheer_.pixels[i], sheer_.shares[i]);
     });
-    if (weight == 0) return {};
+    if (weight == 0) return covered == 0 ? std::nullopt : std::optional(kNoPaint);
     const auto mean = [&](int i) { return static_cast<uint32_t>((sums[i] + weight / 2) / weight); };
-    return override_depth ? mean(0) : mean(2) << 16 | mean(1) << 8 | mean(0);
+    if (override_depth) return mean(0);
+    const auto clearness = own_paint && covered > 0 ? static_cast<uint32_t>(255 - weight / covered) : 0;
+    return clearness << 24 | mean(2) << 16 | mean(1) << 8 | mean(0);
 }

@@ -247,11 +247,13 @@ uint32_t CDigitalOilTool::CanvasColor(const PictureView& view, int h, int v) con
 
 void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     constexpr int kLevel = 32768, kHighest = 1024;
+    constexpr float kThinnest = 2.55f; // flat paint mixes as the thinnest that isn't
     previous_ = wells_;
     const float length = edge.Length();
     if (!(length >= kNothing)) return;
     const PictureView view = glbFunc.view_picture(target_picture_);
     const float noise_scale = 2 * (500 * length + 20000) + 150;
+    const float thinness = depth_inverse_ > 0 ? depth_inverse_ : 1 / kThinnest;
     for (int step = 1, done = 0; done < count_; ++step) {
         const float t = static_cast<float>(step) / length;
         const gCRPoint at = ComeRound(view, edge.a + (edge.b - edge.a) * t);
@@ -265,7 +267,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
         if (running.draws_depth) {
             depth = std::clamp(static_cast<int>(view.depth->GetPixel(v, h)) - kLevel, 0, kHighest);
             if (!Clones() && !pBSR->pick_up_underlying) { // only paint that stands up is wet
-                found = Truncate(std::trunc(static_cast<float>(depth) * depth_inverse_ * 1000000) * wetness_);
+                found = Truncate(std::trunc(static_cast<float>(depth) * thinness * 1000000) * wetness_);
                 alpha = std::min(depth, 255);
             }
         }

@@ -107,7 +107,7 @@ uint32_t load_own_paint(picture* p, std::span<const Place> places) {
             sums[i] += (pixel >> (8 * i) & 255) * weight;
         opacity += weight;
     }
-    if (opacity == 0) return 0xFF000000;
+    if (opacity == 0) return kNoPaint;
     const auto mean = [&](int i) { return (sums[i] + opacity / 2) / opacity; };
     return (255 - opacity / static_cast<uint32_t>(places.size())) << 24 | mean(2) << 16 | mean(1) << 8 | mean(0);
 }
