@@ -142,8 +142,11 @@ void CBristleBrush::PaintTouch() {
         bristle.previous = bristle.ink.at = bristle.current;
         bristle.ink.size = 0; // the first drop falls at once
     }
-    ComputeBristles(&from, &to, false);
-    PaintNextPoint(&from, &to, false, changed);
+    const int passes = IsLiquidInkBristleBrush() ? 3 : 1; // ink shows only where enough of it has run together
+    for (int pass = 0; pass < passes; ++pass, std::swap(from, to)) {
+        ComputeBristles(&from, &to, false);
+        PaintNextPoint(&from, &to, false, changed);
+    }
     Update(changed, false);
 }
 
