@@ -29,18 +29,24 @@ template <class Preview>
 class ExportDialog : public CDialogHandler {
 protected:
     ExportDialog(int16_t id, canvas& doc, int16_t preview_item)
-        : CDialogHandler(id, nullptr), preview(doc, Dialog(), preview_item), preview_item(preview_item) {
+        : CDialogHandler(id, nullptr), preview(doc, Dialog(), preview_item), doc(doc), preview_item(preview_item) {
         if (Dialog()) AddHandler(preview_item);
     }
     virtual void Choose(int16_t item) = 0; // the user clicked another item
 
-    // Three check boxes for the image maps that go with the picture.
-    void ShowMaps(int16_t first_box) {
-        first_map = first_box;
+    // Three check boxes for the image maps that go with the picture, and where a click beside their areas leads.
+    void ShowMaps(int16_t first_box, int16_t address_item) {
+        first_map = first_box, address = address_item;
+        SetText(address, default_address(doc));
         for (const int16_t i : {0, 1, 2})
             SetControlValue(static_cast<int16_t>(first_map + i), maps[i]);
     }
-    void KeepMaps() const { saveNCSAMap = maps[0], saveCERNMap = maps[1], saveClientSideMap = maps[2]; }
+    void KeepMaps() const {
+        saveNCSAMap = maps[0], saveCERNMap = maps[1], saveClientSideMap = maps[2];
+        Str255 text;
+        GetText(address, text);
+        set_default_address(doc, text);
+    }
 
     Preview preview;
 
@@ -65,7 +71,8 @@ private:
         return DialogChoice::None;
     }
 
-    int16_t preview_item, first_map = 0;
+    canvas& doc;
+    int16_t preview_item, first_map = 0, address = 0;
     bool maps[3] = {saveNCSAMap, saveCERNMap, saveClientSideMap};
 };
 

@@ -163,6 +163,18 @@ int16_t save_client_side_map_data(canvas& doc, const std::string& picture_name) 
     return map.Save(doc, picture_name + ".CS.htm");
 }
 
+const unsigned char* default_address(const canvas& doc) {
+    static constexpr unsigned char kNone[1] = {};
+    return doc.note ? doc.note.get() : kNone;
+}
+
+void set_default_address(canvas& doc, const unsigned char* address) {
+    doc.flags = address[0] ? doc.flags | kMapDefault : doc.flags & ~kMapDefault;
+    if (TextOf(address) == TextOf(default_address(doc))) return;
+    doc.AddNote(address);
+    doc.dirty = true;
+}
+
 int16_t save_image_maps(canvas& doc, const std::string& picture_name) {
     int16_t result = saveNCSAMap ? save_NCSA_map_data(doc, picture_name) : int16_t{0};
     if (result == 0 && saveCERNMap) result = save_CERN_map_data(doc, picture_name);

@@ -14,6 +14,10 @@ inline constexpr uint32_t kMapDefault = 0x800; // of the document: its note is t
 // Which maps go with pictures that are saved for the web.
 extern bool saveNCSAMap, saveCERNMap, saveClientSideMap;
 
+// Where a click beside all areas leads; empty for nowhere.
+const unsigned char* default_address(const canvas& doc);
+void set_default_address(canvas& doc, const unsigned char* address);
+
 // The picture's name is that on the disk, in the document's folder. 0, or after a message -1 when the file cannot be
 // made and 1 when the disk is full.
 int16_t save_NCSA_map_data(canvas& doc, const std::string& picture_name);

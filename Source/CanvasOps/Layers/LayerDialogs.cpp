@@ -113,7 +113,7 @@ public:
         SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
         FollowName();
         if (item.kind == CruiserKind::LiquidInk) AddSliders(static_cast<liquid_ink_layer&>(item));
-        if (id == kWithMapArea) ShowMapArea(item.flags);
+        if (id == kWithMapArea) ShowMapArea(item);
     }
     static constexpr int16_t kWithMapArea = 1280;
 
@@ -131,8 +131,11 @@ public:
 private:
     enum Item : int16_t { kOk = 1, kName = 3, kTop, kLeft, kNote, kThreshold, kAmount, kInMap = kThreshold, kMapForm };
 
-    void ShowMapArea(uint32_t flags) {
+    void ShowMapArea(const cruiser& item) {
+        const uint32_t flags = item.flags;
         const auto* form = std::ranges::find_if(kMapForms, [flags](uint32_t bit) { return flags & bit; });
+        if (item.kind != CruiserKind::Shape) // nothing else has an outline
+            DisableMenuItem(GetControlPopupMenuHandle(ItemControl(Dialog(), kMapForm)), std::size(kMapForms));
         SetControlValue(kMapForm, static_cast<int16_t>(form == std::end(kMapForms) ? 1 : form - kMapForms + 1));
         SetControlValue(kInMap, in_map = flags & kMapArea);
         has_map_area = true;

@@ -5,7 +5,7 @@
 
 struct cruiser;
 
-bool do_floater_options(cruiser* item); // image layers and groups
+bool do_floater_options(cruiser* item); // name, place and address of any item
 bool do_water_color_layer_options(cruiser* item);
 bool do_liquid_ink_layer_options(cruiser* item); // with its threshold and amount
 void do_item_options(cruiser* item);             // whichever its kind has

@@ -145,7 +145,11 @@ void show_context_menu(WindowRef window, Point where) {
     const int choice = PopUpMenuSelect(menu, at.top, at.left, 1) & 0xFFFF;
     DeleteMenu(kMenu);
     DisposeMenu(menu);
-    if (choice == kAttributes) do_item_options(doc->current_layer);
+    // The look of a shape has its own dialog, a double click away.
+    const bool has_look = doc->current_layer && (doc->current_layer->kind == CruiserKind::Shape ||
+                                                 doc->current_layer->kind == CruiserKind::Text);
+    if (choice == kAttributes)
+        has_look ? void(do_floater_options(doc->current_layer)) : do_item_options(doc->current_layer);
     if (choice == kDuplicate) duplicate_selected_floaters(doc);
     if (choice == kDelete) delete_btn_proc(true);
 }

@@ -153,7 +153,7 @@ public:
         wanted.transparent &= has_selection;
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         ShowChoice();
-        ShowMaps(kFirstMap);
+        ShowMaps(kFirstMap, kAddress);
         preview.SetParams(wanted);
     }
 
@@ -179,6 +179,7 @@ private:
         kLastOfAnimation,
         kFirstMap,
         kColourCounts = 40,
+        kAddress,
     };
 
     // Its items stand in a column at the right. The pop-up takes the place of the buttons for the colours.

@@ -41,12 +41,21 @@ public:
         MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
-        ShowMaps(kFirstMap);
+        ShowMaps(kFirstMap, kAddress);
         preview.SetParams(wanted);
     }
 
 private:
-    enum Item : int16_t { kBest = 3, kLowest = 6, kQuality, kSmoothing, kProgressive, kFirstMap, kPreview = 15 };
+    enum Item : int16_t {
+        kBest = 3,
+        kLowest = 6,
+        kQuality,
+        kSmoothing,
+        kProgressive,
+        kFirstMap,
+        kPreview = 15,
+        kAddress
+    };
     static constexpr double kLevels[] = {1, 0.8, 0.65, 0.25}; // of the buttons
 
     static Fixed Share(double value) { return static_cast<Fixed>(value * kFixedOne + 0.5); }

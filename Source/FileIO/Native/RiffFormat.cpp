@@ -128,7 +128,7 @@ constexpr record_handler kHandlers[] = {
     {'ANNO', "Annotations", Of::OfCanvas | Of::OfLayer, pack_annotations, unpack_annotations},
     {kPackedPaths, "Friskets", Of::OfLayer, pack_paths, unpack_paths},
     {kPackedPaths, "Friskets", Of::OfCanvas, pack_nothing, unpack_old_paths},
-    {'NOTE', "Note Text", Of::OfCanvas | Of::OfLayer | Of::OfGroup, pack_note, unpack_note},
+    {'NOTE', "Note Text", Of::OfCanvas | Of::OfLayer | Of::OfGroup | Of::OfShape, pack_note, unpack_note},
     {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},
     {'MOSA', "", Of::OfCanvas, pack_mosaic_tiles, unpack_mosaic_tiles},
     {'RULR', "", Of::OfCanvas, pack_ruler_guide_prefs, unpack_ruler_guide_prefs},

@@ -44,7 +44,7 @@ struct kept_records : picture_attachment {
 // Records of an item, one of each type. pack answers nothing when there is nothing to store; unpack refuses what is
 // damaged.
 struct record_handler {
-    enum Place : uint8_t { OfCanvas = 1, OfLayer = 2, OfGroup = 4 };
+    enum Place : uint8_t { OfCanvas = 1, OfLayer = 2, OfGroup = 4, OfShape = 8 };
 
     OSType type;
     const char* name;

@@ -373,6 +373,7 @@ cruiser* document_reader::ReadShape() {
     std::unique_ptr<shape> item = fileunpack_shape(in_body);
     if (!item) return Report(kShapeDamaged), nullptr;
     place.depth = item->level;
+    if (!unpack_records(*item, record_handler::OfShape, records)) Report(kDamaged);
     return item.release();
 }
 

@@ -333,7 +333,7 @@ bool document_writer::WriteItem(const planned_section& planned, bool has_next) {
         BigWriter body;
         filepack_shape(body, static_cast<const shape&>(item));
         head.flags |= kRiffShape;
-        return WriteBare(head, body.Data(), {}, has_next);
+        return WriteBare(head, body.Data(), pack_records(item, record_handler::OfShape), has_next);
     }
     case planned_section::Plugin:
         head.flags |= RiffFlag::Plugin;
