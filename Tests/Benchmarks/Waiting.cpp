@@ -64,7 +64,7 @@ const Action kActions[] = {
     {"saving after a stroke",
      Of::Whole,
      {215, 750},
-     {"layers \"/7\"", "drag 700 500 to 800 500"},
+     {"brush \"Pens\" \"Ink Pen\"", "layers \"/7\"", "drag 700 500 to 800 500"},
      "key s with command"},
     {"opening", Of::Whole, {}, {"key w with command"}, "open Documents/waiting.rif"},
 };

@@ -1,8 +1,10 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -41,6 +43,18 @@ void Show(Stage&, StageWords& words) {
     restore_csw_place();
 }
 
+// A redraw would take them again, and what they have missed would never be seen.
+void ForgetAveragedPixels(canvas& doc) {
+    const auto forget = [](const picture& p) {
+        for (int i = 0; i < p.color_plane->GetXTiles() * p.color_plane->GetYTiles(); ++i)
+            if (ITile* tile = p.color_plane->GetTileControl(i)->GetTile()) forget_blocks(tile);
+    };
+    forget(doc);
+    CruiserIterator items(&doc.children, false, true);
+    while (const cruiser* item = items.next_item())
+        if (item->has_pixels()) forget(*static_cast<const layer*>(item));
+}
+
 // What a drag has drawn into the window must be gone, and what it has changed be shown.
 void ExpectFreshWindow(Stage& stage, StageWords&) {
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
@@ -51,6 +65,7 @@ void ExpectFreshWindow(Stage& stage, StageWords&) {
         return stage.Desktop().Picture();
     };
     const std::vector<uint32_t> before = shown();
+    ForgetAveragedPixels(*area->GetCanvas());
     area->GetCanvas()->Invalidate();
     const std::vector<uint32_t> after = shown();
     const auto same = [](uint32_t a, uint32_t b) { return ((a ^ b) & 0xFFFFFF) == 0; };

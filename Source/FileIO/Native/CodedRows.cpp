@@ -66,9 +66,9 @@ void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, 
             uint32_t value = position ? position->GetConstValue() : plane.GetConstValue();
             const bool empty = !position || position->IsConstant();
             const ITile* tile = empty ? nullptr : plane.load_tile(tcol, trow, false, false);
-            // Even tiles lose their memory at any time.
+            // Even tiles lose their memory at any time. Their places count: paint may have moved from one to another.
             if (!tile || tile_is_constant(tile, value)) {
-                Note(value);
+                Add(std::array<int, 16>{trow, tcol, static_cast<int>(value)}.data(), rest.size());
                 continue;
             }
             const auto within = [](int at, int number) { return std::clamp(at - number * kTileSide, 0, kTileSide); };

@@ -237,6 +237,21 @@ TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
     EXPECT_EQ(Pixels(canvas::main_buffer), painted);
 }
 
+TEST_F(NativeFile, HoldsPaintThatHasMovedByATileLessAPixel) {
+    canvas* doc = Open(kTileSide, 2 * kTileSide);
+    const auto paint = [&](int16_t x, uint32_t color) {
+        Paint(doc, {50, x, 51, static_cast<int16_t>(x + 1)}, [color](int, int) { return color; });
+    };
+    paint(kTileSide + 20, 0xFF123456);
+    Save("before.rif");
+    paint(kTileSide + 20, 0xFFFFFFFF);
+    paint(21, 0xFF123456);
+    ASSERT_TRUE(Read(Save()));
+    uint32_t found = 0;
+    canvas::main_buffer->color_plane->pb_get(50, 21, 1, &found);
+    EXPECT_EQ(found & 0xFFFFFF, 0x123456u);
+}
+
 TEST_F(PaintedDocument, KeepsWhatItDoesNotUnderstand) {
     auto unknown = std::make_unique<kept_records>();
     unknown->records.push_back({'Futr', 7, "later", {1, 2, 3}});
