@@ -23,7 +23,8 @@ constexpr double kShortestRun = 20;
 
 class Fitter {
 public:
-    Fitter(const std::vector<fixed_pair>& stroke, bool closed) : n(static_cast<int>(stroke.size())), closed(closed) {
+    Fitter(const std::vector<fixed_pair>& stroke, bool closed, double farthest_miss)
+        : n(static_cast<int>(stroke.size())), closed(closed), farthest_miss(farthest_miss) {
         for (const fixed_pair& p : stroke)
             points.push_back({{p[0] / 65536.0, p[1] / 65536.0}, {}, {}});
         Measure();
@@ -110,7 +111,7 @@ private:
 
     // Tries each point between the two as the middle of one segment. A run that turns or misses too far is halved.
     void makespline(int first, int last) {
-        constexpr double kFarthestMiss = 5, kNoWings = 0.001;
+        constexpr double kNoWings = 0.001;
         const vector2 v0 = at(first).at, v3 = at(last).at, t0 = at(first).out, t1 = at(last).in, chord = v3 - v0;
         const double length = std::abs(chord);
         const auto quotient = [](double a, double b) { return 4.0 / 3 * (b == 0 ? a : a / b); };
@@ -127,7 +128,7 @@ private:
         }
         if (turned > std::numbers::pi / 2 || dot(unit(chord), t0) * out > length ||
             dot(unit(chord), t1) * in > length ||
-            Miss(first, last, {v0, v0 + out * t0, v3 - in * t1, v3}) > kFarthestMiss) {
+            Miss(first, last, {v0, v0 + out * t0, v3 - in * t1, v3}) > farthest_miss) {
             makespline(first, (first + last) / 2);
             makespline((first + last) / 2, last);
         } else {
@@ -137,6 +138,7 @@ private:
 
     const int n;
     const bool closed;
+    const double farthest_miss;
     std::vector<save_point> points;
     std::vector<control_point> fitted;
 };
@@ -159,14 +161,14 @@ void remove_coincident_points(std::vector<fixed_pair>& points) {
     points = std::move(kept);
 }
 
-std::unique_ptr<shape> points2shape(std::vector<fixed_pair> points, Fixed closing) {
+std::unique_ptr<shape> points2shape(std::vector<fixed_pair> points, Fixed reach) {
     remove_coincident_points(points);
     if (points.empty()) return nullptr;
-    const bool closed = within(points.front(), points.back(), closing);
+    const bool closed = within(points.front(), points.back(), reach);
     if (closed) points.pop_back();
     if (points.size() < 2) return nullptr;
     auto path = std::make_unique<shape>(*shape_defaults);
-    if (!path->set_points(Fitter(points, closed).Fit())) return nullptr;
+    if (!path->set_points(Fitter(points, closed, reach / 2.0 / kFixedOne).Fit())) return nullptr;
     path->set_flag(kPathOpen, !closed);
     orient_shape(path.get(), kPathClockwise);
     shape_bounds(path.get());

@@ -6,9 +6,9 @@
 #include <vector>
 
 void remove_coincident_points(std::vector<fixed_pair>& points); // and those in line with their neighbours
-// A new path without a name, linked nowhere, which is closed when the stroke ends within `closing` of its start. Null
-// when the stroke is too short for one.
-std::unique_ptr<shape> points2shape(std::vector<fixed_pair> points, Fixed closing);
+// A new path without a name, linked nowhere, which is closed when the stroke ends within `reach` of its start. It
+// misses the stroke by half of that at most. Null when the stroke is too short for one.
+std::unique_ptr<shape> points2shape(std::vector<fixed_pair> points, Fixed reach);
 inline bool within(fixed_pair a, fixed_pair b, Fixed reach) {
     return std::abs(int64_t{a[0]} - b[0]) < reach && std::abs(int64_t{a[1]} - b[1]) < reach;
 }
