@@ -47,7 +47,7 @@ water_color_layer* unlocked_watercolour() {
 
 uint32_t with_more_dye(uint32_t cell, uint32_t cyan, uint32_t magenta, uint32_t yellow) {
     dyePixel dye(cell);
-    dye.StoreLimit(dye.GetCyan() + cyan, dye.GetMagenta() + magenta, dye.GetYellow() + yellow);
+    dye.Add(cyan, magenta, yellow);
     return dye.Get();
 }
 

@@ -202,6 +202,18 @@ TEST_F(Media, WatercolourIsNoDarkerWithALargerBrush) {
     EXPECT_NEAR(dye_of(80, 250) / small, 1, 0.35);
 }
 
+TEST_F(Media, WatercolourKeepsItsHueWhereNoMoreFits) {
+    host.layer.make_watercolour();
+    host.paint_on(host.layer);
+    brush.opacity = 1, brush.wetness = 1;
+    Take(DabType::WaterColorCamelHair, 0x4080C0);
+    for (int i = 0; i < 20; ++i)
+        Line(100, 100, 380, 100);
+    const dyePixel full(host.layer.view.digital_wet->GetPixel(100, 240));
+    EXPECT_GT(full.GetCyan(), 1000u);
+    EXPECT_LT(full.GetYellow(), 300u);
+}
+
 TEST(Soften, SpreadsAPointByDoublingTaps) {
     for (const auto& [amount, middle] : {std::pair{1.9f, 256.f}, {2, 64}, {4, 16}}) {
         CFloatLayer layer(33, 33);

@@ -24,6 +24,13 @@ public:
         Store(std::min(cyan, kMost), std::min(magenta, kMost), std::min(yellow, kMost));
     }
 
+    // Where there is no room for all, the mixture keeps its hue.
+    void Add(uint32_t cyan, uint32_t magenta, uint32_t yellow) {
+        cyan += GetCyan(), magenta += GetMagenta(), yellow += GetYellow();
+        const uint32_t most = std::max({cyan, magenta, yellow, kMost});
+        Store(cyan * kMost / most, magenta * kMost / most, yellow * kMost / most);
+    }
+
 private:
     uint32_t value_ = 0;
 };

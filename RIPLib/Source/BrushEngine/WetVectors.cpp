@@ -69,22 +69,74 @@ uint32_t joined_edge(uint32_t old, uint32_t c) {
     return c & 1 ? std::min(old, c) : old;
 }
 
-// mix(base, paint) gives a channel's new absorption, which the density table turns into the channel.
-template <typename Strength, typename Mix>
-void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Strength strength, Mix mix) {
+// Absorptions have eight binary places here, and weights twelve: thin paint changes a pixel by less than one value.
+constexpr int kFinePlaces = 8;
+constexpr int kWeightPlaces = 12;
+constexpr int kFullWeight = 1 << kWeightPlaces;
+
+int32_t share(int32_t fine, int32_t weight) { return static_cast<int32_t>(int64_t{fine} * weight >> kWeightPlaces); }
+
+// The channel of a fine absorption. What lies between two values becomes the darker one as often as is due, for
+// rounding would lose pale paint, or its hue.
+uint32_t seen(const BrushStateRec& state, int32_t fine, int32_t due) {
+    uint32_t value = state.density_table[std::clamp(fine >> kFinePlaces, 0, 2046)];
+    const int32_t rest = fine - (state.absorption_table[value] << kFinePlaces);
+    if (rest < 0) ++value;
+    if (value == 0) return 0;
+    const int32_t light = state.absorption_table[value], dark = state.absorption_table[value - 1];
+    return fine - (light << kFinePlaces) > (dark - light) * due ? value - 1 : value;
+}
+
+// Which part of the rounding is due, 0 to 255: another one for each pixel and each dab, and the same when the stroke is
+// played again.
+class Dither {
+public:
+    Dither(const VectorBrushMessage& run, const BrushStateRec& state)
+        : x_(run.x),
+          row_(static_cast<uint32_t>(run.y) * 0x85EBCA6B ^ static_cast<uint32_t>(state.dab_h >> 16) * 0xC2B2AE35 ^
+               static_cast<uint32_t>(state.dab_v >> 16) * 0x27D4EB2F) {}
+    int32_t operator()(int i) const {
+        uint32_t mixed = (row_ + static_cast<uint32_t>(x_ + i)) * 0x9E3779B1;
+        mixed = (mixed ^ mixed >> 15) * 0x85EBCA77;
+        return static_cast<int32_t>(mixed >> 24);
+    }
+
+private:
+    int x_;
+    uint32_t row_;
+};
+
+// How the paper takes up the paint, as weights: thick paint by the grain's factor, thin paint more in the hollows.
+struct PaperHold {
+    int32_t thick, thin;
+
+    PaperHold(uint32_t g, const BrushStateRec& state) {
+        const auto opacity = static_cast<int32_t>(state.opacity_u16);
+        const auto factor = static_cast<int32_t>(grain_factor(g, state.grain)) - 128;
+        const int32_t relief = (static_cast<int32_t>(g) - 128) * static_cast<int32_t>(state.grain_u16 >> 4) >> 8;
+        thick = factor * (opacity >> 4) >> 8;
+        thin = static_cast<int32_t>(int64_t{relief} * (65535 - opacity) >> 16);
+    }
+};
+
+// mix(base, paint, hold) gives a channel's new fine absorption without a mask.
+template <typename Mix>
+void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
     const PaintDye paint(state);
     const bool keeps_clear = painting_a_layer() && !state.alter_transparency;
-    const bool masked = run->mask_kind() != MaskMode::Unmasked;
+    const Dither dither(*run, state);
     for_each_wet_pixel(*run, true, [&](int i, uint32_t c, uint32_t m) {
         uint32_t& pixel = run->colors()[i];
         const uint32_t edge = pixel >> 24;
         if (keeps_clear && edge == 0 && run->wet_row[i] >> 24 == 255) return;
         const uint32_t base = pixel ? pixel : 0xFFFFFF;
         const uint32_t kept = ((pixel ? joined_edge(edge, c) : c) & ~2u) | state.digital_wet;
-        const auto k = static_cast<int32_t>(strength(grain_factor(run->grain_row[i], state.grain), m, masked));
+        const PaperHold hold(run->grain_row[i], state);
+        const int32_t due = dither(i);
         const auto channel = [&](int shift, int32_t dye) {
-            const int32_t sum = mix(state.absorption_table[base >> shift & 255], dye, k);
-            return uint32_t{state.density_table[std::clamp(sum, 0, 2046)]} << shift;
+            const int32_t old = state.absorption_table[base >> shift & 255] << kFinePlaces;
+            const int32_t change = mix(old, dye << kFinePlaces, hold) - old;
+            return seen(state, m == 255 ? old + change : old + change * static_cast<int32_t>(m) / 255, due) << shift;
         };
         pixel = kept << 24 | channel(16, paint.cyan) | channel(8, paint.magenta) | channel(0, paint.yellow);
     });
@@ -113,27 +165,18 @@ void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
 }
 
 void grain_digital_wet_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
-    const int32_t half = state->opacity_u16 >> 1;
-    const auto strength = static_cast<uint16_t>(uint32_t{state->opacity_k257} * state->opacity_u16 >> 16);
-    lay_digital_wet(
-        run, *state,
-        [=](uint32_t grain, uint32_t m, bool masked) {
-            const uint32_t k = grain_modulation(static_cast<int32_t>(grain), strength);
-            return masked ? k * m >> 8 : k;
-        },
-        [=](int32_t base, int32_t paint, int32_t k) {
-            return static_cast<int16_t>(base + (((paint - base) * half + 0x4000) >> 15)) * k >> 8;
-        });
+    const int32_t opacity = state->opacity_u16 >> 4;
+    lay_digital_wet(run, *state, [=](int32_t base, int32_t paint, PaperHold hold) {
+        const int32_t mixed = base + share(paint - base, share(opacity, kFullWeight + hold.thin));
+        return mixed + share(mixed, share(hold.thick, opacity));
+    });
 }
 
 void digital_wet_diffuse_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
-    lay_digital_wet(
-        run, *state,
-        [=](uint32_t grain, uint32_t m, bool masked) {
-            const uint32_t k = grain_modulation(static_cast<int32_t>(grain), state->opacity_k257);
-            return masked ? k * state->opacity_k257 * m >> 16 : k * state->opacity_u16 >> 16;
-        },
-        [](int32_t base, int32_t paint, int32_t k) { return base + (paint * k >> 8); });
+    const int32_t opacity = state->opacity_u16 >> 4;
+    lay_digital_wet(run, *state, [=](int32_t base, int32_t paint, PaperHold hold) {
+        return base + share(paint, share(opacity, kFullWeight + hold.thick + hold.thin));
+    });
 }
 
 void digital_wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {

@@ -36,7 +36,7 @@ uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount) {
         return static_cast<uint32_t>((int64_t{pBSR->absorption_table[color >> shift & 255]} * amount + chance) >> 16);
     };
     dyePixel dye(cell);
-    dye.StoreLimit(dye.GetCyan() + added(16), dye.GetMagenta() + added(8), dye.GetYellow() + added(0));
+    dye.Add(added(16), added(8), added(0));
     return dye.Get();
 }
 

@@ -115,7 +115,7 @@ public:
     Sheet Finish() const {
         Sheet sheet{width, height};
         for (const Cell& cell : cells) {
-            uint32_t pixel = 255 - static_cast<uint32_t>(std::lround(cell.opacity * 255));
+            uint32_t pixel = 255 - static_cast<uint32_t>(std::lround(cell.solid * 255));
             for (const float channel : cell.colour)
                 pixel = pixel << 8 | static_cast<uint32_t>(std::lround(channel));
             sheet.pixels.push_back(pixel);
@@ -127,21 +127,23 @@ private:
     struct Cell {
         Colour colour{255, 255, 255};
         float opacity = 0;
+        float solid = 0; // what stays where clear parts are left out
     };
 
     float Chance() { return float(dice() >> 8) / (1 << 24); }
 
-    void Put(int x, int y, const Colour& colour, float light, float opacity) {
+    void Put(int x, int y, const Colour& colour, float light, float opacity, bool clear = false) {
         if (!repeats && (x < 0 || y < 0 || x >= width || y >= height)) return;
         Cell& cell = cells[size_t((y % height + height) % height * width + (x % width + width) % width)];
         const float both = opacity + cell.opacity * (1 - opacity);
         // Clear pixels near a motif take its colour too, or scaling would give it a rim.
         const Colour lit = mixed(colour, unpacked(light > 0 ? 0xFFFFF0 : 0x080810), unit(std::abs(light)));
-        cell = {mixed(cell.colour, lit, both > 0 ? opacity / both : 1), both};
+        cell = {mixed(cell.colour, lit, both > 0 ? opacity / both : 1), both,
+                clear ? 0 : opacity + cell.solid * (1 - opacity)};
     }
 
     void Ground(const Element& e) {
-        e.Allow({"colour", "mottle"});
+        e.Allow({"colour", "mottle", "clear"});
         const Colour colour = unpacked(colours_of(e, "colour").front());
         const float mottle = decimal(e, "mottle", 0.02f);
         for (int y = 0; y < height; ++y)
@@ -150,7 +152,7 @@ private:
                 for (const int period : {4, 16, 64})
                     light += noise(float(x * period) / float(width), float(y * period) / float(height), period) * 2 /
                              std::sqrt(float(period));
-                Put(x, y, colour, light * mottle, 1);
+                Put(x, y, colour, light * mottle, 1, e.Flag("clear"));
             }
     }
 
