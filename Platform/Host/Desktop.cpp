@@ -183,7 +183,9 @@ public:
         const QSize space = QGuiApplication::primaryScreen()->availableSize();
         const WindowState last = WindowState::Read();
         resize(std::min(last.width, space.width()), std::min(last.height, space.height()));
-        if (last.isMaximised) setWindowStates(Qt::WindowMaximized);
+        // A frame around a window as large as the screen would push its lower edge out.
+        constexpr int kTitleBar = 40;
+        if (last.isMaximised || last.height + kTitleBar > space.height()) setWindowStates(Qt::WindowMaximized);
         store.resize(size());
         qGuiApp->installEventFilter(this);
     }
@@ -209,7 +211,10 @@ public:
 
 protected:
     void exposeEvent(QExposeEvent*) override {
-        if (isExposed()) store.flush(QRect(QPoint(), size()));
+        if (!isExposed()) return;
+        store.beginPaint({}); // on Wayland there is nothing to show before the first painting, and after a new size
+        store.endPaint();
+        store.flush(QRect(QPoint(), size()));
     }
     void resizeEvent(QResizeEvent*) override {
         store.resize(size());
@@ -472,7 +477,7 @@ public:
             Qt::DirectConnection);
         wake_.setSingleShot(true);
         wake_.setTimerType(Qt::PreciseTimer);
-        window_->show();
+        window_->setVisible(true); // as show() does, but it stays maximised
     }
 
     std::optional<HostInput> Next(double seconds) override {
