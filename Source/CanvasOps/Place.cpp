@@ -52,6 +52,7 @@ public:
         ShowNumber(kAcross, percent[0]);
         ShowNumber(kDown, percent[1]);
         SetControlValue(kProportional, proportional);
+        SetControlValue(kPyramid, use_pyramid);
         AddHandler(kBox);
         SelectDialogItemText(Dialog(), kAcross, 0, INT16_MAX);
     }
@@ -65,7 +66,7 @@ public:
         t.dest_y = RoundHalfUp<int16_t>(centre.y - size.y * percent[1] / 200) * kFixedOne;
         return t;
     }
-    bool retain_mask = false, use_pyramid = false;
+    bool retain_mask = false, use_pyramid = true;
 
 private:
     enum Item : int16_t { kAcross = 4, kDown = 7, kProportional = 9, kRetainMask, kPyramid, kBox = 13 };

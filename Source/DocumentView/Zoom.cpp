@@ -126,6 +126,9 @@ void update_zoom_menus() {
         update_short_dispatcher(UpdateCategory::ZoomMenu, zoom_index, true);
         return;
     }
+    // None of the menu's: then each of them can be chosen.
+    zoom_index = -1;
+    update_short_dispatcher(UpdateCategory::ZoomMenu, zoom_index, true);
 }
 
 void zoom_respond_proc() {
