@@ -13,6 +13,7 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
@@ -47,6 +48,7 @@ BrushDefinition plainest_brush() {
 }
 
 void take_brush(const BrushDefinition& brush) {
+    if (bdef.oil_dirty_mode && !brush.oil_dirty_mode) InvalidateMixerWells(); // its dirt goes with it
     bdef = brush;
     build_current_variant(true);
     // Painting from a source picture, every brush takes its colours from there, except in recorded strokes.
