@@ -59,6 +59,8 @@ bool brush_uses(BrushUse setting) {
         return b.is_liquid_ink_brush() || b.is_eraser();
     case BrushUse::Bending:
         return b.use_deformable_media();
+    case BrushUse::BentHairs:
+        return b.use_deformable_media() && b.is_deformable_brush();
     case BrushUse::Water:
         return b.wet || b.is_water_color_brush();
     case BrushUse::DigitalWet:

@@ -25,6 +25,7 @@ enum class BrushUse : uint8_t {
     Airbrush,
     Volume,
     Bending,
+    BentHairs, // what only hairs that do bend have
     Water,
     DigitalWet,
     Depth,
