@@ -243,6 +243,7 @@ struct Browser : Control {
             items = {item};
             anchor = item;
         }
+        reached = item;
         assign(items);
         if (IsValidControlHandle(this) && indexOf(item) >= 0) reveal(indexOf(item));
     }
@@ -326,7 +327,8 @@ struct Browser : Control {
         const int keyCode = static_cast<int>((event.message & keyCodeMask) >> 8);
         const int last = static_cast<int>(rows.size()) - 1;
         const auto selected = std::ranges::find(rows, true, &Row::selected);
-        const int current = selected == rows.end() ? -1 : static_cast<int>(selected - rows.begin());
+        int current = selected == rows.end() ? -1 : static_cast<int>(selected - rows.begin());
+        if (const int newest = indexOf(reached); newest >= 0 && rows[newest].selected) current = newest;
         const int page = std::max(RectHeightOf(bounds) / rowHeight - 1, 1);
         int wanted = current;
         if (keyCode == kPageUpKey) {
@@ -382,7 +384,8 @@ struct Browser : Control {
     bool hidesBar = true; // while everything fits
     bool multiple = false;
     bool hasFrame = true;
-    DataBrowserItemID anchor = 0;
+    DataBrowserItemID anchor = 0;  // where a selection of several began
+    DataBrowserItemID reached = 0; // and its other end
     DataBrowserItemID lastItem = 0;
     uint32_t lastTime = 0;
     std::u32string typed;

@@ -274,4 +274,9 @@ TEST_F(ControlsTest, BrowserTellsOfTheOldRowFirstAndOpensContainers) {
     EXPECT_EQ(SelectedDataBrowserItems(browser), std::vector<DataBrowserItemID>{7});
     press(30), press(28), press(31);
     EXPECT_EQ(SelectedDataBrowserItems(browser), std::vector<DataBrowserItemID>{3});
+    SetDataBrowserMultipleSelection(browser, true);
+    press(1); // Home
+    for (int i = 0; i < 2; ++i)
+        HandleControlKey(browser, {.what = keyDown, .message = 31, .modifiers = shiftKey});
+    EXPECT_EQ(SelectedDataBrowserItems(browser), (std::vector<DataBrowserItemID>{1, 2, 3}));
 }
