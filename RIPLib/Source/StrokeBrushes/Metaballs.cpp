@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/InkBlocks.h"
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
 
 #include <bit>
@@ -24,26 +25,24 @@ void change_height(uint32_t& cell, Change change) {
 using Floats = std::experimental::native_simd<float>;
 
 // How a drop fades from its full middle to nothing. Without smoothness its edge is hard.
-class Rim {
-public:
+struct Rim {
     explicit Rim(const metaball& ball)
-        : outer_(ball.Outer()), inner_(std::max(0.0f, (1 - ball.smoothness) * ball.radius)),
-          steepness_(outer_ > inner_ ? 1 / (outer_ - inner_) : 0) {}
+        : outer(ball.Outer()), inner(std::max(0.0f, (1 - ball.smoothness) * ball.radius)),
+          steepness(outer > inner ? 1 / (outer - inner) : 0) {}
 
     // A row of cells, the first so far from the middle. It is filled to a whole number of vectors.
     void Weigh(CVector2D first, int count, float* weights) const {
         const Floats places([](auto lane) { return static_cast<float>(lane); });
         for (int i = 0; i < count; i += static_cast<int>(Floats::size())) {
             const Floats x = places + (first.x + static_cast<float>(i)), squared = x * x + first.y * first.y;
-            const Floats s = min(max((sqrt(squared) - inner_) * steepness_, Floats(0)), Floats(1));
+            const Floats s = min(max((sqrt(squared) - inner) * steepness, Floats(0)), Floats(1));
             Floats weight = 1 - s * s * (3 - 2 * s);
-            where(squared > outer_ * outer_, weight) = 0;
+            where(squared > outer * outer, weight) = 0;
             weight.copy_to(weights + i, std::experimental::element_aligned);
         }
     }
 
-private:
-    float outer_, inner_, steepness_;
+    float outer, inner, steepness;
 };
 
 void weigh_by_selection(const SelectionBelow& selection, int x, int y, int count, float* weights) {
@@ -125,6 +124,10 @@ void InkRenderer::ForCells(PlaneTiles& plane, const metaball& ball, float middle
     if (!shown_.Touch(area)) return;
     const Rim rim(ball);
     plane.ForTiles(area, TileUse::Change, [&](uint32_t* cells, int left, int top, const CRect& part) {
+        if (done) {
+            const InkBlocks blocks(part.left - left, part.Width());
+            if (hold_only(cells + (part.top - top) * kTileSide, part.Height(), blocks, *done)) return;
+        }
         float weights[kTileSide + Floats::size()];
         for (int y = part.top; y < part.bottom; ++y) {
             uint32_t* row = cells + (y - top) * kTileSide + part.left - left;
@@ -144,6 +147,22 @@ void InkRenderer::ForCells(PlaneTiles& plane, const metaball& ball, float middle
 }
 
 void InkRenderer::AddHeightMetaball(const metaball& ball, float volume) {
+    const CRect all = ball.Bounds(), area = AreaOf(ball);
+    if (!selection_ && area.Width() == all.Width() && area.Height() == all.Height()) {
+        if (!shown_.Touch(area)) return;
+        const Rim rim(ball);
+        heights_.ForTiles(area, TileUse::Change, [&](uint32_t* cells, int left, int top, const CRect& part) {
+            const InkBlocks blocks(part.left - left, part.Width());
+            const HeightDrop drop{.x = ball.at.x - static_cast<float>(left + blocks.first),
+                                  .y = ball.at.y - static_cast<float>(part.top),
+                                  .outer = rim.outer,
+                                  .inner = rim.inner,
+                                  .steepness = rim.steepness,
+                                  .volume = volume};
+            raise_heights(cells + (part.top - top) * kTileSide, part.Height(), blocks, drop);
+        });
+        return;
+    }
     ForCells(heights_, ball, 0, [&](uint32_t& cell, float weight, int, int) {
         change_height(cell, [&](float height) { return height + weight * volume; });
     });
