@@ -117,7 +117,11 @@ int main(int argc, char** argv) {
     try {
         const auto papers = make_papers(arguments[1] + "/Papers.xml");
         auto brushes = read_brushes(arguments[1] + "/Brushes.xml");
-        if (!prepare_engine(resources + "/Umbrane.rsrc")) throw std::runtime_error("Umbrane.rsrc is missing");
+        constexpr int kPatternSide = 96;
+        const auto patterns = ReadSource(arguments[1] + "/Libraries/Patterns.xml");
+        const Sheet first_pattern = draw_sheet(*patterns->children.front(), kPatternSide, kPatternSide, true, 0);
+        if (!prepare_engine(resources + "/Umbrane.rsrc", first_pattern))
+            throw std::runtime_error("Umbrane.rsrc is missing");
         if (!sheet.empty()) {
             const std::string wanted = arguments.size() > 2 ? arguments[2] : "";
             if (!wanted.empty()) std::erase_if(brushes, [&](const BrushCategory& c) { return c.name != wanted; });

@@ -19,6 +19,7 @@ namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
 int16_t resource_file = -1;
+Sheet pattern_in_hand;
 
 // A path from 0 to 1 as a pen reports it: about every three pixels.
 struct Path {
@@ -57,6 +58,9 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
     if (speckles.points.empty()) install_speckle_fpu();
     glbFunc.load_median_dye_pixel = color_around;
     glbFunc.pb_get_tmap_dd = [](picture* p, Fixed h, Fixed v) { return pb_get_tmap_dd(HostPicture::of(p).view, h, v); };
+    glbFunc.pb_get_tmap_alpha = [](picture* p, Fixed h, Fixed v) {
+        return pb_get_tmap_alpha(HostPicture::of(p).view, h, v);
+    };
     host.brush = brush;
     host.brush.clone_sample = false; // there is no source, and no nozzle
     if (brush.stroke_type == StrokeType::ImageHose) host.brush.stroke_type = StrokeType::Single;
@@ -162,6 +166,11 @@ void lay_ground(HostPicture& target, int width, int height, int margin = 20, int
         target.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
 }
 
+void lay_pattern(HostPicture& target) {
+    const Rect all{0, 0, target.view.height, target.view.width};
+    target.view.color->pb_put_rect(&all, pattern_in_hand.pixels.data());
+}
+
 // For brushes that lift, soften or keep out wet paint: one that lays the same medium.
 std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
     BrushDefinition ground = brush;
@@ -181,7 +190,8 @@ std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
 
 } // namespace
 
-bool prepare_engine(const std::string& path) {
+bool prepare_engine(const std::string& path, const Sheet& pattern) {
+    pattern_in_hand = pattern;
     InstallFlippers();
     FSRef file;
     Boolean is_folder;
@@ -209,6 +219,11 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
         lay_ground(source, width, height, 0, height / 3);
         host.clone_from(source);
         brush.clone_type = CloneType::NoOffsetClone0;
+    }
+    HostPicture pattern(pattern_in_hand.width, pattern_in_hand.height, 0);
+    if (brush.brush_source >= BrushSource::Pattern) {
+        lay_pattern(pattern);
+        host.clone_from(pattern);
     }
     const auto paint_stroke = [&] {
         take_up(host, brush, original.dab, paper);
