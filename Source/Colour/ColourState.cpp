@@ -51,6 +51,10 @@ void give_to_brush(bool current) {
     changed_mask |= current ? ChangedSetting::CurrentColor : ChangedSetting::BackgroundColor;
 }
 
+void tell_shapes(bool current) {
+    current ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
+}
+
 void record(bool current) { rec_color_change(current, current ? fore_rgb_color : back_rgb_color); }
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
@@ -58,6 +62,7 @@ uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >
 void spread_change(bool redraw, bool dragging = false) {
     const bool current = editing_current_color();
     give_to_brush(current);
+    tell_shapes(current);
     color_squares_update(current, redraw);
     brush_color_change();
     text_color_change(dragging);
@@ -110,7 +115,6 @@ void drag_color_hsv(uint32_t hsv) {
     const RecordingPause pause;
     *cur_hsv_color = hsv;
     *cur_rgb_color = hsv2rgb(hsv);
-    editing_current_color() ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
     unpack_rgb_fixed();
     spread_change(true, true);
     color_text_update(true);
@@ -139,8 +143,8 @@ void swap_colors() {
     text_color_change(false);
     record(true);
     record(false);
-    ShapesPB_OnColorPalFgChange(fore_rgb_color);
-    ShapesPB_OnColorPalBgChange(back_rgb_color);
+    tell_shapes(false);
+    tell_shapes(true);
     update_color_pictures();
 }
 
@@ -150,10 +154,7 @@ void total_rgb_change(e_color_selector changed) {
     *cur_hsv_color = rgb2hsv(*cur_rgb_color);
     (current ? fore_hsv_color : back_hsv_color) = rgb2hsv(current ? fore_rgb_color : back_rgb_color);
     give_to_brush(current);
-    if (current)
-        ShapesPB_OnColorPalFgChange(fore_rgb_color);
-    else
-        ShapesPB_OnColorPalBgChange(back_rgb_color);
+    tell_shapes(current);
     unpack_rgb_fixed();
     brush_color_change();
     text_color_change(false);

@@ -74,8 +74,17 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 // The current colour when the colours of new shapes were last chosen.
 std::optional<uint32_t> colour_of_shapes;
 
+// The current colour is that of outlines; what has only a fill is painted with it.
+ShapeAttribute painted_with_current_colour(const shape_values& values) {
+    return values.number[kHasFill] && !values.number[kHasStroke] ? kFillColor : kStrokeColor;
+}
+
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
-    if (ColoursLent::Now()) return;
+    if (!shape_defaults || ColoursLent::Now()) return;
+    shape_values values = default_shape_values();
+    attribute_set shared;
+    if (!draws_shapes()) scan_selected_shapes(values, shared);
+    if (which == kStrokeColor) which = painted_with_current_colour(values);
     if (draws_shapes()) {
         set_pb_shape_default(which, static_cast<int32_t>(rgb));
         colour_of_shapes = fore_rgb_color;
