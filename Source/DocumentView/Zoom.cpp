@@ -157,8 +157,10 @@ void zoom_to_fit(bool allowMagnify) {
     int16_t height = 0, width = 0;
     compute_picture_needed_size(height, width);
     const TQzRect content = UmbrWindow::GetWindowBounds(area->GetWindow());
-    float fit = std::min(static_cast<float>(content.GetWidth() - window_scroll_bar_width) / width,
-                         static_cast<float>(content.GetHeight() - window_scroll_bar_height) / height);
+    // The rulers lie over the view, whose middle the picture takes: so there must be as much room on the other side.
+    const int rulers = doc.rulers && doc.rulers->shown ? 2 * kRulerWidth : 0;
+    float fit = std::min(static_cast<float>(content.GetWidth() - window_scroll_bar_width - rulers) / width,
+                         static_cast<float>(content.GetHeight() - window_scroll_bar_height - rulers) / height);
     if (!allowMagnify) fit = std::min(fit, 1.0f);
     zoom_window(RoundHalfAway(fit * 65536), area, nullptr);
     if (!area->isFullScreenMode()) {
