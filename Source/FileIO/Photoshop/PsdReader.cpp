@@ -520,6 +520,7 @@ canvas* PsdReader::Read() {
     doc->units[3] = metric ? 2 : 1;
     for (const auto& [place, vertical] : guides)
         add_guide_direct(doc, place, vertical);
+    if (doc->guides && !guides.empty()) doc->guides->shown = true;
     CUmbraneCMM& management = GetUmbraneCMM();
     management.SetImportProfile(profile); // without one the style's default counts
     manages_colours = colours > 1 && management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb,

@@ -118,6 +118,7 @@ TEST_F(PhotoshopFile, KeepsLayersGroupsMasksAndChannels) {
         uint8_t value = 0;
         channel->pixels->pb_get_mask_packed(50, 60, 1, &value, false);
         EXPECT_EQ(value, 99);
+        EXPECT_TRUE(read->guides->shown);
         ASSERT_EQ(countqueue(&read->guides->vertical_guides), 1);
         EXPECT_EQ(static_cast<one_guide_rec*>(read->guides->vertical_guides.next)->position, 45 * kFixedOne);
     }
