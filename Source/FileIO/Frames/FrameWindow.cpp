@@ -200,6 +200,12 @@ void FrameWindow::process_item(int16_t item, const EventRecord& event) {
     }
 }
 
+} // namespace
+
+int movie_rate() { return nearest_whole(FPS_value); }
+
+namespace {
+
 enum class Playing { goOn, goBack, stay };
 
 Playing WhatTheUserWants() {
@@ -214,7 +220,7 @@ Playing WhatTheUserWants() {
 
 // Once through; a movie of which nothing can be read ends.
 Playing PlayPass(multiframe_file& frames) {
-    const auto rate = static_cast<uint32_t>(nearest_whole(FPS_value));
+    const auto rate = static_cast<uint32_t>(movie_rate());
     const uint32_t start = TickCount();
     const auto wait_for = [&](int32_t frame) {
         const uint32_t due = start + (60 * static_cast<uint32_t>(frame) + rate / 2) / rate;

@@ -10,3 +10,4 @@ void inval_thumbnails(); // and the numbers
 // Plays the current movie again and again, until the user stops it.
 void frame_movie();
 extern bool movie_playing;
+int movie_rate(); // in frames per second, 1 to 40

@@ -11,6 +11,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/Selections/SelectionState.h"
 
@@ -143,7 +144,7 @@ public:
         if (!Dialog()) return;
         if (animation) {
             wanted.bits = std::max(wanted.bits, 2); // it has no button for fewer
-            PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
+            PutLong(kDelay, wanted.delay ? wanted.delay : 100 / movie_rate()), PutLong(kLoopCount, wanted.loop_count);
             SelectItemText(GetHandle(kDelay));
             Hide(kColourCounts);
         } else {
