@@ -333,6 +333,15 @@ double Snapped(double radians, bool quarters) {
     return quarters ? std::fmod(std::floor(radians / kQuarter + 0.5), 4) * kQuarter : radians;
 }
 
+void TurnView(UmbrEditArea& area, double radians) {
+    SetAngle(*area.GetCanvas(), radians);
+    area.set_view_transform();
+    rot_angle_update_proc(true);
+}
+
+// While its value is dragged. The last value comes as a command, by rotate_canvas.
+std::optional<TurningView> turned_by_control;
+
 } // namespace
 
 void rotate_page(UmbrEditArea& area, double radians) {
@@ -345,10 +354,10 @@ void rotate_page(UmbrEditArea& area, double radians) {
 
 void rotate_canvas(double radians) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    turned_by_control.reset();
     if (!area) return;
-    SetAngle(*area->GetCanvas(), radians);
-    area->set_view_transform();
-    rot_angle_update_proc(true);
+    TurnView(*area, radians);
+    area->Invalidate();
 }
 
 void rotate_page_hit(const DocEvent& e) {
@@ -391,4 +400,9 @@ void rot_angle_update_proc(bool redraw) {
     update_fixed_dispatcher(UpdateCategory::PageRotation, fRotationAngle, redraw);
 }
 
-void rotation_changeproc() { rotate_canvas(fRotationAngle / 65536.0); }
+void rotation_changeproc() {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    if (!turned_by_control && Button()) turned_by_control.emplace(*area->GetCanvas());
+    TurnView(*area, fRotationAngle / 65536.0);
+}
