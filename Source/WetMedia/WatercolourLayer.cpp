@@ -129,6 +129,7 @@ void water_color_layer::FindWater() {
 namespace {
 
 constexpr uint8_t kNoWater = 255;
+constexpr float kMuchFaster = 3;
 
 // The blocks that a rectangle touches.
 Rect blocks_under(const Rect& r) {
@@ -153,7 +154,7 @@ uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
     return static_cast<uint8_t>(waters.size() - 1);
 }
 
-// Where the brush meets water of another one, both flow on together.
+// Where the brush meets water of another one, both flow on as the older does, unless it dries much faster.
 void water_color_layer::add_wet_rect(const Rect& r) {
     const uint8_t number = NumberOf(WaterSettings(bdef));
     const Rect all = whole();
@@ -163,7 +164,10 @@ void water_color_layer::add_wet_rect(const Rect& r) {
     if (water_numbers.empty()) return;
     const Rect blocks = blocks_under(touched);
     for (int row = blocks.top; row < blocks.bottom; ++row)
-        std::fill_n(&water_numbers[row * blocks_across(*this) + blocks.left], RectWidthOf(blocks), number);
+        for (int column = blocks.left; column < blocks.right; ++column) {
+            uint8_t& there = water_numbers[row * blocks_across(*this) + column];
+            if (there == kNoWater || waters[there].dry_rate > kMuchFaster * waters[number].dry_rate) there = number;
+        }
 }
 
 // Water that has run into a block without any brings its number along.
