@@ -289,11 +289,11 @@ void ScreenResized(int width, int height) {
     if (screen.menuBarResized) screen.menuBarResized(screen.width);
     for (const WindowRef window : AllWindows()) {
         if (!IsValidWindowPtr(window)) continue;
-        // Panels at the right edge stay there, and no window is lost outside.
+        // Panels in the right half keep their distance from the right edge, and no window is lost outside.
         const Rect structure = StructureOf(*window);
-        const bool docked = window->windowClass != kDocumentWindowClass && structure.left > before.right / 2 &&
-                            structure.right <= before.right && structure.right > before.right - 32;
-        int h = window->content.left + (docked ? screen.width - before.right : 0), v = window->content.top;
+        const bool atRight = window->windowClass != kDocumentWindowClass && structure.left > before.right / 2 &&
+                             structure.right <= before.right;
+        int h = window->content.left + (atRight ? screen.width - before.right : 0), v = window->content.top;
         if (structure.left < before.right && structure.top < before.bottom) {
             h = std::min(h, std::max(0, screen.width - 64));
             v = std::min(v, std::max(GetMBarHeight() + FrameSizesOf(*window).top, screen.height - 32));

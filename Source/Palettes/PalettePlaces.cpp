@@ -68,12 +68,14 @@ static bool stands_in_column(const palette* p) {
            (first.h - bounds.left) % p->width == 0;
 }
 
+// On narrow screens one palette takes the other's place.
+static bool has_one_column(const Rect& screen) { return RectWidthOf(screen) < 1400; }
+
 void take_free_column(palette* p) {
-    constexpr int kRoomForColumns = 1400; // on narrower screens one palette takes the other's place
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
     if (!stands_in_column(p)) return;
-    if (RectWidthOf(screen) < kRoomForColumns) {
+    if (has_one_column(screen)) {
         for (palette* other : all_palettes()) {
             if (other == p || !is_palette_visible(other) || !stands_in_column(other)) continue;
             ShowHidePaletteWindow(other, false, true, false);
@@ -108,20 +110,21 @@ Rect palette_margins() {
 
 void palettes_follow_screen() {
     static std::optional<Rect> before;
-    const Rect screen = Monitors::instance().getMain(false), old = std::exchange(before, screen).value_or(screen);
-    // Those in the right half keep their distance from the docked ones.
+    const Rect screen = Monitors::instance().getMain(false);
+    const bool changed = std::exchange(before, screen).value_or(screen) != screen;
     for (const palette* p : all_palettes()) {
+        if (!changed) break;
         Rect bounds = palette_bounds(p);
-        if (old == screen) continue;
-        if (bounds.right > (old.left + old.right) / 2) OffsetRect(&bounds, screen.right - old.right, 0);
         bounds.bottom =
             static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
         verify_onscreen(&bounds, 0);
         MoveWindow(p->window, bounds.left, bounds.top, false);
     }
     adjust_docking_windows();
-    for (palette* p : all_palettes())
+    for (palette* p : all_palettes()) {
+        if (changed && has_one_column(screen) && is_palette_visible(p)) take_free_column(p);
         if (p->flags & PaletteFlag::ScoreCards) score_card_relayout(p, nullptr);
+    }
 }
 
 // --- Snapping
