@@ -420,13 +420,29 @@ canvas* DocumentBehind(WindowRef window) {
     return nullptr;
 }
 
+// A page of its first colour that no file stands for, with nothing on it but perhaps a selection: no work to lose.
+bool IsBlankPage(const canvas& doc) {
+    const auto empty = [](std::initializer_list<const queue*> lists) { return std::ranges::all_of(lists, emptyqueue); };
+    if (doc.save_state || doc.embedded_clone_source || doc.wet_plane.valid() || doc.depth_plane.valid() ||
+        doc.digital_wet_plane.valid() || doc.mosaic_plane.valid() ||
+        !empty({&doc.children, &doc.user_masks, &doc.annotations, &doc.mosaic_tiles}) ||
+        (doc.guides && !empty({&doc.guides->vertical_guides, &doc.guides->horizontal_guides})))
+        return false;
+    std::vector<uint32_t> row(doc.width);
+    for (int y = 0; y < doc.height; ++y) {
+        doc.color_plane->pb_get(y, 0, doc.width, row.data());
+        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ doc.paper_color) & 0xFFFFFF; })) return false;
+    }
+    return true;
+}
+
 } // namespace
 
 bool test_changes(canvas* doc) {
     constexpr int16_t kSaveQuestion = 10;
     constexpr uint32_t kLongestName = 25;
     const UmbrEditArea* area = doc->GetEditArea();
-    if (!doc->dirty || (area && area->vuvudAzo)) return true;
+    if (!doc->dirty || (area && area->vuvudAzo) || IsBlankPage(*doc)) return true;
     set_arrow_cursor();
     const ResourceHelper texts(application_rsrcid);
     TQzStringUTF8 name = doc->getFileName();
