@@ -509,10 +509,16 @@ public:
                              QImage::Format_RGB32);
         window_->store.beginPaint(region);
         {
-            // On dense screens each pixel becomes a whole number of pixels, unsmoothed.
+            // On dense screens each pixel becomes a whole number of pixels, unsmoothed. Only who wishes a part more, by
+            // QT_SCALE_FACTOR, gets pixels that are mixed with their neighbours.
             QPainter painter(window_->store.paintDevice());
-            for (const QRect& area : region)
-                painter.drawImage(area, picture, area);
+            const double scale = window_->devicePixelRatio();
+            const int neighbours = scale != std::floor(scale);
+            painter.setRenderHint(QPainter::SmoothPixmapTransform, neighbours);
+            for (const QRect& area : region) {
+                const QRect mixed = area.adjusted(-neighbours, -neighbours, neighbours, neighbours) & picture.rect();
+                painter.drawImage(mixed, picture, mixed);
+            }
         }
         window_->store.endPaint();
         if (window_->isExposed()) window_->store.flush(region);
