@@ -431,7 +431,8 @@ bool IsBlankPage(const canvas& doc) {
     std::vector<uint32_t> row(doc.width);
     for (int y = 0; y < doc.height; ++y) {
         doc.color_plane->pb_get(y, 0, doc.width, row.data());
-        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ doc.paper_color) & 0xFFFFFF; })) return false;
+        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ doc.paper_color) & 0xFFFFFF; }))
+            return false;
     }
     return true;
 }

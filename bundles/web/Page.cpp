@@ -11,7 +11,7 @@ constexpr const char* kBaseStyles = R"(
 html, body, div, p, h1, h2, h3, ul, ol { display: block }
 head, script, style, link, title, option { display: none }
 body { margin: 8px; color: CanvasText }
-body html, body body { display: inline; margin: 0 }
+body html, body body { display: inline; margin: 0 !important }
 p, ul, ol { margin: 1em 0 } ul, ol { padding-left: 20px } li { display: list-item; list-style-type: disc }
 h1, h2, h3, b, strong { font-weight: bold } h1 { font-size: 2em } h2 { font-size: 1.5em } i, em { font-style: italic }
 a { color: LinkText } br { display: block }
