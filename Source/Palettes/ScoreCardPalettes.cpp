@@ -327,6 +327,8 @@ void score_card_auto_resize(palette* p, const score_card_object* card, bool unli
         hidden = (*std::ranges::find_if(cards, [hidden](const score_card_object* other) {
                      return other->Visible() && other->draw_rect.top >= hidden;
                  }))->draw_rect.top;
+        const int empty = metrics.scroll + hidden - (metrics.total - metrics.visible); // below the last card
+        if (empty > 0 && !is_docked(p)) size_palette(p, p->width, p->height - empty);
     }
     score_card_new_scroll_offset(p, metrics.scroll + hidden);
 }
