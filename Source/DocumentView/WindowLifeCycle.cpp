@@ -420,12 +420,12 @@ canvas* DocumentBehind(WindowRef window) {
     return nullptr;
 }
 
-// A page of its first colour that no file stands for, with nothing on it but perhaps a selection: no work to lose.
+// A page without a file, with nothing on it or to redo but perhaps a selection: no work to lose.
 bool IsBlankPage(const canvas& doc) {
     const auto empty = [](std::initializer_list<const queue*> lists) { return std::ranges::all_of(lists, emptyqueue); };
     if (doc.save_state || doc.embedded_clone_source || doc.wet_plane.valid() || doc.depth_plane.valid() ||
         doc.digital_wet_plane.valid() || doc.mosaic_plane.valid() ||
-        !empty({&doc.children, &doc.user_masks, &doc.annotations, &doc.mosaic_tiles}) ||
+        !empty({&doc.children, &doc.user_masks, &doc.annotations, &doc.mosaic_tiles, &doc.redo_queue}) ||
         (doc.guides && !empty({&doc.guides->vertical_guides, &doc.guides->horizontal_guides})))
         return false;
     std::vector<uint32_t> row(doc.width);
