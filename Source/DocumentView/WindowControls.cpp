@@ -221,9 +221,10 @@ void UmbrDocScaleSlider::TrackSlider(Point local) {
         constexpr Fixed kStep = kFixedOne / 64;
         const int place = std::clamp(p.h - track.left, 0, RectWidthOf(track));
         const int64_t way = int64_t{place} * (kLargestLogZoom - kSmallestLogZoom) / RectWidthOf(track);
-        const auto value = static_cast<Fixed>(kSmallestLogZoom + way);
-        // The ends lie between two steps.
-        const Fixed stepped = value >= kLargestLogZoom ? kLargestLogZoom : (value + kStep / 2) / kStep * kStep;
+        // The far end lies between two steps.
+        const auto stepped = place == RectWidthOf(track)
+                                 ? kLargestLogZoom
+                                 : static_cast<Fixed>(kSmallestLogZoom + (way + kStep / 2) / kStep * kStep);
         UmbrEditArea& area = *GetDocWindow().GetEditArea();
         const Fixed now = area.GetCanvas()->log_zoom;
         const bool crosses = (now > 0 && stepped < 0) || (now < 0 && stepped > 0); // 100 %, where it stops
