@@ -40,7 +40,6 @@
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/strokes/StrokeLibrary.h"
 
 bool brush_tracking = false;
 bool stroke_any = false;
@@ -308,9 +307,7 @@ bool CBrushTool::track_down(const DocEvent& e) {
     if (stroke_playback) {
         Fixed where[2];
         e.docPoint.convert2fixed(where);
-        const bool centred = (e.modifiers & kToolModifiers) != (optionKey | shiftKey);
-        rec_a_stroke_playback(where, centred);
-        play_stroke(where, centred, true, 1, 0);
+        play_stroke_at(where, (e.modifiers & kToolModifiers) != (optionKey | shiftKey));
         return false;
     }
     if (segmented_strokes) {

@@ -1,15 +1,18 @@
 #include "Source/DocumentView/Tools/StrokePlayback.h"
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
-
-#include <utility>
 
 namespace {
 
@@ -38,9 +41,15 @@ bool parse(char** cursor, session_channel* channel) {
 
 } // namespace
 
-void rec_a_stroke_playback(const Fixed* point, bool centred) {
+void play_stroke_at(const Fixed* point, bool centred) {
     const played_stroke played{{point[0], point[1]}, centred};
     rec_fields(token_a_stroke_playback, kFields, &played);
+    // The rubber stamp clones within the picture that it paints on.
+    const CloneSourceSaver saver;
+    if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::RubberStamp)
+        clone_source = canvas::main_buffer;
+    const ScopedValue playing(stroke_playback, true); // only then the engine moves the stroke
+    play_stroke(point, centred, true, 1, 0);
 }
 
 bool proc_a_stroke_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor,
@@ -57,11 +66,13 @@ bool proc_a_stroke_playback(int16_t mode, session_channel* channel, token_header
         script_output(line);
     } else if (mode == kPlayMode) {
         if (playback_state& state = played_state(cursor); state.mapping) xform_fixed_pnt(&state, read.point);
-        rec_a_stroke_playback(read.point, read.centered);
+        if (!brush_can_paint_on(canvas::main_buffer, false)) return false;
+        take_ink_eraser_dab();
+        BrushSubstitution::instance().switchToSubstitution();
         set_pen_type();
-        const bool before = std::exchange(stroke_playback, true); // only then the engine moves the stroke
-        play_stroke(read.point, read.centered, true, 1, 0);
-        stroke_playback = before;
+        play_stroke_at(read.point, read.centered);
+        BrushSubstitution::instance().switchToMain();
+        return_ink_eraser_dab();
         done_with_undo();
     }
     return true;

@@ -3,4 +3,5 @@
 
 #include "Platform/Basics/Types.h"
 
-void rec_a_stroke_playback(const Fixed* point, bool centred);
+// With the brush in force; a step of its own in scripts.
+void play_stroke_at(const Fixed* point, bool centred);
