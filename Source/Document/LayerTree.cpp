@@ -154,8 +154,9 @@ bool cruiser_has_transparency(cruiser* item) {
         return false;
     case CruiserKind::Shape: {
         const auto* s = static_cast<const shape*>(item);
-        return (s->fill_method() != 0 && s->fill_method() != 8) || (s->is_filled() && s->fill_opacity < 65535) ||
-               (s->is_stroked() && s->stroke_opacity < 65535);
+        const auto blends = [](int16_t method) { return method != 0 && method != 8; };
+        return blends(s->fill_method()) || (s->is_filled() && s->fill_opacity < 65535) ||
+               (s->is_stroked() && (s->stroke_opacity < 65535 || blends(s->stroke_method())));
     }
     case CruiserKind::Text: {
         const CText* text = static_cast<const text_cruiser*>(item)->text;

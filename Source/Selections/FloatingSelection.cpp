@@ -50,7 +50,7 @@ public:
     static Span In(const picture& p, const Span& at) { return at.moved(-p.offset_h, -p.offset_v); }
 
     void Read(const Span& at) {
-        read_wet_combined(&source, In(source, at), from.data());
+        read_shown(source, at, from.data());
         read_span(target.color_plane, In(target, at), to.data());
     }
     void Write(const Span& at) {
@@ -88,18 +88,17 @@ public:
 
     void Item(cruiser* item, Fixed from, Fixed to) {
         if (item->is_hidden()) return;
-        const bool masked = item->layer_mask && item->layer_mask->enabled;
-        if (masked) masks.push_back(item->layer_mask);
+        // That of a layer of pixels comes with its rows, and doesn't hide what floats on it.
+        const layer_mask* mask = dynamic_cast<layer*>(item) ? nullptr : mask_in_force(item);
+        if (mask) masks.push_back(mask);
         if (item->kind == CruiserKind::Shape)
             Shape(static_cast<shape*>(item), from, to);
         else if (item->kind == CruiserKind::Text)
             Text(static_cast<text_cruiser*>(item), from, to);
         else if (item->kind != CruiserKind::Group)
             Pixels(*static_cast<layer*>(item), from, to);
-        // What floats on a layer is not hidden by its mask.
-        if (masked && item->kind != CruiserKind::Group) masks.pop_back();
         if (cruiser_group* container = as_container(item)) Members(*container, from, to);
-        if (masked && item->kind == CruiserKind::Group) masks.pop_back();
+        if (mask) masks.pop_back();
     }
 
     void Pixels(layer& item, Fixed from, Fixed to) {

@@ -127,8 +127,8 @@ void rsscanproc(void* context, int32_t y, int32_t x, int32_t count, Fixed* cover
     } else {
         static std::vector<uint32_t> sr_linebuf;
         sr_linebuf.resize(static_cast<size_t>(count));
-        for (int32_t i = 0; i < count; ++i)
-            sr_linebuf[i] = (pass.colour & kColourBits) | transparency(ZFixMul(coverage[i], pass.opacity));
+        for (int32_t i = 0; i < count; ++i) // the combine procedure has the opacity
+            sr_linebuf[i] = (pass.colour & kColourBits) | transparency(coverage[i]);
         RIP_instance()->SetCombineCoordinates(pass.corner.h + x, pass.corner.v + y);
         RIP_instance()->GetFloatCombineProc()(row, sr_linebuf.data(), static_cast<int16_t>(count));
     }

@@ -90,6 +90,9 @@ void change_selected_shapes(int16_t command, Change change) {
     done_with_undo();
 }
 
+// A layer's opacity and blending are those of a shape's fill, and of the outline where there is nothing else.
+bool is_outline(const shape& item) { return item.is_stroked() && !item.is_filled(); }
+
 void set_flag(cruiser& item, uint32_t flag, bool on) { item.flags = on ? item.flags | flag : item.flags & ~flag; }
 
 void show_methods(int16_t method, int16_t depth_method) {
@@ -107,8 +110,8 @@ void show_values_of(cruiser* item) {
         show_methods(pixels->method, pixels->depth_method);
         set_floater_opacity(as_fraction(pixels->opacity));
     } else if (const auto* path = dynamic_cast<shape*>(item)) {
-        show_methods(path->fill_method(), 0);
-        set_floater_opacity(as_fraction(path->fill_opacity));
+        show_methods(is_outline(*path) ? path->stroke_method() : path->fill_method(), 0);
+        set_floater_opacity(as_fraction(is_outline(*path) ? path->stroke_opacity : path->fill_opacity));
         set_shape_linewidth(path->stroke_width);
     } else {
         show_methods(0, 0);
@@ -255,9 +258,10 @@ void respond_composite_menu() {
         change_methods(item, algorithm, item->depth_method);
         display_brush_caution_icon();
     } else if (consists_of_shapes(active_item())) {
-        constexpr uint32_t kFillMethodShift = 20, kMethodBits = 0x3F;
+        constexpr uint32_t kFillMethodShift = 20, kStrokeMethodShift = 26, kMethodBits = 0x3F;
         change_selected_shapes(kShapeMethodCommand, [](shape& item) {
-            item.flags = (item.flags & ~(kMethodBits << kFillMethodShift)) | uint32_t(algorithm) << kFillMethodShift;
+            const uint32_t shift = is_outline(item) ? kStrokeMethodShift : kFillMethodShift;
+            item.flags = (item.flags & ~(kMethodBits << shift)) | uint32_t(algorithm) << shift;
         });
     } else {
         return show_values_of(active_item());
@@ -295,7 +299,9 @@ void opacity_floating_respond_proc() {
             pixels->opacity = opacity;
             show_change(item);
         } else if (item->kind == CruiserKind::Shape) {
-            change_shape(static_cast<shape*>(item), [opacity](shape& path) { path.fill_opacity = opacity; });
+            change_shape(static_cast<shape*>(item), [opacity](shape& path) {
+                (is_outline(path) ? path.stroke_opacity : path.fill_opacity) = opacity;
+            });
         }
     }
     done_with_undo();
