@@ -189,10 +189,11 @@ bool proc_gradation_options(int16_t mode, session_channel* channel, token_header
         return false;
     if (mode == kPrintMode) print_options(options);
     if (mode != kPlayMode) return true;
-    current_ramp().order = options.order;
-    ramp_type_index = options.type;
-    ramp_angle = options.angle;
-    ramp_spirality = options.spirality;
+    ramp_record& ramp = current_ramp();
+    ramp.order = options.order;
+    ramp.type = ramp_type_index = std::min<int16_t>(options.type, RampType::Spiral);
+    ramp.angle = ramp_angle = options.angle;
+    ramp.spirality = ramp_spirality = options.spirality;
     ramp_changed = true;
     init_grads();
     show_colours(false);
