@@ -1,5 +1,6 @@
 #include "Source/Colour/ColourSetFile.h"
 
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -21,6 +22,7 @@
 
 #include <charconv>
 #include <filesystem>
+#include <set>
 
 namespace {
 
@@ -136,7 +138,35 @@ bool parse_line(LineReader line, bool appending, color_set_contents& set) {
     return true;
 }
 
+std::string line_of(const set_color& color, std::string_view name) {
+    // With a point, whatever the user's language has.
+    const auto share = [](Fixed value) {
+        char digits[16];
+        return std::string(digits,
+                           std::to_chars(digits, std::end(digits), value / 65536.0, std::chars_format::fixed, 2).ptr);
+    };
+    char rgb[32];
+    std::snprintf(rgb, sizeof rgb, "R: %03u, G:%03u, B:%03u", color.color >> 16 & 0xFF, color.color >> 8 & 0xFF,
+                  color.color & 0xFF);
+    const color_variability& varied = color.variability;
+    return rgb + (" HV:" + share(varied.hue)) + ", SV:" + share(varied.saturation) + ", VV:" + share(varied.value) +
+           ' ' + std::string(name) + '\n';
+}
+
+std::string line_of(const crec& record) {
+    return line_of({.color = record.color, .variability = record.variability}, color_name(record));
+}
+
+std::set<std::string> lines_of_set() {
+    std::set<std::string> lines;
+    for (const crec& record : color_set_records())
+        lines.insert(line_of(record));
+    return lines;
+}
+
 // --- Files
+
+std::set<std::string> on_disk; // the lines of the default file as it was last read or written
 
 // Empty for a name that could lead elsewhere.
 std::string in_user_folder(const std::string& name) {
@@ -182,6 +212,37 @@ std::optional<color_set_contents> read_contents(const std::string& path, bool ap
     return parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, appending);
 }
 
+std::string shown_name(const std::string& name) {
+    std::string shown;
+    CStringSubstitution::getInstance()->getDisplayString(name, shown);
+    return shown;
+}
+
+// Another program with the same home may have written the default file since: its swatches stay, and those that it took
+// away go. A set of its own that ships gives way to one that was changed here.
+void take_in_changes(const std::string& path) {
+    std::vector<uint8_t> bytes;
+    if (!color_set_handle || ReadFile(path, &bytes) != noErr) return;
+    const auto theirs = parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, false);
+    std::set<std::string> there;
+    for (const color_set_contents::line& line : theirs.colors)
+        there.insert(line_of(line.color, shown_name(line.name)));
+    const std::set<std::string> here = lines_of_set();
+    if (theirs.bad_line || there == on_disk || (!theirs.modified && here != on_disk)) return;
+
+    const auto gone = std::ranges::remove_if(color_set_records(), [&](const crec& record) {
+        const std::string line = line_of(record);
+        return on_disk.contains(line) && !there.contains(line);
+    });
+    n_colors_in_set = static_cast<int16_t>(n_colors_in_set - std::ssize(gone));
+    for (const color_set_contents::line& line : theirs.colors) {
+        const std::string name = shown_name(line.name), text = line_of(line.color, name);
+        if (!on_disk.contains(text) && !here.contains(text) && !add_color_to_set(name, line.color)) break;
+    }
+    own_swatches |= theirs.modified;
+    fit_layout_to_colors();
+}
+
 bool complain_of_line(const std::string& path, int line) {
     return complain(kBadLine, std::to_string(line) + " of “" + name_of(path) + "”");
 }
@@ -207,21 +268,8 @@ std::string color_set_text() {
     for (const HeaderField& header : kHeader)
         text += std::string(header.key) + ' ' + std::to_string(header.field ? ct_layout.*header.field : own_swatches) +
                 '\n';
-    // With a point, whatever the user's language has.
-    const auto share = [](Fixed value) {
-        char digits[16];
-        return std::string(digits,
-                           std::to_chars(digits, std::end(digits), value / 65536.0, std::chars_format::fixed, 2).ptr);
-    };
-    for (const crec& record : color_set_records()) {
-        char rgb[32];
-        std::snprintf(rgb, sizeof rgb, "R: %03u, G:%03u, B:%03u", record.color >> 16 & 0xFF, record.color >> 8 & 0xFF,
-                      record.color & 0xFF);
-        const color_variability& varied = record.variability;
-        text += rgb + (" HV:" + share(varied.hue)) + ", SV:" + share(varied.saturation) +
-                ", VV:" + share(varied.value) + ' ';
-        text.append(color_name(record)).push_back('\n');
-    }
+    for (const crec& record : color_set_records())
+        text += line_of(record);
     return text;
 }
 
@@ -243,9 +291,7 @@ bool read_color_set(const std::string& given) {
 
     if (!empty_color_set()) return false;
     for (const color_set_contents::line& line : set->colors) {
-        std::string name;
-        CStringSubstitution::getInstance()->getDisplayString(line.name, name);
-        if (!add_color_to_set(name, line.color)) break;
+        if (!add_color_to_set(shown_name(line.name), line.color)) break;
         color_set_records().back().saved_index = static_cast<int16_t>(n_colors_in_set - 1);
     }
     ct_layout = set->layout;
@@ -253,6 +299,7 @@ bool read_color_set(const std::string& given) {
     own_swatches = is_default && set->modified;
     color_set_locked = false;
     global_sorttype = ColorSetOrder::Saved;
+    if (is_default) on_disk = lines_of_set();
     if (given.empty()) save_color_set(true);
     make_csw();
     show_color_set();
@@ -285,6 +332,8 @@ bool save_color_set(bool to_default_file) {
             return false;
         path = PathFromSpec(file);
     }
+    const FileTurn turn(path);
+    if (to_default_file) take_in_changes(path);
     const bool were_own = own_swatches;
     if (!to_default_file) own_swatches = false;
     const std::string text = color_set_text();
@@ -292,6 +341,7 @@ bool save_color_set(bool to_default_file) {
         own_swatches = were_own;
         return say_file_not_saved(MacRomanFromUTF8(name_of(path)));
     }
+    if (to_default_file) on_disk = lines_of_set();
     color_set_changes = !to_default_file; // the default file is to learn of it
     global_sorttype = ColorSetOrder::Saved;
     update_short_dispatcher(UpdateCategory::ColorSetSortType, global_sorttype, false);

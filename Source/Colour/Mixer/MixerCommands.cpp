@@ -1,5 +1,6 @@
 #include "Source/Colour/Mixer/MixerCommands.h"
 
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourPicker.h"
@@ -20,6 +21,8 @@
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Workspaces/ContentsManager.h"
 
+#include <memory>
+
 struct CMDParams;
 
 Fixed global_MixerBrushSize = 24 * kFixedOne;
@@ -27,6 +30,7 @@ Fixed global_MixerBrushSize = 24 * kFixedOne;
 namespace {
 
 bool something_changed = false, loaded = false;
+std::unique_ptr<CColorMixCanvas> on_disk; // the mixer as it was last read or written
 
 struct MixerFile {
     OSType type;
@@ -46,10 +50,10 @@ std::string usual_path(const MixerFile& file, ContentDomain domain) {
     return PathFromRef(contents.GetFSRef(domain)) + '/' + FileNameFromMacRoman(IndexedString(kFileNames, file.name));
 }
 
-bool read(const MixerFile& file, const std::string& path) {
+bool read(const MixerFile& file, const std::string& path, CColorMixCanvas& canvas = g_ColorMixCanvas) {
     std::vector<uint8_t> bytes;
     if (ReadFile(path, &bytes) != noErr) return false;
-    return file.unpack(g_ColorMixCanvas, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return file.unpack(canvas, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 bool write(const MixerFile& file, const std::string& path) {
@@ -109,6 +113,7 @@ void load_saved_mixer() {
     if (std::exchange(loaded, true)) return;
     read(kColours, usual_path(kColours, ContentDomain::User));
     if (!read(kPad, usual_path(kPad, ContentDomain::User))) read(kPad, usual_path(kPad, ContentDomain::Resources));
+    on_disk = std::make_unique<CColorMixCanvas>(g_ColorMixCanvas);
 }
 
 void ResetColorMixer() {
@@ -121,8 +126,19 @@ void ResetColorMixer() {
 }
 
 bool ColorMixPersistData() {
-    const auto keep = [](const MixerFile& file) { return write(file, usual_path(file, ContentDomain::User)); };
-    something_changed = something_changed && !(keep(kColours) && keep(kPad));
+    if (!something_changed) return true;
+    const std::string colours = usual_path(kColours, ContentDomain::User),
+                      paint = usual_path(kPad, ContentDomain::User);
+    const FileTurn turn(paint); // written last
+    if (on_disk) {
+        CColorMixCanvas theirs = *on_disk;
+        read(kColours, colours, theirs);
+        read(kPad, paint, theirs);
+        take_in_mixer_changes(g_ColorMixCanvas, *on_disk, theirs);
+        show_mixer();
+    }
+    something_changed = !(write(kColours, colours) && write(kPad, paint));
+    if (on_disk && !something_changed) *on_disk = g_ColorMixCanvas;
     return !something_changed;
 }
 

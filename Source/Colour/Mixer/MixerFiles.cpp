@@ -99,3 +99,17 @@ bool unpack_mixer_scratch(CColorMixCanvas& pad, std::string_view contents) {
     pad.background = background | 0xFF000000;
     return is_whole;
 }
+
+void take_in_mixer_changes(CColorMixCanvas& pad, const CColorMixCanvas& before, const CColorMixCanvas& theirs) {
+    const auto merge = [](auto& ours, const auto& old, const auto& other) {
+        if (ours == old) ours = other;
+    };
+    for (size_t i = 0; i < pad.swatches.size(); ++i)
+        merge(pad.swatches[i], before.swatches[i], theirs.swatches[i]);
+    const std::span<uint32_t> ours = pad.Pixels(), old = before.Pixels(), other = theirs.Pixels();
+    for (size_t i = 0; i < ours.size(); ++i)
+        merge(ours[i], old[i], other[i]);
+    merge(pad.scale, before.scale, theirs.scale);
+    merge(pad.pan, before.pan, theirs.pan);
+    merge(pad.background, before.background, theirs.background);
+}

@@ -61,6 +61,30 @@ TEST_F(ColourSets, SortBackAndRefuseChangesWhileLocked) {
     EXPECT_EQ(color_set_records()[0].color, 0xFFFFFFu);
 }
 
+TEST_F(ColourSets, KeepWhatAnotherProgramStoredMeanwhile) {
+    ASSERT_TRUE(open_default_color_set());
+    add_specific_color_to_set(0x010203, "Both had it");
+    ASSERT_TRUE(save_color_set(true));
+    const std::string shared = color_set_text();
+    add_specific_color_to_set(0x040506, "Theirs");
+    ASSERT_TRUE(save_color_set(true)); // as the other program does
+    const int16_t theirs = n_colors_in_set;
+    std::string file;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+        if (entry.is_regular_file() && entry.path().extension() == ".colors") file = entry.path();
+    std::ifstream stored(file);
+    const std::string with_theirs{std::istreambuf_iterator<char>(stored), {}};
+
+    std::ofstream(file) << shared;
+    ASSERT_TRUE(open_default_color_set());
+    add_specific_color_to_set(0x070809, "Ours");
+    std::ofstream(file) << with_theirs;
+    ASSERT_TRUE(save_color_set(true));
+    EXPECT_EQ(n_colors_in_set, theirs + 1);
+    EXPECT_GE(find_color_by_name("Theirs"), 0);
+    EXPECT_GE(find_color_by_name("Ours"), 0);
+}
+
 TEST(ColourWheel, FindsTheColourWhereItShowsIt) {
     constexpr HueRing ring{150, 150};
     EXPECT_EQ(ring.hue_at({74, 145}), 192);

@@ -46,3 +46,15 @@ TEST(Mixer, FilesBringItBackAndDamagedOnesDoNoHarm) {
     EXPECT_EQ(read.scale, 1);
     EXPECT_EQ(read.pan, (gCRPoint{0.5f, 0.5f}));
 }
+
+TEST(Mixer, KeepsWhatAnotherProgramMixedMeanwhile) {
+    CColorMixCanvas before, ours, theirs;
+    theirs.Pixels()[7] = theirs.Pixels()[8] = 0xFF00FF00;
+    ours.Pixels()[8] = ours.Pixels()[9] = 0xFFFF0000;
+    theirs.swatches[2] = theirs.swatches[3] = 0x00FF00;
+    ours.swatches[3] = 0xFF0000;
+    take_in_mixer_changes(ours, before, theirs);
+    EXPECT_TRUE(std::ranges::equal(ours.Pixels().subspan(7, 3), std::array{0xFF00FF00, 0xFFFF0000, 0xFFFF0000}));
+    EXPECT_EQ(ours.swatches[2], 0x00FF00u);
+    EXPECT_EQ(ours.swatches[3], 0xFF0000u);
+}
