@@ -79,7 +79,7 @@ bool Play(NewDocument& document, playback_state& state) {
 
 void CMDNewMovie(const CMDParams&) {
     NewDocument document{.picture = new_picture, .movie = 1};
-    if (!new_picture_size(document.picture, false)) return;
+    if (!new_picture_size(document.picture, false, true)) return;
     document.picture.is_movie = true;
     document.picture.frames = 1;
     new_picture = document.picture;

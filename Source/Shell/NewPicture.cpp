@@ -249,10 +249,12 @@ uint32_t last_paper_color() {
     return last.paper_color & 0xFFFFFF;
 }
 
-bool new_picture_size(NewPicture& picture, bool useGiven) {
+bool new_picture_size(NewPicture& picture, bool useGiven, bool movie) {
+    constexpr int16_t kNewMovie = 275;
     set_arrow_cursor();
     const DialogRef dialog = GetCenterDialogNoShow(kDialog);
     if (!dialog) return false;
+    if (movie) SetWTitle(GetDialogWindow(dialog), PStr(message_text(kNewMovie)));
     const ModalMenus menus;
     NewPicture start = picture;
     if (!useGiven) Recall(start);

@@ -22,7 +22,7 @@ extern NewPicture new_picture;
 
 // False when the user gave up, and then nothing has changed. The dialog begins with what it was last told, and
 // remembers it for the next time; with useGiven it begins with the given values and remembers nothing.
-bool new_picture_size(NewPicture& picture, bool useGiven);
+bool new_picture_size(NewPicture& picture, bool useGiven, bool movie = false);
 
 // The paper of the last new picture, also of an earlier run.
 uint32_t last_paper_color();
