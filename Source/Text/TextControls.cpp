@@ -18,6 +18,7 @@
 #include "Source/Text/Outline/OutlineFont.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
+#include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
@@ -168,6 +169,24 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     if (!dragging) show_settings();
 }
 
+// The first curve of a longer text is as long as the text, so that all its letters lie on it.
+void set_curve_style(int16_t choice) {
+    const int32_t before = settings().curve_mode;
+    change([choice](text_parameters& p) { p.curve_mode = choice; });
+    text_cruiser* item = active_text_layer();
+    if (!item || before != kNoCurve || item->text->Parameters().curve_mode == kNoCurve) return;
+    DTCurve curve = item->text->GetCurve();
+    const float share = item->text->Placement().LineLength() / DTCurveTransformation().Length();
+    if (!curve.IsAsMade() || share <= 1) return;
+    for (Vector2D* p : {&curve.fBeziers[0].fControl1, &curve.fBeziers[0].fControl2, &curve.fBeziers[0].fEnd})
+        *p = {std::round(p->x * share), std::round(p->y * share)};
+    add_undo_text_curve_parameters(item); // in the same step
+    const Rect bounds = item->bounds;
+    item->text->SetCurve(curve, item->text->Parameters().centre);
+    item->text->RedrawChange(bounds, false);
+    rec_text_curve_change(item);
+}
+
 void add_slider_rows(ControlTables& t, TextSlider& s) {
     const auto set = [&s](Fixed value, bool dragging) {
         change([&](text_parameters& p) { s.setting(p) = static_cast<float>(value) / kFixedOne; }, dragging);
@@ -283,7 +302,7 @@ void add_text_controls(ControlTables& t) {
     t.menu("Text Composite Method", [](popup_record* popup) { stuff_blend_menu(popup, part(settings()).method); });
     add_choice_row(t, "Set Text Composite Method",
                    [](text_parameters& p, int16_t row) { part(p).method = blend_method_in_row(row); });
-    add_choice_row(t, "Set Text Curve Style", [](text_parameters& p, int16_t choice) { p.curve_mode = choice; });
+    t.choice("Set Text Curve Style", set_curve_style);
     add_choice_row(t, "Set Text Shadow State", set_text_shadow_state);
     t.choice("Set Text Settings For", [](int16_t choice) { set_text_settings_for(choice == 0); });
     t.onOff("Toggle Text Directional Blur", [](bool on) {

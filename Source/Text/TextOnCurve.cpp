@@ -12,6 +12,12 @@ bool DTCurve::IsSound() const {
            });
 }
 
+bool DTCurve::IsAsMade() const {
+    const DTBezier first = DTCurve().fBeziers[0];
+    return fAngle == 0 && fBeziers.size() == 1 && fBeziers[0].fControl1 == first.fControl1 &&
+           fBeziers[0].fControl2 == first.fControl2 && fBeziers[0].fEnd == first.fEnd;
+}
+
 void DTCurve::PackData(BigWriter& out) const {
     out.Int(static_cast<uint32_t>(fBeziers.size())).Put<float>(fAngle).Put<float>(fTextPos);
     for (const DTBezier& piece : fBeziers) {

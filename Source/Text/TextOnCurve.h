@@ -21,6 +21,7 @@ struct DTCurve {
 
     static constexpr int32_t kHeadSize = 12, kPieceSize = 28, kMostPieces = 1000;
     bool IsSound() const;
+    bool IsAsMade() const; // nobody has bent or turned it
     void PackData(BigWriter& out) const;
     // False for a damaged block. The oldest ones have their floats with the low byte first.
     bool UnpackData(BigReader& in, bool hostOrderFloats);
@@ -34,6 +35,7 @@ public:
     void SetCurve(const DTCurve& curve);
     void Follow(const text_parameters& text); // its place, mode, offset and angle
     Vector2D GetCenter() const { return fStart; }
+    float Length() const { return fSegments.back().length; }
     void RotateCurve(double delta);
 
     // From a laid-out text into the picture. Letters that turn as they are go where their point `ref` goes.

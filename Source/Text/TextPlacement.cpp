@@ -53,6 +53,15 @@ void CTextPlacement::LayOut() {
     if (damaged && std::exchange(fDisplayMessage, false)) stop_alert(kCannotLayOut);
 }
 
+float CTextPlacement::LineLength() const {
+    float left = 0, right = 0;
+    for (const CCharacter& character : fCharacters) {
+        left = std::min(left, character.point.x);
+        right = std::max(right, character.point.x + character.box_width);
+    }
+    return (right - left) * Vector2D{fAffine.a, fAffine.b}.GetNorm();
+}
+
 // Answers where the line ends: at its carriage return, or with the text.
 size_t CTextPlacement::LayOutLine(size_t first, float y) {
     const float tracking = kTextEm * fParameters.tracking;

@@ -27,6 +27,8 @@ public:
     // After a change of the parameters or the curve.
     void UpdateProperties(const CFont* font, const DTMasterAffine2D& master);
 
+    float LineLength() const; // of the longest line, in the picture
+
     // All that is drawn at full size, with box and curve.
     DTBounds GetDisplayBounds() const;
     // Those of the body or of the shadow, the last letter lowest.
