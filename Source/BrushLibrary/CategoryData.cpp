@@ -55,12 +55,16 @@ void element_end(void* data, const char*) { --static_cast<Reading*>(data)->level
 
 } // namespace
 
+std::string category_data(const std::string& variant) {
+    return std::string("<?xml version=\"1.0\"?>\n<!-- Umbrane 9 Brush Category Data -->\n<") + kRoot + ">\n\t<" +
+           kStatus + "\n\t\t" + kVariant + "=\"" + as_letters(variant) + "\">\n\t</" + kStatus + ">\n</" + kRoot +
+           ">\n";
+}
+
 bool save_category_data_file(const BrushKeys& brush) {
     const std::string path = compute_category_data_path(brush);
     if (path.empty()) return false;
-    const std::string text = std::string("<?xml version=\"1.0\"?>\n<!-- Umbrane 9 Brush Category Data -->\n<") + kRoot +
-                             ">\n\t<" + kStatus + "\n\t\t" + kVariant + "=\"" + as_letters(brush.variant) +
-                             "\">\n\t</" + kStatus + ">\n</" + kRoot + ">\n";
+    const std::string text = category_data(brush.variant);
     return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) == noErr;
 }
 

@@ -95,9 +95,12 @@ std::vector<std::string> pictures_in(const std::string& library_folder) {
 bool CreateUserCategoryFolders(const std::string& library) {
     bool made = true;
     for (const std::string& category : folders_in(compute_library_path(library, ContentDomain::Resources))) {
-        std::error_code error;
-        fs::create_directories(compute_category_path({library, category, {}}, ContentDomain::User), error);
+        const BrushKeys keys{library, category, {}};
+        std::error_code error, ships_none;
+        fs::create_directories(compute_category_path(keys, ContentDomain::User), error);
         made = made && !error;
+        fs::copy_file(fs::path(compute_category_path(keys, ContentDomain::Resources)) / "CategoryData.xml",
+                      compute_category_data_path(keys), fs::copy_options::skip_existing, ships_none);
     }
     return made;
 }

@@ -26,7 +26,8 @@ bool can_name_variant(const std::string& name); // other files of a category hav
 // The paths of a library's category pictures, in the same order.
 std::vector<std::string> pictures_in(const std::string& library_folder);
 
-// Makes the user's folders for the categories of a shipped library; false when one can't be made.
+// Makes the user's folders for the categories of a shipped library, each with the variant to begin with; false when one
+// can't be made.
 bool CreateUserCategoryFolders(const std::string& library);
 
 // The grey dab of a captured brush, a byte for each pixel.

@@ -8,6 +8,7 @@
 // paper.
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/Libraries/Libraries.h"
@@ -60,6 +61,7 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
         fs::create_directories(folder);
         const LibraryBrush first = shown_as(category.brushes.front(), categories);
         write_picture(folder + ".png", stroke_sample(first, paper_of(first, papers), category.color, 30, 30));
+        std::ofstream(folder + "/CategoryData.xml") << category_data(category.brushes.front().name);
         for (LibraryBrush& source : category.brushes) {
             const std::string path = folder + '/' + UTF8FromMacRoman(source.name);
             std::ofstream file(path + ".xml", std::ios::binary);

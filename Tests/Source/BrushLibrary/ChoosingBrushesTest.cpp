@@ -90,7 +90,7 @@ TEST_F(ChoosingBrushes, ReplacesWhatIsMissingBySomethingNear) {
     EXPECT_FALSE(address_variant("No Such Library", "Pens", "Ink Pen", true));
     EXPECT_EQ(Current(), before);
     EXPECT_FALSE(address_variant("Umbrane Brushes", "Pens", "Feather", true));
-    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/" + get_variants("Umbrane Brushes", "Pens").front());
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Ink Pen"); // with which the category begins
     EXPECT_TRUE(address_variant("Umbrane Brushes", "Pencils", "2B Pencil", true));
     EXPECT_EQ(Current(), "Umbrane Brushes/Pencils/2B Pencil");
     // The remembered variant is unreadable.
