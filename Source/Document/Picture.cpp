@@ -25,6 +25,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Reselect.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -124,6 +125,7 @@ void canvas::Invalidate(const Rect& picture_rect) {
 
 void canvas::UpdateWindowTitle() {
     if (edit_area) edit_area->UpdateWindowTitle();
+    redo_windows_menu();
 }
 
 void inval_picture_rect(canvas* doc, const Rect* r) { inval_back(doc, nullptr, r, true, true); }

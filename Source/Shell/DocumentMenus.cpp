@@ -214,7 +214,6 @@ bool open_template_with_path(const char* path) {
     doc->dirty = false;
     doc->setTutorial();
     doc->UpdateWindowTitle();
-    redo_windows_menu();
     return opened;
 }
 

@@ -25,7 +25,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
@@ -145,7 +144,6 @@ bool filepath(const FSSpec& file, unsigned char* path) {
 
 void document_was_saved(canvas& doc) {
     doc.UpdateWindowTitle();
-    redo_windows_menu();
     doc.dirty = false;
 }
 

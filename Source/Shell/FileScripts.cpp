@@ -62,7 +62,6 @@ bool Make(const NewDocument& document) {
         return false;
     if (document.name[0]) canvas::main_buffer->setFileName(document.name);
     canvas::main_buffer->UpdateWindowTitle();
-    redo_windows_menu();
     return true;
 }
 

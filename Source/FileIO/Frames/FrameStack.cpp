@@ -17,7 +17,6 @@
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
-#include "Source/Shell/DocumentMenus.h"
 
 #include <algorithm>
 
@@ -141,7 +140,6 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     doc->dirty = false;
     doc->Invalidate();
     doc->UpdateWindowTitle();
-    redo_windows_menu();
     for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
         free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
 }
