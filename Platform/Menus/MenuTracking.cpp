@@ -534,6 +534,9 @@ private:
         selectFirst();
     }
 
+    // A submenu that the pointer has opened, but not entered.
+    bool waitsForKeys(const OpenMenu& menu) const { return levels_.size() > 1 && menu.hot() == 0; }
+
     void key(uint8_t character) {
         OpenMenu& menu = *levels_.back();
         switch (character) {
@@ -544,6 +547,7 @@ private:
         case kReturnCharacter:
         case ' ':
             if (character == ' ' && menu.isSearching()) return menu.findLetter(' ');
+            if (waitsForKeys(menu)) return selectFirst();
             if (menu.hot() == 0) return finish();
             choose();
             if (!finished_ && levels_.back().get() != &menu) selectFirst();
@@ -559,7 +563,7 @@ private:
             menu.setHot(0);
             return menu.step(-1);
         case kRightCharacter:
-            if (openSubmenu()) return selectFirst();
+            if (waitsForKeys(menu) || openSubmenu()) return selectFirst();
             return stepTitle(1);
         case kLeftCharacter:
             if (levels_.size() > 1) return closeBehind(levels_[levels_.size() - 2].get());
