@@ -13,6 +13,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -154,6 +155,7 @@ void LBGetNavEventProc(NavEventCallbackMessage message, NavCBRec* chooser, void*
     if (message == kNavCBStart) browser.Start(*chooser, GetResource('DITL', kButtons));
     if (message == kNavCBSelectEntry)
         browser.Select(*static_cast<AEDescList*>(chooser->eventData.eventDataParms.param));
+    if (message == kNavCBEvent) UpdateBelowChooser(*chooser);
     if (message == kNavCBEvent && chooser->eventData.eventDataParms.event)
         browser.Handle(*chooser, *chooser->eventData.eventDataParms.event);
     if (message == kNavCBTerminate) browser.DropGrid();

@@ -15,6 +15,14 @@
 
 void DoUpdateEvent(EventRecord* event) { dialog_hooks.update_window(reinterpret_cast<WindowRef>(event->message)); }
 
+// The chooser draws its own window, which the program would only mark as drawn.
+void UpdateBelowChooser(const NavCBRec& chooser, UpdateEventProc update) {
+    EventRecord* event = chooser.eventData.eventDataParms.event;
+    if (event && event->what == updateEvt &&
+        reinterpret_cast<WindowRef>(event->message) != GetDialogWindow(NavGetDialog(chooser.context)))
+        update(event);
+}
+
 namespace {
 
 constexpr size_t kLongestName = 100;
@@ -58,11 +66,7 @@ void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void*
         LimitFileName(name);
         NavCustomControl(parameters->context, kNavCtlSetEditFileName, &name);
     }
-    EventRecord* event = message == kNavCBEvent ? parameters->eventData.eventDataParms.event : nullptr;
-    // The chooser draws its own window, which the program would only mark as drawn.
-    if (event && event->what == updateEvt && chooser.update &&
-        reinterpret_cast<WindowRef>(event->message) != GetDialogWindow(NavGetDialog(parameters->context)))
-        chooser.update(event);
+    if (message == kNavCBEvent) UpdateBelowChooser(*parameters, chooser.update ? chooser.update : DoUpdateEvent);
     if (chooser.custom) chooser.custom(message, parameters, data);
 }
 

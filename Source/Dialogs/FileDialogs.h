@@ -20,6 +20,8 @@ void put_saved_directory(const SFDirectory* directory, SavedDirectory* saved);
 
 using UpdateEventProc = void (*)(EventRecord* event);
 void DoUpdateEvent(EventRecord* event); // redraws its window
+// To be called for every event of a chooser: a window below may still have to be drawn, such as a card just opened.
+void UpdateBelowChooser(const NavCBRec& chooser, UpdateEventProc update = DoUpdateEvent);
 
 // True when a file was chosen. Without types, every file is offered; `custom` also gets every message of the chooser.
 bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int typeCount, const OSType* types,

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/ThumbnailBrowser.h"
@@ -67,6 +68,7 @@ private:
                             NavCustomControl(parameters.context, kNavCtlGetFirstControlID, &first) == noErr;
             return;
         case kNavCBEvent:
+            UpdateBelowChooser(parameters);
             if (parameters.eventData.eventDataParms.event->what == mouseDown &&
                 parameters.eventData.itemHit - first == kThumbnails)
                 ShowThumbnails(parameters);

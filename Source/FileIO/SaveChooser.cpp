@@ -74,6 +74,7 @@ private:
             if (so_append) FollowKind();
             break;
         case kNavCBEvent:
+            UpdateBelowChooser(parameters);
             if (parameters.eventData.eventDataParms.event->what == mouseDown) Hit(parameters.eventData.itemHit - first);
             break;
         default:
