@@ -79,7 +79,10 @@ KeepStoredStroke::~KeepStoredStroke() {
     center_stroke();
 }
 
-bool test_cancel() { return GetCurrentButtonState() || CheckEventQueueForUserCancel(); }
+bool test_cancel() {
+    EventRecord click; // may be over before anybody looks at the button
+    return GetCurrentButtonState() || EventAvail(mDownMask, &click) || CheckEventQueueForUserCancel();
+}
 
 bool now_cloning() { return clone_source && brush_clones(); }
 
