@@ -14,6 +14,7 @@ void place_beside_picture(DialogRef dialog) {
     GetWindowBounds(area->GetWindow(), kWindowContentRgn, &window);
     area->screen_bounding_rect(nullptr, &page);
     OffsetRect(&page, window.left, window.top);
+    SectRect(&page, &window, &page);
     GetWindowBounds(GetDialogWindow(dialog), kWindowStructureRgn, &own);
     GetWindowBounds(GetDialogWindow(dialog), kWindowContentRgn, &content);
     GetMaxEditWindowRect(space);
@@ -34,7 +35,7 @@ void place_beside_picture(DialogRef dialog) {
         for (const Rect& beside :
              {place(room, page.right + kMargin, corner.top), //
               place(room, corner.left, page.bottom + kMargin), place(room, page.left - kMargin - width, corner.top)})
-            if (3 * covered(beside) < covered(best)) best = beside;
+            if (5 * covered(beside) < 3 * covered(best)) best = beside;
     SetDialogPosition(dialog, static_cast<int16_t>(best.left + content.left - own.left),
                       static_cast<int16_t>(best.top + content.top - own.top));
 }
