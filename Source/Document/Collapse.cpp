@@ -267,7 +267,8 @@ picture* cruiser::CreateLMCache() {
     const bool viewed = std::exchange(view_mask, false);
     collapse_proc(this, cache, false, false);
     view_mask = viewed;
-    if (kind == CruiserKind::Shape) cache->method = static_cast<const shape*>(this)->stroke_method();
+    if (const auto* item = dynamic_cast<const shape*>(this))
+        cache->method = item->is_filled() ? item->fill_method() : item->stroke_method();
     if (const auto* item = dynamic_cast<const text_cruiser*>(this); item && item->text)
         cache->method = item->text->Parameters().body.method;
     cache_dirty = false;
