@@ -160,6 +160,24 @@ struct layer_opacity : undo_item {
     bool shows_itself() const override { return true; }
 };
 
+void show_masking(layer* item) {
+    update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);
+    show_change(item);
+}
+
+struct layer_masking : undo_item {
+    layer* item;
+    bool on, inverted;
+
+    explicit layer_masking(layer* item) : item(item), on(item->mask_on), inverted(item->mask_inverted) {}
+    void replay(undo_stack_entry&, bool) override {
+        on = std::exchange(item->mask_on, on);
+        inverted = std::exchange(item->mask_inverted, inverted);
+        show_masking(item);
+    }
+    bool shows_itself() const override { return true; }
+};
+
 struct layer_feather : undo_item {
     picture* item;
     Fixed feather;
@@ -375,10 +393,12 @@ int16_t get_item_mask_value() {
 
 void item_popup_changed(layer* item, int16_t mode) {
     if (mode < 1 || mode > 3) return;
+    if (init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_masking, false))
+        add_undo_item(std::make_unique<layer_masking>(item));
     item->mask_on = mode != 1;
     item->mask_inverted = mode == 2;
-    update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);
-    show_change(item);
+    done_with_undo();
+    show_masking(item);
 }
 
 void masking_floating_respond_proc(int16_t mode) {
