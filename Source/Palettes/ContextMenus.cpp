@@ -97,10 +97,11 @@ void list_variants(MenuRef menu, const DocEvent&) {
 void leave_variants_out(MenuRef menu, const DocEvent&) { DeleteMenuItems(menu, kFirstVariant - 1, 3); }
 
 void choose_brush(const DocEvent&, int item) {
+    auto& tool = *Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool();
     if (item == kLarger || item == kSmaller)
         change_brush_size(item == kLarger ? prefs.brush_size_step : -prefs.brush_size_step);
-    else if (item == kRestore)
-        remove_user_variant(false);
+    else if (item == kRestore) // the brush in hand
+        tool.IsSubstitutedBrushTool() ? tool.ResetTool() : remove_user_variant(false);
     else if (item >= kFirstVariant)
         set_brush_variant(item - kFirstVariant);
 }
