@@ -98,14 +98,23 @@ void merge(layer* source, picture* target, const layer_mask* mask, const MergeRu
     }
 }
 
+void merge_as_shown(layer* item, picture* target, const layer_mask* mask, bool progress) {
+    float_combine_setup(item, true);
+    merge(item, target, mask,
+          {.masked = item->mask_on,
+           .inverted = item->mask_inverted,
+           .opacity = item->opacity,
+           .with_method = true,
+           .copy_onto_clear = item->method != kDissolve});
+    count_merge(progress);
+}
+
 // What a shape or a text has been rendered into; the layers go with it.
 void merge_rendered(std::initializer_list<layer*> rendered, const cruiser* item, picture* target, bool apply_masks,
                     bool progress) {
     for (layer* part : rendered) {
         if (!part) continue;
-        merge(part, target, mask_of(item, apply_masks),
-              {.masked = part->mask_on, .inverted = part->mask_inverted, .opacity = part->opacity});
-        count_merge(progress);
+        merge_as_shown(part, target, mask_of(item, apply_masks), progress);
         dispose_picture_scrap(part);
     }
 }
@@ -126,14 +135,7 @@ void collapse_text(text_cruiser* item, picture* target, bool apply_masks, bool p
 }
 
 void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progress) {
-    float_combine_setup(item, true);
-    merge(item, target, mask_of(item, apply_masks),
-          {.masked = item->mask_on,
-           .inverted = item->mask_inverted,
-           .opacity = item->opacity,
-           .with_method = true,
-           .copy_onto_clear = item->method != kDissolve});
-    count_merge(progress);
+    merge_as_shown(item, target, mask_of(item, apply_masks), progress);
 }
 
 // An empty layer over an item, which takes its place in the list.
