@@ -308,3 +308,21 @@ bool SetUserKeys(KeyRoles roles) {
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), error);
     return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) == noErr;
 }
+
+std::string NameUserKeys(std::string_view text) {
+    const auto [command, option] = UserKeys().Roles();
+    const DesktopModifier inPlace[] = {
+        command, option, static_cast<DesktopModifier>((desktopCtrl | desktopAlt | desktopSuper) & ~(command | option))};
+    const auto isLetter = [&](size_t at) { return at < text.size() && std::isalpha(static_cast<uint8_t>(text[at])); };
+    std::string named;
+    for (size_t at = 0; at < text.size();) {
+        size_t end = at;
+        while (isLetter(end))
+            ++end;
+        const std::string_view word = text.substr(at, std::max<size_t>(end - at, 1));
+        const auto* row = std::ranges::find(kRoleKeys, word, [](const auto& one) { return one.name; });
+        named += row == std::end(kRoleKeys) ? word : NameOfKey(inPlace[row - kRoleKeys]);
+        at += word.size();
+    }
+    return named;
+}

@@ -61,3 +61,5 @@ private:
 const KeyTable& UserKeys();
 // Holds at once; the file keeps what else it says. False when it can't be written.
 bool SetUserKeys(KeyRoles roles);
+// A text that names Ctrl, Alt or Super, with the keys that stand for them: "Ctrl+S" may be "Super+S".
+std::string NameUserKeys(std::string_view text);

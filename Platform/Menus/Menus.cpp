@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Host/KeyTable.h"
 #include "Platform/Menus/MenuItems.h"
 #include "Platform/Text/Fonts.h"
 
@@ -341,7 +342,7 @@ std::string MenuShortcutText(MenuRef menu, MenuItemIndex item) {
     if (found->keyModifiers & kMenuControlModifier) text += "Super+";
     if (found->keyModifiers & kMenuOptionModifier) text += "Alt+";
     if (found->keyModifiers & kMenuShiftModifier) text += "Shift+";
-    return text + key;
+    return NameUserKeys(text) + key;
 }
 
 // --- Commands and properties

@@ -121,12 +121,16 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
 
 canvas* read_file(const FSSpec* given, const read_options& options, const unsigned char* prompt) {
     FSSpec file;
+    std::optional<AlertsTogether> of_several;
     if (given) {
         file = *given;
     } else {
         OpenFurther open_further;
         if (options.add_to_recent && !options.image_hose)
-            open_further = [](const FSSpec& further) { open_document(&further, true); };
+            open_further = [&](const FSSpec& further) {
+                if (!of_several) of_several.emplace();
+                open_document(&further, true);
+            };
         if (!ask_for_file(&file, options.image_hose, prompt, open_further)) return nullptr;
     }
 

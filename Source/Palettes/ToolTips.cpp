@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Platform/Host/KeyTable.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -131,7 +132,7 @@ WindowRef show_tool_tip(palette* p, Point where) {
     for (palette_obj* control : std::views::reverse(controls)) {
         palette_obj* found = control->FindObject(where);
         const std::string text = found ? object_tool_tip(found, where) : "";
-        if (!text.empty()) return create_tool_tip(PStr(display_string(text)), where, p->window);
+        if (!text.empty()) return create_tool_tip(PStr(NameUserKeys(display_string(text))), where, p->window);
     }
     return nullptr;
 }

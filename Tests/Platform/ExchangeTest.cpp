@@ -220,4 +220,13 @@ TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
     EXPECT_EQ(own.Roles(), (KeyRoles{desktopSuper, desktopAlt}));
 }
 
+TEST_F(ExchangeTest, TextsNameTheKeysInForce) {
+    const TemporaryFolder folder;
+    setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
+    ASSERT_TRUE(SetUserKeys({.command = desktopSuper, .option = desktopCtrl}));
+    EXPECT_EQ(NameUserKeys("Ctrl+Alt+S: Altar"), "Super+Ctrl+S: Altar");
+    ASSERT_TRUE(SetUserKeys({}));
+    EXPECT_EQ(NameUserKeys("Ctrl+Alt+S"), "Ctrl+Alt+S");
+}
+
 } // namespace
