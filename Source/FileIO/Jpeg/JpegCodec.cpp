@@ -173,6 +173,8 @@ struct JpegWriter::Library {
         info.in_color_space = JCS_RGB;
         jpeg_set_defaults(&info);
         jpeg_set_quality(&info, static_cast<int>(static_cast<float>(wanted.quality) * 100), true);
+        constexpr double kFullColour = 0.9; // from here on the colours are as fine as the light and dark
+        if (wanted.quality >= kFullColour) info.comp_info[0].h_samp_factor = info.comp_info[0].v_samp_factor = 1;
         info.smoothing_factor = static_cast<int>(100 * static_cast<float>(wanted.smoothing));
         info.dct_method = JDCT_ISLOW;
         info.density_unit = 1;

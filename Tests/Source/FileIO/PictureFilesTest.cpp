@@ -6,6 +6,7 @@
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegCodec.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
+#include "Source/FileIO/Jpeg/JpegOptions.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Tiff/TiffReader.h"
 #include "Source/FileIO/Tiff/TiffWriter.h"
@@ -201,6 +202,18 @@ TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
     uint8_t value = 0;
     static_cast<user_mask*>(doc->user_masks.next)->pixels->pb_get_mask_packed(49, 999, 1, &value, false);
     EXPECT_EQ(value, 77);
+}
+
+TEST_F(PictureFiles, AsExcellentJpegKeepTheColourOfEachLine) {
+    canvas* source = Open(32, 32);
+    Paint(source, source->whole(), [](int x, int) { return x % 2 ? 0xD02020u : 0x2020D0u; });
+    const jpeg_quality before = std::exchange(jpeg_options, {.quality = 1});
+    ASSERT_TRUE(Read(Written(source, create_JPEG)));
+    jpeg_options = before;
+    for (const int x : {10, 11}) {
+        const int red = static_cast<int>(At(x, 16) >> 16), blue = static_cast<int>(At(x, 16) & 0xFF);
+        EXPECT_GT(x % 2 ? red - blue : blue - red, 160) << x;
+    }
 }
 
 // Large enough for codes to start anew; black, white and greys near the middle of what is told apart stay themselves.
