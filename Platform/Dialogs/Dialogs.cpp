@@ -27,8 +27,11 @@ struct UserItem : Control {
         if (procedure) procedure(dialog, number);
     }
     ControlPartCode partAt(Point) const override;
-    // Clicks inside are the program's to follow.
-    ControlPartCode track(Point, ControlPartCode part, EventModifiers, ControlActionUPP) override { return part; }
+    // Clicks inside are the program's to follow; the arrow keys go on where the pointer left off.
+    ControlPartCode track(Point, ControlPartCode part, EventModifiers, ControlActionUPP) override {
+        if (takesKeys) SetKeyboardFocus(window, this, part);
+        return part;
+    }
     bool takesFocus() const override { return takesKeys; }
     ControlPartCode key(const EventRecord& event) override {
         const auto character = static_cast<char>(event.message & charCodeMask);
