@@ -261,6 +261,9 @@ OSErr AEInstallEventHandler(AEEventClass eventClass, AEEventID id, AEEventHandle
     return noErr;
 }
 
+// While the program asks about unsaved work, another wish to quit says nothing new.
+static bool answersQuit = false;
+
 OSErr AEProcessAppleEvent(const EventRecord* record) {
     const auto waiting = pending.events.extract(static_cast<uint32_t>(record->message));
     if (record->what != kHighLevelEvent || waiting.empty()) return errAEEventNotHandled;
@@ -276,8 +279,10 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
         return (candidate.eventClass == eventClass || candidate.eventClass == typeWildCard) &&
                (candidate.id == id || candidate.id == typeWildCard);
     });
+    const bool before = std::exchange(answersQuit, answersQuit || id == kAEQuitApplication);
     error = handler == EventHandlers().end() ? OSErr{errAEEventNotHandled}
                                              : handler->procedure(&event, &reply, handler->data);
+    answersQuit = before;
     AEDisposeDesc(&event);
     AEDisposeDesc(&reply);
     return error;
@@ -311,7 +316,9 @@ void QueueCoreEvent(AEEventID id) {
 
 } // namespace
 
-void QuitRequested() { QueueCoreEvent(kAEQuitApplication); }
+void QuitRequested() {
+    if (!answersQuit) QueueCoreEvent(kAEQuitApplication);
+}
 void ScreensChanged() { QueueCoreEvent(kAESystemConfigNotice); }
 
 void ProgramStarted() {
