@@ -124,9 +124,12 @@ canvas* open_PICT(std::istream&, const read_request& wishes) {
     canvas* doc = make_picture(static_cast<int16_t>(image->height), static_cast<int16_t>(image->width), &wishes.file,
                                kColourBits, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
-    user_mask* alpha = nullptr;
-    if (image->hasAlpha && std::ranges::any_of(image->pixels, top_byte) && !(alpha = new_user_mask(doc, doc, nullptr)))
-        return dispose_picture(doc), nullptr;
+    // An opaque picture has an alpha plane too, and no channel for it.
+    const auto is_opaque = [](uint32_t pixel) { return top_byte(pixel) == 0xFF; };
+    const bool has_channel = image->hasAlpha && std::ranges::any_of(image->pixels, top_byte) &&
+                             !std::ranges::all_of(image->pixels, is_opaque);
+    user_mask* alpha = has_channel ? new_user_mask(doc, doc, nullptr) : nullptr;
+    if (has_channel && !alpha) return dispose_picture(doc), nullptr;
     for (int y = 0; y < doc->height; ++y) {
         const auto width = static_cast<size_t>(doc->width);
         const std::span row = std::span(image->pixels).subspan(static_cast<size_t>(y) * width, width);
