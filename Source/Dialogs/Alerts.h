@@ -17,7 +17,7 @@ int alerts_so_far(); // shown or logged
 inline constexpr int16_t kMessageList = 1;
 inline constexpr int16_t kUntitledMessage = 6;
 inline constexpr int16_t kNoMemoryMessage = 11;
-inline constexpr int16_t kTooLargeMessage = 20; // for the disk, or for a document
+inline constexpr int16_t kTooLargeMessage = 20; // a document would be
 inline constexpr int16_t kEmptyPictureMessage = 43;
 inline constexpr int16_t kDiskErrorMessage = 75;
 inline constexpr int16_t kKilobytesMessage = 83, kMegabytesMessage = 84;

@@ -86,7 +86,7 @@ struct Map {
         const OSErr error =
             ReplaceFileContents(folder + name, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
         if (error == noErr) return 0;
-        if (error == dskFulErr) return stop_alert(kTooLargeMessage), 1;
+        if (error == dskFulErr) return stop_alert(kDiskFullMessage), 1;
         return say_not_created(folder, name), -1;
     }
 

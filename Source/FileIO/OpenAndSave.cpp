@@ -105,7 +105,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     }
     if (RIP_GetTempFileOverflow()) {
         dispose_cruiser(doc);
-        return stop_alert(kTooLargeMessage), nullptr;
+        return stop_alert(kDiskFullMessage), nullptr;
     }
     name_after(*doc, path);
     doc->file_type->SetFileType(index);
@@ -300,8 +300,9 @@ std::vector<int16_t> losses(canvas& doc) {
         add(kMakesImages, any_item(doc, is_more_than_image));
         add(kChangesMethods, any_item(doc, loses_its_method));
     } else {
+        const bool keeps_one_channel = kind == UmbrFileType::Tiff || kind == UmbrFileType::Pict;
         add(kLosesLayers, !emptyqueue(&doc.children));
-        add(kLosesChannels, countqueue(&doc.user_masks) > (kind == UmbrFileType::Tiff ? 1 : 0));
+        add(kLosesChannels, countqueue(&doc.user_masks) > (keeps_one_channel ? 1 : 0));
         add(kLosesGuides, has_guides(doc));
     }
     add(kDriesPaint, has_live_paint(doc) || any_item(doc, has_live_paint));

@@ -33,14 +33,14 @@ bool CreateEmpty(const canvas& doc, const std::string& path, int64_t size, OSTyp
     const std::string folder = doc.getPathPOSIX().UTF8();
     const std::filesystem::space_info room = std::filesystem::space(folder, none);
     if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed))
-        return stop_alert(kTooLargeMessage), false;
+        return stop_alert(kDiskFullMessage), false;
     DeleteFile(path);
     // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.
     const bool temporary = doc.getOriginalFileName().Length() != 0;
     const std::string name = temporary ? name_being_saved : doc.getNameOnDisk().UTF8();
     const int error = CreateFileLike(path, folder + name);
     if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = kUmbraneSignature}) == noErr;
-    if (error == ENOSPC || error == EDQUOT) return stop_alert(kTooLargeMessage), false;
+    if (error == ENOSPC || error == EDQUOT) return stop_alert(kDiskFullMessage), false;
     return say_not_created(folder, name), false;
 }
 
@@ -49,7 +49,7 @@ bool CreateEmpty(const canvas& doc, const std::string& path, int64_t size, OSTyp
 SavedFile::SavedFile(const canvas& doc, int64_t size, OSType type) : path_(doc.getFullPathPOSIX().UTF8()) {
     if (!CreateEmpty(doc, path_, size, type)) return;
     out_.open(path_, std::ios::binary);
-    if (!out_.is_open()) stop_alert(kTooLargeMessage);
+    if (!out_.is_open()) stop_alert(kDiskFullMessage);
 }
 
 SavedFile::~SavedFile() {
@@ -63,6 +63,6 @@ bool SavedFile::Close() {
     out_.close();
     if (written && out_.good() && FlushFile(path_) == noErr) return true;
     DeleteFile(path_);
-    stop_alert(kTooLargeMessage);
+    stop_alert(kDiskFullMessage);
     return false;
 }

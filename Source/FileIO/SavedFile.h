@@ -8,6 +8,8 @@
 
 struct canvas;
 
+inline constexpr int16_t kDiskFullMessage = 1935;
+
 // Is deleted again unless it was closed with all of it on the disk.
 class SavedFile {
 public:

@@ -12,6 +12,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -123,7 +124,7 @@ bool save_frame(multiframe_file& frames, bool with_layers) {
     if (doc->dirty || frames.current == frames.count()) {
         const bool is_new = frames.current == frames.count();
         if (const OSErr error = store_frame_to_file(frames, with_layers && (is_new || !paint_is_as_stored(*doc)))) {
-            error == dskFulErr ? stop_alert(kTooLargeMessage) : say_of_file(kNotWritable, frames.path.c_str());
+            error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames.path.c_str());
             return false;
         }
         doc->dirty = false;

@@ -7,6 +7,7 @@
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Jpeg/JpegCodec.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <sstream>
@@ -98,6 +99,6 @@ bool frame_stack_to_qt_movie() {
     MovieWriter movie(path, file.Header().width, file.Header().height,
                       settings.lossless ? MovieWriter::kRunLengths : MovieWriter::kJpeg, settings.FrameDuration());
     const OSErr error = add_frame_stack_to_qt_movie(file, movie);
-    if (error) say_of_file(error == dskFulErr ? kTooLargeMessage : kNotCreated, path.c_str());
+    if (error) say_of_file(error == dskFulErr ? kDiskFullMessage : kNotCreated, path.c_str());
     return error == noErr;
 }

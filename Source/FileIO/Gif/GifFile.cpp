@@ -263,6 +263,6 @@ int16_t create_GIF_animation() {
     const std::string path = PathFromSpec(file);
     const OSErr error = write_animation(path, frames);
     return_to_frame(frames, frames.current);
-    if (error) return say_of_file(error == dskFulErr ? kTooLargeMessage : kNotCreated, path.c_str()), kWriteFailed;
+    if (error) return say_of_file(error == dskFulErr ? kDiskFullMessage : kNotCreated, path.c_str()), kWriteFailed;
     return kWritten;
 }
