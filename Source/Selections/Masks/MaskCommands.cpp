@@ -208,12 +208,14 @@ void do_copy_to_floater_mask() {
     canvas* doc = canvas::main_buffer;
     auto* item = static_cast<layer*>(current);
     const Rect r = item->bounds, extent = mask_extent(doc, *source);
+    // White is clear, but in a layer's mask it shows the layer.
+    const uint32_t shown = source->kind == MaskKind::LayerMask ? 255 : 0;
     save_floating_for_undo(doc, item, nullptr, token_copy_mask_to_floater);
     std::vector<uint8_t> values(RectWidthOf(r));
     std::vector<uint32_t> row(values.size());
     for (int y = r.top; y < r.bottom; ++y) {
         get_mask_values(*source->mask, extent, source->mask->view_masked ? 255 : 0, y, r.left, values);
-        std::ranges::transform(values, row.begin(), [](uint32_t value) { return value << 24; });
+        std::ranges::transform(values, row.begin(), [=](uint32_t value) { return (value ^ shown) << 24; });
         item->color_plane->pb_put_alpha(y - item->offset_v, r.left - item->offset_h, RectWidthOf(r), row.data());
     }
     finish_layer_command(item, token_copy_mask_to_floater);
