@@ -1,7 +1,10 @@
 #include "Source/BrushLibrary/VariantPictures.h"
 
 #include "Platform/Look/Surface.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 
 namespace {
@@ -13,21 +16,33 @@ std::vector<uint32_t> row_of(const PicView& painted, int row) {
     return {pixels, pixels + painted.width};
 }
 
-bool is_blank(const PicView& painted) {
+// How light the paint is on white, up to 255 for none.
+uint64_t lightness(const PicView& painted) {
+    uint64_t sum = 0, count = 0;
     for (int row = 0; row < painted.height; ++row)
         for (const uint32_t pixel : row_of(painted, row))
-            if ((pixel & 0xFFFFFF) != 0xFFFFFF) return false;
-    return true;
+            if ((pixel & 0xFFFFFF) != 0xFFFFFF) {
+                sum += std::min({pixel & 255, pixel >> 8 & 255, pixel >> 16 & 255});
+                ++count;
+            }
+    return count ? sum / count : 255;
 }
 
-// On white; a brush that only moves or lifts what is there needs something below it.
+// On white, light paint in a dark colour; a brush that only moves or lifts what is there needs something below it.
 void save_stroke(const std::string& path, int16_t width, int16_t height) {
     constexpr PreviewGround white{.light = 0xFFFFFF, .dark = 0xFFFFFF}, coloured{0xD8A24A, 0x4A7A5C, 16};
     const auto paint = [&](const PreviewGround& ground) {
         return paint_stroke_preview(width * kScale, height * kScale, 2, ground);
     };
+    constexpr uint64_t kPale = 0xD0;
     OwnedHandle painted = paint(white);
-    if (painted && is_blank(PicView(painted.get()))) painted = paint(coloured);
+    if (painted && lightness(PicView(painted.get())) >= kPale) {
+        constexpr uint32_t kDark = 0x303848;
+        const ScopedValue chosen(fore_rgb_color, kDark), of_brush(pBSR->color, kDark);
+        BLBrushController::instance().setCurrentBrush(bdef, false, 0); // some take their colour here
+        painted = paint(white);
+    }
+    if (painted && lightness(PicView(painted.get())) == 255) painted = paint(coloured);
     if (!painted || path.empty()) return;
     const PicView view(painted.get());
     WritePNG(path, picture_on_card(width, height, kScale, [&](int row) { return row_of(view, row); }));
