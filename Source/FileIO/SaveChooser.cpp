@@ -92,6 +92,7 @@ private:
         entry.menuType = static_cast<OSType>(sot - 1);
         NavCustomControl(context, kNavCtlSelectCustomType, &entry);
         ShowOptions();
+        offered = Name();
     }
 
     void Hit(int item) {
@@ -144,8 +145,23 @@ private:
 
     void FollowKind() const { SetName(NameAfterKind(Name())); }
 
-    // The name follows the pop-up, so an extension of another kind has been typed after it was last used.
+    // The kind that stands before the extension, as in "poster.jpg.rif".
+    static int16_t InnerKind(const std::string& of, std::string* without_last = nullptr) {
+        Str255 name;
+        SetPascal(name, of);
+        if (get_file_type(name) == UmbrFileType::None) return UmbrFileType::None;
+        remove_extension(name);
+        if (without_last) *without_last = std::string(TextOf(name));
+        return get_file_type(name);
+    }
+
+    // The name follows the pop-up, so an extension of another kind has been typed after it was last used. It may have
+    // been typed before the one that stands there, as only the name is selected at first.
     void TakeTypedKind() const {
+        std::string name;
+        if (const document_kind* kind = find_document_kind(InnerKind(Name(), &name));
+            kind && kind->write && InnerKind(offered) == UmbrFileType::None)
+            SetName(name);
         const int16_t typed = get_file_type(PStr(Name()));
         if (const document_kind* kind = find_document_kind(typed); kind && kind->write) sot = typed;
     }
@@ -169,6 +185,7 @@ private:
     NavContext context = nullptr;
     bool has_items = false;
     int16_t first = 0;
+    std::string offered; // the name at the start
     bool lowercase;
     bool may_append;
 };
