@@ -112,8 +112,9 @@ void AddPicture(Facts& facts, const std::string& name, const picture& p) {
 }
 
 void AddShape(Facts& facts, const std::string& name, const shape& s) {
-    facts[name + "fill"] = s.is_filled() ? Listed(s.fill_color, s.fill_opacity) : "";
-    facts[name + "stroke"] = s.is_stroked() ? Listed(s.stroke_color, s.stroke_opacity, s.stroke_width, s.cap_join) : "";
+    facts[name + "fill"] = s.is_filled() ? Listed(s.fill_color, s.fill_opacity, s.fill_method()) : "";
+    facts[name + "stroke"] =
+        s.is_stroked() ? Listed(s.stroke_color, s.stroke_opacity, s.stroke_method(), s.stroke_width, s.cap_join) : "";
     facts[name + "path"] = s.is_open() ? "open" : "closed";
     // To a sixteenth of a pixel: script texts keep two decimals.
     const auto place = [](const Fixed* p) { return Listed((p[0] + 0x800) >> 12, (p[1] + 0x800) >> 12); };
