@@ -4,6 +4,9 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Events/CarbonEvents.h"
 
+// In the path of a picture that came as pixels, not as a file: its folder goes when the program ends.
+inline constexpr char kDroppedPictures[] = "/umbrane-dropped-";
+
 struct DragSession;
 using DragRef = DragSession*;
 using DragItemRef = uintptr_t;

@@ -1,5 +1,6 @@
 #include "Platform/Host/Desktop.h"
 
+#include "Platform/Exchange/Drag.h"
 #include "Platform/Host/Doorbell.h"
 #include "Platform/Host/KeyTable.h"
 
@@ -8,6 +9,7 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVariant>
+#include <QDir>
 #include <QDropEvent>
 #include <QGuiApplication>
 #include <QIcon>
@@ -374,7 +376,7 @@ private:
     std::optional<double> clockOffset;
     double lastTime = 0;
     bool capsLock = false;
-    QTemporaryDir dropped;
+    QTemporaryDir dropped{QDir::tempPath() + kDroppedPictures + "XXXXXX"};
     int droppedCount = 0;
 };
 

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Exchange/Drag.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -28,6 +29,7 @@
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Shapes/TemporaryRasters.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
@@ -75,20 +77,22 @@ void name_after(canvas& doc, const std::string& path) {
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(name)));
 }
 
+bool came_as_pixels(const std::string& path) { return path.find(kDroppedPictures) != path.npos; }
+
 // The document, or null after a message.
 canvas* read_document(const FSSpec& file, const read_options& options) {
-    const AlertsAboutFile about(PathFromSpec(file));
-    OSType type = 0;
-    if (!get_cfs_type(&file, &type, options.report_errors)) return nullptr;
+    const std::string path = PathFromSpec(file);
+    const AlertsAboutFile about(path);
+    OSType type = 'PICT'; // whose reader takes pictures of any kind
+    if (!came_as_pixels(path) && !get_cfs_type(&file, &type, options.report_errors)) return nullptr;
     if (type == kFrameStackType) {
         canvas* frame = read_first_frame(file);
-        if (frame) name_after(*frame, PathFromSpec(file));
+        if (frame) name_after(*frame, path);
         return frame;
     }
     const int16_t index = UmbrFileType::type2sot(type);
     const document_kind* kind = find_document_kind(index);
     if (!kind) return stop_alert(19), nullptr;
-    const std::string path = PathFromSpec(file);
     std::ifstream in(path, std::ios::binary);
     set_wait_cursor();
     read_in_part = false;
@@ -108,7 +112,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
         return stop_alert(kDiskFullMessage), nullptr;
     }
     name_after(*doc, path);
-    doc->file_type->SetFileType(index);
+    doc->file_type->SetFileType(came_as_pixels(path) ? int16_t{UmbrFileType::Riff} : index);
     constexpr float kLeastResolution = 0.2f, kUsualResolution = 72;
     if (doc->resolution < kLeastResolution) doc->resolution = kUsualResolution;
     // The file of a document that lacks a part stays as it is: Save asks for another name.
@@ -173,6 +177,8 @@ void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* fir
     OSType type = 0;
     if (!ref || SpecFromPath(PathFromRef(*ref), &file) != noErr) return;
     dispose_welcome_screen();
+    if (const std::string path = PathFromSpec(file); came_as_pixels(path))
+        return void(open_template_with_path(path.c_str())); // without a name, so that it isn't saved there
     if (!get_cfs_type(&file, &type, true)) return;
     if (type == 'UWS ' && !print) return CWorkspaceManager::GetInstance()->ImportWorkspace(&file);
     if (std::ranges::find(kLibraries, type) != std::end(kLibraries)) {
