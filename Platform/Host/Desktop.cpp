@@ -466,16 +466,21 @@ public:
         });
         const auto askToQuit = [this] { window_->Add(window_->Make(Kind::closeRequest)); };
         QObject::connect(&quitSignals_, &QSocketNotifier::activated, window_.get(), askToQuit);
-        // The session waits for a painter who has yet to say what becomes of his pictures. When nothing is unsaved
-        // there is nothing to do: it may only want to remember what is open, and ends the program otherwise when it
-        // ends.
+        // The session waits for a painter who has yet to say what becomes of his pictures. One that only remembers what
+        // is open asks for the program's state next, although it was told to wait; one that was to end does not.
         QObject::connect(
             qGuiApp, &QGuiApplication::commitDataRequest, window_.get(),
             [=, this](QSessionManager& session) {
-                if (!unsaved_) return;
-                if (session.allowsInteraction()) session.cancel();
-                askToQuit();
+                if (!unsaved_ || !session.allowsInteraction()) return;
+                session.cancel();
+                sessionEnds_ = true;
+                QTimer::singleShot(0, window_.get(), [=, this] {
+                    if (std::exchange(sessionEnds_, false)) askToQuit();
+                });
             },
+            Qt::DirectConnection);
+        QObject::connect(
+            qGuiApp, &QGuiApplication::saveStateRequest, window_.get(), [this] { sessionEnds_ = false; },
             Qt::DirectConnection);
         wake_.setSingleShot(true);
         wake_.setTimerType(Qt::PreciseTimer);
@@ -608,6 +613,7 @@ private:
     QTimer wake_;
     QuitSignals quitSignals_;
     bool unsaved_ = false;
+    bool sessionEnds_ = false;
 };
 
 bool HasDisplay() {
