@@ -177,7 +177,7 @@ void CMDRemovePaletteLayout(const CMDParams&) {
     if (chosen < 0) return;
     {
         const ResFileScope settings(SettingsFile());
-        RemoveResource(Get1Resource('PLYT', layouts[static_cast<size_t>(chosen)].id));
+        DestroyResourceAndHandle(Get1Resource('PLYT', layouts[static_cast<size_t>(chosen)].id));
     }
     rebuild_palette_layout_menu();
 }
