@@ -314,13 +314,19 @@ TEST_F(ResourcesTest, TwoProgramsKeepEachOthersChanges) {
         std::ranges::copy(text, *handle);
         ChangedResource(handle);
     };
+    const auto remove = [](int16_t id) {
+        const Handle handle = Get1Resource('PAPR', id);
+        RemoveResource(handle);
+        DisposeHandle(handle);
+    };
     const int16_t ours = Make("papers");
     for (int16_t id = 1; id <= 5; ++id)
         Add('PAPR', id, "old", "Paper " + std::to_string(id));
+    const Handle removed_there = Get1Resource('PAPR', 2); // who holds it keeps it
     std::filesystem::copy_file(At("papers"), At("theirs"));
     const int16_t theirs = Reopen("theirs");
     change(1, "theirs");
-    RemoveResource(Get1Resource('PAPR', 2));
+    remove(2);
     Add('PAPR', 6, "captured there", "Hemp");
     Add('ICN#', 6, "its icon", "Hemp");
     CloseResFile(theirs);
@@ -329,9 +335,10 @@ TEST_F(ResourcesTest, TwoProgramsKeepEachOthersChanges) {
     UseResFile(ours);
     change(1, "old"); // as settings are, which are all written at the end
     change(3, "ours");
-    RemoveResource(Get1Resource('PAPR', 4));
+    remove(4);
     Add('PAPR', 6, "captured here", "Jute");
     UpdateResFile(ours);
+    DisposeHandle(removed_there);
     const auto expect_all = [&] {
         const auto named = [](const char* name) { return Contents(Get1NamedResource('PAPR', PStr(name))); };
         EXPECT_EQ(named("Paper 2") + named("Paper 4"), "(none)(none)");
