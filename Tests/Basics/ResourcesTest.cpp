@@ -306,7 +306,6 @@ TEST_F(ResourcesTest, SurvivesDamage) {
     EXPECT_EQ(TextIn(At("document")), "pixels");
 }
 
-// A program that is killed while it updates leaves the old or the new file whole.
 TEST_F(ResourcesTest, TwoProgramsKeepEachOthersChanges) {
     const auto change = [](int16_t id, std::string_view text) {
         const Handle handle = Get1Resource('PAPR', id);
@@ -359,6 +358,7 @@ TEST_F(ResourcesTest, TwoProgramsKeepEachOthersChanges) {
     EXPECT_EQ(Contents(Get1Resource('PAPR', 1)), "theirs");
 }
 
+// A program that is killed while it updates leaves the old or the new file whole.
 TEST_F(ResourcesTest, SurvivesAKill) {
     Make("settings");
     Add('TEXT', 1, std::string(200000, 'a'));
