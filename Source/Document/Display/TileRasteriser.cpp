@@ -261,10 +261,8 @@ public:
         if (upright && source_row == last_row) return scratch;
         last_row = source_row;
         smooth ? gather_turned(s, e, false, scratch) : gather(s.pixels, s.stride, e, s.a, s.b, scratch);
-        if (transferred)
-            transfer_colors(scratch, e.count);
-        else if (s.mask)
-            mask_pixels(s, e, smooth, scratch);
+        if (transferred) transfer_colors(scratch, e.count);
+        if (s.mask) mask_pixels(s, e, smooth, scratch);
         return scratch;
     }
 

@@ -464,10 +464,10 @@ bool brush_can_paint_on(canvas* doc, bool in_brush_creator) {
     const mask_entry* mask = doc->get_selected_mask();
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
     if (!LayerSuitsBrush(doc, in_brush_creator, brush, mask)) return false;
-    if (bdef.is_digital_wet_brush() && IsMask(mask)) return Refuse(kDigitalWetOnMask);
+    if (brush.is_digital_wet_brush() && IsMask(mask)) return Refuse(kDigitalWetOnMask);
     if (mask && !mask_is_visible(mask) && mask->kind != MaskKind::Transparency && mask->kind != MaskKind::LayerMask)
         return Refuse(kHiddenMask);
-    if (bdef.stroke_type == StrokeType::ImageHose && !structured_clone_source) {
+    if (brush.stroke_type == StrokeType::ImageHose && !structured_clone_source) {
         if (caution_alrt(kNoNozzle) == 1) structured_clone_open();
         return false;
     }
