@@ -9,7 +9,7 @@ packages=(
   libzip-dev liblitehtml-dev duktape-dev
 )
 test_packages=(
-  ffmpeg imagemagick clang-format
+  ffmpeg imagemagick clang-format fonts-dejavu-extra
   ccache libgtest-dev libbenchmark-dev libpixman-1-dev libmypaint-dev libtiff-dev libharfbuzz-bin xvfb xdotool cups-daemon cups-client
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
