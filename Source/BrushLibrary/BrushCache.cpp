@@ -9,7 +9,7 @@
 
 #include <filesystem>
 
-int StoredBrushes::depth = 0;
+bool variants_as_stored = false;
 
 namespace {
 
@@ -48,7 +48,7 @@ bool save_copy(const BrushKeys& keys, HeldBrush held) {
 
 void update_brush_cache() {
     const BrushKeys keys = CurrentBrushSelection::keys();
-    if (StoredBrushes::active() || !as_taken || keys.variant.empty()) return;
+    if (variants_as_stored || !as_taken || keys.variant.empty()) return;
     HeldBrush held = HeldBrush::now();
     if (held.dab == as_taken->dab && with_colours_of(held.brush, as_taken->brush) == as_taken->brush) return;
     as_taken = held;
@@ -62,7 +62,7 @@ void update_brush_cache() {
 }
 
 std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush) {
-    if (!StoredBrushes::active() && has_variant_file(brush, VariantFile::Cached, ContentDomain::User))
+    if (!variants_as_stored && has_variant_file(brush, VariantFile::Cached, ContentDomain::User))
         if (auto changed = open_cached_variant_file(brush)) return changed;
     return open_base_variant_file(brush);
 }
@@ -75,7 +75,7 @@ void forget_changes_of(const BrushKeys& brush) {
 }
 
 void brush_is_taken() {
-    if (!StoredBrushes::active()) as_taken = HeldBrush::now();
+    if (!variants_as_stored) as_taken = HeldBrush::now();
 }
 
 void brush_is_played() { as_taken.reset(); }

@@ -20,15 +20,5 @@ void brush_is_taken();
 void brush_is_played();
 void played_brush_is_taken();
 
-// While this lives, variants are taken as they are stored, and the brushes that come and go are not the user's.
-class StoredBrushes {
-public:
-    StoredBrushes() { ++depth; }
-    ~StoredBrushes() { --depth; }
-    StoredBrushes(const StoredBrushes&) = delete;
-    StoredBrushes& operator=(const StoredBrushes&) = delete;
-    static bool active() { return depth > 0; }
-
-private:
-    static int depth;
-};
+// While this is set, variants are taken as they are stored, and the brushes that come and go are not the user's.
+extern bool variants_as_stored;

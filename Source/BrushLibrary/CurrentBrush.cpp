@@ -23,7 +23,7 @@ bool try_reuse_dab_from_current_variant() {
         return ReadFile(compute_variant_path(brush, file, domain), &bytes) == noErr &&
                take_dab_file(std::make_shared<std::vector<uint8_t>>(std::move(bytes)));
     };
-    return (!StoredBrushes::active() && take(VariantFile::CachedPicture, ContentDomain::User)) ||
+    return (!variants_as_stored && take(VariantFile::CachedPicture, ContentDomain::User)) ||
            take(VariantFile::PenPicture, ContentDomain::User) ||
            take(VariantFile::PenPicture, ContentDomain::Resources);
 }

@@ -192,7 +192,7 @@ bool BLTrackerBuddy::HasFile() const {
 
 // Another program with the same home may have written the list since: what it added stays, and what it took away goes.
 void BLTrackerBuddy::TakeInChanges() {
-    if (!HasFile() || !has_its_key(path())) return;
+    if (!has_its_key(path())) return;
     std::vector<BLTrackerItem> theirs = read_items(path(), file_name);
     std::set<std::string> there, here;
     for (const BLTrackerItem& item : theirs)

@@ -15,6 +15,7 @@
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -25,7 +26,7 @@
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
-int KeepCurrentVariant::depth = 0;
+bool keep_current_variant = false;
 
 namespace {
 
@@ -52,7 +53,7 @@ void take_brush(const BrushDefinition& brush) {
     bdef = brush;
     build_current_variant(true);
     // Painting from a source picture, every brush takes its colours from there, except in recorded strokes.
-    if (!StoredBrushes::active() && palette_mode_wants_source()) set_clone_sample(true);
+    if (!variants_as_stored && palette_mode_wants_source()) set_clone_sample(true);
     UpdateBrushPropBar();
     changed_mask |= ChangedSetting::Brush;
 }
@@ -84,14 +85,13 @@ bool take_category(const std::string& key) {
     CVariantSelector& variants = *CVariantSelector::getInstance();
     variants.ResetData(brush_library_name, key);
     // Otherwise the category becomes current together with a variant that can be used.
-    if (!KeepCurrentVariant::active() && variants.GetCellCount() == 0)
-        CurrentBrushSelection::setCategory(key, shown_name(key));
+    if (!keep_current_variant && variants.GetCellCount() == 0) CurrentBrushSelection::setCategory(key, shown_name(key));
     return true;
 }
 
 // A damaged variant must not bar the way into its category.
 void take_selected_or_other_variant() {
-    if (KeepCurrentVariant::active()) return; // the property bar goes on naming the brush that paints
+    if (keep_current_variant) return; // the property bar goes on naming the brush that paints
     const CVariantSelector& variants = *CVariantSelector::getInstance();
     const int wanted = variants.GetSelectedIndex();
     if (!set_brush_variant(wanted) && variants.category() != CurrentBrushSelection::getCategoryKey())
@@ -122,7 +122,7 @@ void goto_brush_by_key(const std::string& category, const std::string& variant) 
 bool set_brush_variant(int index) {
     CVariantSelector& variants = *CVariantSelector::getInstance();
     const std::string key = variants.GetKey(index);
-    if (KeepCurrentVariant::active() || key.empty()) return false;
+    if (keep_current_variant || key.empty()) return false;
     const BrushKeys keys{brush_library_name, variants.category(), key};
     update_brush_cache();
     const auto brush = open_variant_as_left(keys);
@@ -162,7 +162,7 @@ void set_brush_variant_notify(int index) {
 void list_current_category() {
     const BrushKeys current = CurrentBrushSelection::keys();
     if (CVariantSelector::getInstance()->category() == current.category) return;
-    const KeepCurrentVariant listing;
+    const ScopedValue listing(keep_current_variant, true);
     goto_brush_by_key(current.category, current.variant);
     show_current_brush();
 }
@@ -201,7 +201,7 @@ bool address_variant(const std::string& library, const std::string& category, co
 }
 
 void restore_current_variant() {
-    if (KeepCurrentVariant::active() || CurrentBrushSelection::getVariantKey().empty()) return;
+    if (keep_current_variant || CurrentBrushSelection::getVariantKey().empty()) return;
     zap_penpic();
     if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys()))
         take_brush(*brush);

@@ -24,18 +24,8 @@ bool select_category(const std::string& category, bool alert);
 bool select_variant(const std::string& category, const std::string& variant, bool alert);
 bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert);
 
-// While this lives, going to a category lists its variants without taking one.
-class KeepCurrentVariant {
-public:
-    KeepCurrentVariant() { ++depth; }
-    ~KeepCurrentVariant() { --depth; }
-    KeepCurrentVariant(const KeepCurrentVariant&) = delete;
-    KeepCurrentVariant& operator=(const KeepCurrentVariant&) = delete;
-    static bool active() { return depth > 0; }
-
-private:
-    static int depth;
-};
+// While this is set, going to a category lists its variants without taking one.
+extern bool keep_current_variant;
 
 // Reads the current variant anew, without the changes made to it since, and makes it paint.
 void restore_current_variant();

@@ -11,16 +11,17 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/ColourVariability.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 
 namespace {
 
@@ -61,7 +62,7 @@ bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
     update_brush_cache();
     bool taken = false;
     {
-        const StoredBrushes recorded;
+        const ScopedValue recorded(variants_as_stored, true);
         taken = address_variant(brush.library, brush.category, brush.variant, true);
     }
     if (state.kind != kBrushLookSession) {

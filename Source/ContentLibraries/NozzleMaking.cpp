@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -21,6 +22,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 // --- From a group
@@ -193,14 +195,12 @@ canvas* read_nozzle_file(const FSSpec* file, const unsigned char* prompt) {
 
 // The selection cuts out the items. Without any they are whole rectangles.
 void select_all_unless_some(canvas& doc) {
-    std::vector<uint32_t> row(doc.width);
+    std::vector<uint8_t> row(doc.width);
     for (int y = 0; y < doc.height; ++y) {
-        doc.color_plane->pb_get(y, 0, doc.width, row.data());
-        if (std::ranges::any_of(row, [](uint32_t cell) { return cell >> 24 != 0xFF; })) return;
+        ReadTopBytes(*doc.color_plane, y, 0, doc.width, row.data());
+        if (std::ranges::any_of(row, [](uint8_t cell) { return cell != kUnselected; })) return;
     }
-    std::ranges::fill(row, 0);
-    for (int y = 0; y < doc.height; ++y)
-        doc.color_plane->pb_put_alpha(y, 0, doc.width, row.data());
+    FillTopBytes(*doc.color_plane, doc.whole(), 0);
 }
 
 bool take_as_nozzle(canvas* doc, const std::optional<NozzleLayout>& layout) {

@@ -18,6 +18,7 @@ bool grain_modified = false;
 namespace {
 
 constexpr ResType kPaper = 'KVPG', kModified = 'MODI';
+enum Message : int16_t { kNotOpened = 14, kNoPapers = 143, kNotAdded = 562 };
 
 ResourceFile& library() { return *ContentsManager::GetInstance()->GetPaperTextures(); }
 
@@ -26,7 +27,7 @@ bool holds(int16_t file, ResType type) {
     return Count1Resources(type) > 0;
 }
 
-bool refuse(int16_t message, const std::string& name) {
+bool refuse(Message message, const std::string& name) {
     ParamText(nullptr, nullptr, nullptr, PStr(name));
     stop_alert(message);
     return false;
@@ -37,7 +38,6 @@ bool refuse(int16_t message, const std::string& name) {
 int16_t GetGrainRsrcid() { return library().GetFRefNum(); }
 
 bool open_grain_file(const LibraryPlace& place) {
-    enum : int16_t { kNotOpened = 14, kNoPapers = 143 };
     const std::string standard = ContentsManager::DefaultFileName(ContentType::Papers);
     const int16_t file = open_library_rsrc_file(place);
     if (file == -1) return refuse(kNotOpened, place.name);
@@ -77,7 +77,6 @@ bool store_paper(const std::string& name, std::span<const uint8_t> record) {
 }
 
 bool append_papers(const LibraryPlace& from) {
-    enum : int16_t { kNotOpened = 14, kNoPapers = 143, kNotAdded = 562 };
     const int16_t file = open_library_rsrc_file(from);
     if (file == -1) return refuse(kNotOpened, from.name);
     if (file == GetGrainRsrcid()) return true;

@@ -12,6 +12,7 @@
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/EngineViews.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -358,12 +359,7 @@ layer* floating_at(const item_attr_record& record, int top, int left) {
         return nullptr;
     const Rect place{static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + record.height),
                      static_cast<int16_t>(left + record.width)};
-    layer* image = make_floating_picture(canvas::main_buffer, &place, kClearPixel);
-    if (!image) return nullptr;
-    image->bounds = place;
-    image->offset_h = static_cast<int16_t>(left - image->origin_h);
-    image->offset_v = static_cast<int16_t>(top - image->origin_v);
-    return image;
+    return make_layer_over(canvas::main_buffer, place);
 }
 
 // `seen` keeps a damaged group from holding an item twice, or itself.

@@ -172,17 +172,14 @@ private:
     }
     // Shows the lengths, and has the cloth follow what can be woven. True when that is another one.
     bool TakeTexts() {
-        const weaving before = shown;
+        bool changed = std::exchange(shown.tieup, draft.tieup) != draft.tieup;
         for (const DraftText& text : kTexts) {
             const std::string typed = Typed(FieldOf(text));
             const auto symbols = getpat(typed, text.alphabet(draft)).symbols;
             SetText(static_cast<int16_t>(FieldOf(text) + 1), PStr(symbols ? std::to_string(symbols->size()) : "!"));
-            if (symbols) text.in(shown) = typed;
+            if (symbols) changed |= std::exchange(text.in(shown), typed) != typed;
         }
-        shown.tieup = draft.tieup;
-        return shown.tieup != before.tieup || std::ranges::any_of(kTexts, [&](const DraftText& text) {
-                   return text.in(shown) != (before.*text.threads).*text.text;
-               });
+        return changed;
     }
 
     void DrawCloth(const Rect& area) {

@@ -65,9 +65,7 @@ bool has_shadow(const CText& text) {
     return !text.Empty() && text.GetShadowMethod() != 0 && text.GetShadowOpacity() > 0;
 }
 
-const layer_mask* mask_of(const cruiser* item, bool apply_masks) {
-    return apply_masks && item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
-}
+const layer_mask* mask_of(const cruiser* item, bool apply_masks) { return apply_masks ? mask_in_force(item) : nullptr; }
 
 // The mask works on the rows, so that the layer stays as it is for an undo.
 void merge(layer* source, picture* target, const layer_mask* mask, const MergeRules& rules) {

@@ -110,7 +110,6 @@ void DrawCloud(CGContextRef context, float size, float stage) {
 } // namespace
 
 void set_9pt_label_font() { Use(LabelFont()); }
-void set_9pt_numeric_font() { Use(NumericFont()); }
 int16_t get_numeric_font() { return NumericFont().font; }
 int16_t get_numeric_font_size() { return NumericFont().size; }
 

@@ -7,7 +7,6 @@
 
 // Into the current port.
 void set_9pt_label_font();
-void set_9pt_numeric_font();
 int16_t get_numeric_font();
 int16_t get_numeric_font_size();
 

@@ -108,18 +108,18 @@ Rect palette_margins() {
     return margins;
 }
 
+static void keep_on_screen(const palette* p) {
+    Rect bounds = palette_bounds(p);
+    bounds.bottom = static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
+    verify_onscreen(&bounds, 0);
+    MoveWindow(p->window, bounds.left, bounds.top, false);
+}
+
 void palettes_follow_screen() {
     static std::optional<Rect> before;
     const Rect screen = Monitors::instance().getMain(false);
     const bool changed = std::exchange(before, screen).value_or(screen) != screen;
-    for (const palette* p : all_palettes()) {
-        if (!changed) break;
-        Rect bounds = palette_bounds(p);
-        bounds.bottom =
-            static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
-        verify_onscreen(&bounds, 0);
-        MoveWindow(p->window, bounds.left, bounds.top, false);
-    }
+    if (changed) std::ranges::for_each(all_palettes(), keep_on_screen);
     adjust_docking_windows();
     for (palette* p : all_palettes()) {
         if (changed && has_one_column(screen) && is_palette_visible(p)) take_free_column(p);

@@ -19,48 +19,11 @@ namespace {
 std::map<int16_t, score_card_object*> cards_by_number;
 
 constexpr int16_t kFirstMenuCommand = 124;
-constexpr std::pair<int16_t, int16_t> arMenuCmdMap[] = {{124, CardNumber::Colour},
-                                                        {125, CardNumber::Mixer},
-                                                        {126, CardNumber::ColourSets},
-                                                        {127, CardNumber::ColourValues},
-                                                        {128, CardNumber::General},
-                                                        {129, CardNumber::Size},
-                                                        {130, CardNumber::Spacing},
-                                                        {131, CardNumber::Angle},
-                                                        {132, CardNumber::FixedBristles},
-                                                        {133, CardNumber::Well},
-                                                        {134, CardNumber::Rake},
-                                                        {135, CardNumber::Scatter},
-                                                        {136, CardNumber::Mouse},
-                                                        {137, CardNumber::Cloning},
-                                                        {138, CardNumber::Impasto},
-                                                        {139, CardNumber::NozzleRanks},
-                                                        {140, CardNumber::Airbrush},
-                                                        {141, CardNumber::Watercolour},
-                                                        {142, CardNumber::LiquidInk},
-                                                        {143, CardNumber::DigitalWatercolour},
-                                                        {144, CardNumber::Oils},
-                                                        {145, CardNumber::ColourVariability},
-                                                        {147, CardNumber::BendingHairs},
-                                                        {148, CardNumber::Layers},
-                                                        {149, CardNumber::Channels},
-                                                        {150, CardNumber::Info},
-                                                        {151, CardNumber::RecentBrushes},
-                                                        {152, CardNumber::Papers},
-                                                        {153, CardNumber::Gradients},
-                                                        {154, CardNumber::Patterns},
-                                                        {155, CardNumber::Weaves},
-                                                        {156, CardNumber::ImagePortfolio},
-                                                        {157, CardNumber::SelectionPortfolio},
-                                                        {158, CardNumber::Text},
-                                                        {159, CardNumber::Scripts},
-                                                        {160, CardNumber::Underpainting},
-                                                        {161, CardNumber::Restoration},
-                                                        {162, CardNumber::QuickGuide},
-                                                        {163, CardNumber::AutoPainting},
-                                                        {164, CardNumber::GoldenSection},
-                                                        {165, CardNumber::LayoutGrid},
-                                                        {166, CardNumber::SourceImage}};
+constexpr std::pair<int16_t, int16_t> arMenuCmdMap[] = {
+#define CARD_COMMAND(name, fact, card) {fact, CardNumber::card},
+#include "Source/Shell/Commands/CardCommands.inc"
+#undef CARD_COMMAND
+};
 
 Rect ContentOf(const palette* p) {
     Rect content;

@@ -9,4 +9,3 @@
 // Of several for one parameter the last counts.
 void put_back_after_playing(int16_t parameter, std::function<void()> put_back);
 void put_back_played_sizes();
-void put_back_radius_after_playing(Fixed recorded); // unless the script changes it once more

@@ -29,7 +29,6 @@
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
-#include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/WetMedia/DigitalWet.h"

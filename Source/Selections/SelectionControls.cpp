@@ -21,7 +21,6 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/PathPrimitives.h"

@@ -143,11 +143,12 @@ static const shape* path_in_hand = nullptr; // may have left the document
 
 void take_in_hand(const shape* path) { path_in_hand = path; }
 
-bool is_in_hand(const shape* path) {
+bool last_step_drew_path() {
     constexpr int16_t kDrawing[] = {token_shape_dig, kPenStepCommand, token_quick_curve_data, kContinuePathCommand};
-    return path == path_in_hand &&
-           std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
+    return std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
 }
+
+bool is_in_hand(const shape* path) { return path == path_in_hand && last_step_drew_path(); }
 
 bool end_drawn_path() {
     shape* path = selected_path_end().path;

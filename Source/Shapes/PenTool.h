@@ -10,7 +10,9 @@ void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release);
 // Fills and strokes a drawn path as the preferences say for open or for closed ones.
 void paint_new_path(shape* path);
 void paint_closed_path(shape* path); // one that was open, in the open step of undo
-// The path that the last step of undo drew, as opposed to one that was picked and has colours of its own.
+// Whether the last step of undo drew a path, or went on with one.
+bool last_step_drew_path();
+// That path, as opposed to one that was picked and has colours of its own.
 void take_in_hand(const shape* path);
 bool is_in_hand(const shape* path);
 // The next point begins a new path, and the old one stays chosen as a whole. False when there is none to end.

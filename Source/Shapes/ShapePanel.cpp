@@ -4,7 +4,6 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -14,6 +13,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Preferences.h"
@@ -41,10 +41,8 @@ struct saved_attributes : undo_item {
 
 // What drew or closed a shape is followed in a script by all of its attributes, and makes one step with them.
 bool belongs_to_last_step(attribute_set which) {
-    constexpr int16_t kDrawing[] = {token_make_shape,       token_shape_dig,      kPenStepCommand,
-                                    token_quick_curve_data, kContinuePathCommand, token_quick_curve_close};
-    return which == kAllButName &&
-           std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
+    return which == kAllButName && (last_step_drew_path() || check_last_undo(kUndoOperations, token_make_shape) ||
+                                    check_last_undo(kUndoOperations, token_quick_curve_close));
 }
 
 struct bar_control {
@@ -81,16 +79,14 @@ ShapeAttribute painted_with_current_colour(const shape_values& values) {
 
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (!shape_defaults || ColoursLent::Now()) return;
+    const bool of_new = draws_shapes();
+    if (!of_new && (!is_shape_tool(CToolSelector::CurrentTool()) || global_pbs)) return; // scripts say it themselves
     shape_values values = default_shape_values();
-    attribute_set shared;
-    if (!draws_shapes()) scan_selected_shapes(values, shared);
+    if (attribute_set shared; !of_new) scan_selected_shapes(values, shared);
     if (which == kStrokeColor) which = painted_with_current_colour(values);
-    if (draws_shapes()) {
-        set_pb_shape_default(which, static_cast<int32_t>(rgb));
-        colour_of_shapes = fore_rgb_color;
-    } else if (is_shape_tool(CToolSelector::CurrentTool()) && !global_pbs) { // scripts say it themselves
-        set_pb_shape_value(which, static_cast<int32_t>(rgb));
-    }
+    if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
+    set_pb_shape_default(which, static_cast<int32_t>(rgb));
+    colour_of_shapes = fore_rgb_color;
 }
 
 } // namespace

@@ -1,6 +1,6 @@
-#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -16,12 +16,7 @@ layer* clear_layer_over(const shape& item) {
     Rect area = item.bounds;
     area.right = std::max<int16_t>(area.right, area.left + 1);
     area.bottom = std::max<int16_t>(area.bottom, area.top + 1);
-    layer* made = make_floating_picture(canvas::main_buffer, &area, kClearPixel);
-    if (!made) return nullptr;
-    made->bounds = area;
-    made->offset_h = static_cast<int16_t>(area.left - made->origin_h);
-    made->offset_v = static_cast<int16_t>(area.top - made->origin_v);
-    return made;
+    return make_layer_over(canvas::main_buffer, area);
 }
 
 layer* pass_into_floater(shape* item, bool stroke) {

@@ -78,7 +78,6 @@ public:
     int16_t menu_item = 0; // 0: none
     MenuRef menu = nullptr;
     bool was_shown = false; // remembered while all palettes are hidden
-    bool show_with_palettes = true;
 
     void go_away() override;
     virtual void show_hide(bool show);

@@ -3,6 +3,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -114,11 +115,8 @@ layer* CText::TileRenderText(bool shadow) {
     const bool cast = shadow && GetShadowMethod() != kInsideShadow;
     Rect area = (cast ? fPlacement->GetShadowDisplayBounds() : fPlacement->GetTextDisplayBounds()).PixelRect();
     if (!SectRect(&area, &fLayer->bounds, &area)) area = fLayer->bounds; // blanks alone
-    layer* made = make_floating_picture(canvas::main_buffer, &area, kClearPixel);
+    layer* made = make_layer_over(canvas::main_buffer, area);
     if (!made) return nullptr;
-    made->bounds = area;
-    made->offset_h = static_cast<int16_t>(area.left - made->origin_h);
-    made->offset_v = static_cast<int16_t>(area.top - made->origin_v);
     OffsetRect(&area, -made->offset_h, -made->offset_v);
     const Rect whole = made->whole();
     SectRect(&area, &whole, &area);

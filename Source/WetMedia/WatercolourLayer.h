@@ -2,7 +2,6 @@
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
-#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Picture.h"
 
 struct water_color_layer : layer {

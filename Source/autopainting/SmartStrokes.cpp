@@ -88,7 +88,7 @@ private:
     const BrushName name_ = current_brush_name();
     const BrushDefinition before_ = bdef;
     const DabFile dab_ = captured_dab_file();
-    const StoredBrushes borrowed_;
+    const ScopedValue<bool> borrowed_{variants_as_stored, true};
     const uint32_t color_ = *cur_rgb_color;
     bool own_color_;
     std::optional<StiffBrush> stiff_;

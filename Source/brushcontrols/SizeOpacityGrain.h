@@ -18,6 +18,8 @@ void set_max_radius(Fixed radius, bool substitution);
 void set_max_radius_log(Fixed log, bool substitution);
 void set_brush_opacity(Fixed opacity, bool substitution);
 void set_brush_grain(Fixed grain, bool substitution);
+// When a script that is played larger or smaller ends, the brush has this radius, unless it was changed once more.
+void put_back_radius_after_playing(Fixed recorded);
 
 // The user makes the brush larger or smaller, by pixels of the radius: that of the tool in hand. Recorded.
 void change_brush_size(float by);

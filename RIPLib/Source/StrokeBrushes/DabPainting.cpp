@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 
 #include <algorithm>
 #include <array>
@@ -64,7 +65,7 @@ PaintTarget::PaintTarget(picture* target, canvas* document)
 }
 
 SelectionBelow::SelectionBelow(picture* target, canvas* document) {
-    if (override_depth && painting_a_layer() && !pBSR->alter_transparency) paint_ = glbFunc.view_picture(target).color;
+    if (override_depth && keeps_clear()) paint_ = glbFunc.view_picture(target).color;
     const bool beside = painting_a_layer() || override_depth || painted_mask().has_own_plane();
     if (!beside || pBSR->mask_mode == MaskMode::Unmasked) return;
     plane_ = glbFunc.view_document(document).color;

@@ -1,8 +1,8 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 
-#include "Source/CanvasOps/Layers/BlendMenu.h"
-
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
+#include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
@@ -209,18 +209,17 @@ bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
     constexpr int kRounding = 16;
     const int width = item->width;
-    std::vector<uint32_t> before(static_cast<size_t>(width) * item->height), now(width);
+    std::vector<uint8_t> before(static_cast<size_t>(width) * item->height), now(width);
     for (int y = 0; y < item->height; ++y)
-        item->color_plane->pb_get(y, 0, width, &before[static_cast<size_t>(y) * width]);
+        ReadTopBytes(*item->color_plane, y, 0, width, &before[static_cast<size_t>(y) * width]);
     render_transparency(item, item->whole());
     for (int y = 0; y < item->height && !item->selection_pixels; ++y) {
-        item->color_plane->pb_get(y, 0, width, now.data());
-        item->selection_pixels = !std::ranges::equal(
-            now, std::span(before).subspan(static_cast<size_t>(y) * width, width),
-            [](uint32_t a, uint32_t b) { return std::abs(int(a >> 24) - int(b >> 24)) <= kRounding; });
+        ReadTopBytes(*item->color_plane, y, 0, width, now.data());
+        item->selection_pixels =
+            !std::ranges::equal(now, std::span(before).subspan(static_cast<size_t>(y) * width, width),
+                                [](int a, int b) { return std::abs(a - b) <= kRounding; });
     }
-    for (int y = 0; y < item->height; ++y)
-        item->color_plane->pb_put_alpha(y, 0, width, &before[static_cast<size_t>(y) * width]);
+    WriteTopBytes(*item->color_plane, item->whole(), before.data());
     return !item->selection_pixels;
 }
 

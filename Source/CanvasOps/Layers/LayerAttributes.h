@@ -8,8 +8,8 @@ struct cruiser;
 struct layer;
 struct picture;
 
-// Loads the values from the current layer; with redo_list the panel's rows are made anew. To be called after every
-// change of the layers or of which one is current.
+// Loads the values from the current layer and makes the panel's rows anew. Whoever changes the layers, or which one is
+// current, notes Change::layers instead.
 void flo_reset();
 extern bool dont_flo_reset;
 

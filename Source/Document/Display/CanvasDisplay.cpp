@@ -370,7 +370,7 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
 
     colors = WithWetPaint(*item, tile, colors, touched);
     TileSource from{.pixels = colors->GetData(), .rect = tile.rect, .local = tile.local, .tile = colors};
-    if (item->layer_mask && item->layer_mask->enabled)
+    if (mask_in_force(item))
         from.mask_bytes = item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
                                                          static_cast<int16_t>(tile.rect.left + item->offset_h));
     const bool transferred = transfers && is_current;

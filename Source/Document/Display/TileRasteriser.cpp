@@ -4,11 +4,9 @@
 #include <cmath>
 
 #include "Frameworks/Renderer/Emap.h"
-#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Display/Reduction.h"
 #include "Source/Shell/Preferences.h"

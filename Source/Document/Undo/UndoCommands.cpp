@@ -33,13 +33,9 @@ undo_stack_entry* first_of(queue& steps) {
     return emptyqueue(&steps) ? nullptr : static_cast<undo_stack_entry*>(steps.next);
 }
 
-bool restoring = false;
-
 void restore(canvas* doc, undo_stack_entry* step) {
     undo_redraw = doc->whole();
-    restoring = true;
     undo_redo_inner(step);
-    restoring = false;
     note_step(*step);
     if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
     if (doc->thumbnails) doc->thumbnails->Empty(); // of more than one layer, perhaps
@@ -77,8 +73,6 @@ void update_clone_source() {
 }
 
 } // namespace
-
-bool restores_a_step() { return restoring; }
 
 void rec_undo() { rec_token(token_undo); }
 void rec_redo() { rec_token(token_redo); }

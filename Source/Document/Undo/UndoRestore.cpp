@@ -453,11 +453,16 @@ constexpr kind_entry kKinds[] = {
     {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask},
 };
 
+bool restoring = false;
+
 } // namespace
+
+bool restores_a_step() { return restoring; }
 
 void undo_redo_inner(undo_stack_entry* entry) {
     const auto* kind = std::ranges::find(kKinds, entry->kind, &kind_entry::kind);
     if (kind == std::end(kKinds)) return;
+    restoring = true;
     const KeepUndoStep keep(entry);
     const WaitCursor wait;
     if (undo_frame_has_ud(entry)) restore_pixels(*entry);
@@ -476,6 +481,7 @@ void undo_redo_inner(undo_stack_entry* entry) {
     canvas* doc = entry->canvas;
     if (doc->current_layer && !is_in_document(doc, doc->current_layer)) set_floating_picture(doc, nullptr);
     mask_list_reset();
+    restoring = false;
 }
 
 void undo_friskets(undo_stack_entry* entry, bool keep_pixels) {

@@ -7,7 +7,6 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/NewPlanes.h"
-#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"

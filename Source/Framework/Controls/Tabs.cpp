@@ -4,6 +4,7 @@
 #include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ScopedValue.h"
 
 namespace Tessary::Umbrane::Framework {
 
@@ -73,7 +74,7 @@ OSStatus Tabs::controlEventHandler(EventHandlerCallRef, EventRef event) {
 void Tabs::onClick(int index) {
     CBrushSelector& categories = *CBrushSelector::getInstance();
     if (index == selectedTab || !categories.SelectByIndex(index)) return;
-    const KeepCurrentVariant browsing;
+    const ScopedValue browsing(keep_current_variant, true);
     categories.OnSelectionChanged();
 }
 

@@ -9,7 +9,6 @@
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
-#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"

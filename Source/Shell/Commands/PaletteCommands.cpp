@@ -19,50 +19,9 @@ void CMDToggleToolsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt
 void CMDToggleBrushesPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Brushes)); }
 void CMDToggleControlsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Controls)); }
 
-#define CARD_COMMAND(name, card)                                                                                       \
+#define CARD_COMMAND(name, fact, card)                                                                                 \
     void CMDToggle##name(const CMDParams&) { ToggleScoreCard(CardNumber::card); }
-CARD_COMMAND(ColorWheel, Colour)
-CARD_COMMAND(Size, Size)
-CARD_COMMAND(General, General)
-CARD_COMMAND(Layers, Layers)
-CARD_COMMAND(Underpainting, Underpainting)
-CARD_COMMAND(Restoration, Restoration)
-CARD_COMMAND(AutoPaint, AutoPainting)
-CARD_COMMAND(QuickGuide, QuickGuide)
-CARD_COMMAND(SourceImageCard, SourceImage)
-CARD_COMMAND(ColorMixer, Mixer)
-CARD_COMMAND(ColorSwatches, ColourSets)
-CARD_COMMAND(ColorInfo, ColourValues)
-CARD_COMMAND(Spacing, Spacing)
-CARD_COMMAND(Angle, Angle)
-CARD_COMMAND(Bristle, FixedBristles)
-CARD_COMMAND(Well, Well)
-CARD_COMMAND(Rake, Rake)
-CARD_COMMAND(Random, Scatter)
-CARD_COMMAND(Mouse, Mouse)
-CARD_COMMAND(Cloning, Cloning)
-CARD_COMMAND(Impasto, Impasto)
-CARD_COMMAND(ImageHose, NozzleRanks)
-CARD_COMMAND(Airbrush, Airbrush)
-CARD_COMMAND(Water, Watercolour)
-CARD_COMMAND(LiquidInk, LiquidInk)
-CARD_COMMAND(DigitalWater, DigitalWatercolour)
-CARD_COMMAND(DigitalOil, Oils)
-CARD_COMMAND(ColorVariability, ColourVariability)
-CARD_COMMAND(DeformableMedia, BendingHairs)
-CARD_COMMAND(Channels, Channels)
-CARD_COMMAND(Info, Info)
-CARD_COMMAND(TrackerPalette, RecentBrushes)
-CARD_COMMAND(Papers, Papers)
-CARD_COMMAND(Gradients, Gradients)
-CARD_COMMAND(Patterns, Patterns)
-CARD_COMMAND(Weaves, Weaves)
-CARD_COMMAND(ImagePortfolio, ImagePortfolio)
-CARD_COMMAND(SelectionPortfolio, SelectionPortfolio)
-CARD_COMMAND(Text, Text)
-CARD_COMMAND(Scripts, Scripts)
-CARD_COMMAND(GoldenSectionCard, GoldenSection)
-CARD_COMMAND(LayoutGridCard, LayoutGrid)
+#include "Source/Shell/Commands/CardCommands.inc"
 #undef CARD_COMMAND
 
 void CMDToggleCustomPalette(const CMDParams& params) {

@@ -3,6 +3,7 @@
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/CanvasOps/EditFill.h"
 #include "Source/Dialogs/DialogUtilities.h"
