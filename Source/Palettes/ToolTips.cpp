@@ -1,5 +1,4 @@
 #include "Platform/Basics/Text.h"
-#include "Platform/Host/KeyTable.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -9,6 +8,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -132,7 +132,7 @@ WindowRef show_tool_tip(palette* p, Point where) {
     for (palette_obj* control : std::views::reverse(controls)) {
         palette_obj* found = control->FindObject(where);
         const std::string text = found ? object_tool_tip(found, where) : "";
-        if (!text.empty()) return create_tool_tip(PStr(NameUserKeys(display_string(text))), where, p->window);
+        if (!text.empty()) return create_tool_tip(PStr(WithKeysInForce(display_string(text))), where, p->window);
     }
     return nullptr;
 }

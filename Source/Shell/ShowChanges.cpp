@@ -15,6 +15,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
 
@@ -48,8 +49,8 @@ void fill_work_area() {
     Rect area;
     GetMaxEditWindowRect(area);
     if (std::exchange(filled, area) != area && UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
-    Tessary::Umbrane::Framework::ShowOnGround(area, windows_on_menu.empty() ? UTF8FromMacRoman(message_text(kFirstStep))
-                                                                            : std::string());
+    Tessary::Umbrane::Framework::ShowOnGround(
+        area, windows_on_menu.empty() ? WithKeysInForce(UTF8FromMacRoman(message_text(kFirstStep))) : std::string());
 }
 
 // Thumbnails wait until a press is over: making them would hold the paint up.

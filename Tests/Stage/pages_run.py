@@ -32,12 +32,13 @@ def check_help(folder, environment):
     opener, opened = folder / "xdg-open", folder / "opened"
     opener.write_text(f'#!/bin/sh\necho "$1" >> "{opened}"\nwhile kill -0 $PPID 2>/dev/null; do sleep 0.1; done\n')
     opener.chmod(0o755)
-    link = '<a style="display: block; height: 100px" href="umbrane://help/index.html#tools">More</a>'
+    link = '<a style="display: block; height: 100px" href="umbrane://help/tools.html">More</a>'
     (folder / "Resources/Help/Guide/tools.html").write_text(f"<html><body>{link}</body></html>")
     play(folder, dict(environment, PATH=f"{folder}:{environment['PATH']}"),
          'menu "Help" "Umbrane Manual"\nkey f1\ncontrol "Lasso"\nwait 0.5\nclick "Page" 40 20\nwait 0.5\n')
-    manual = folder / "Resources/Help/index.html"
-    wait_for(lambda: opened.read_text().splitlines() == [str(manual), f"file://{manual}#tools"], "both pages are opened")
+    manual = folder / "user/umbrane/Manual"
+    pages = [f"{manual}/index.html", f"file://{manual}/tools.html"]
+    wait_for(lambda: opened.read_text().splitlines() == pages, "both pages are opened")
 
 
 class Tips(http.server.BaseHTTPRequestHandler):

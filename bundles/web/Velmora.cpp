@@ -76,7 +76,7 @@ public:
             if (view->loaded) view->loaded(target.toEncoded().constData());
         };
         if (target.isLocalFile())
-            desktop->Later(0, [=] { arrive(read_local(target)); });
+            desktop->Later(0, [=] { arrive(desktop->WithKeys(read_local(target))); });
         else
             in_background([=] { return download(target); }, arrive);
     }

@@ -40,6 +40,7 @@ public:
     virtual int Choose(WindowRef window, const Rect& place, const std::vector<std::string>& options, int chosen) = 0;
 
     virtual std::string SystemColour(const std::string& name) = 0; // as "#rrggbb"; empty for other names
+    virtual std::string WithKeys(const std::string& page) = 0;     // a page on this computer, with the keys in force
     virtual void Measure(WebFont& font) = 0;
     virtual int Width(const char* text, const WebFont& font) = 0;
     virtual Point ImageSize(const std::string& path) = 0;

@@ -1,10 +1,11 @@
 #include "Source/Shell/Welcome/Help.h"
 
 #include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Host/KeyTable.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/Controls/Browser.h"
@@ -12,6 +13,10 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
+
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -21,7 +26,25 @@ constexpr int16_t kHelpPages = 601, kManual = 2, kHelpFolder = 6, kGuideFolder =
 constexpr int16_t kCardPages = 602, kPalettePages = 604;
 constexpr std::string_view kHelpLink = "umbrane://help/";
 
-std::string help_folder() { return ShippedFile(IndexedString(kHelpPages, kHelpFolder)) + '/'; }
+std::string help_folder() { return ShippedFile(IndexedString(kHelpPages, kHelpFolder)); }
+
+// The path of a page of the manual. Browsers show files, so all are copied into the user's folder with the keys in
+// force. Empty after a message.
+std::string page_of_manual(const std::string& name) {
+    constexpr int16_t kNotCreated = 21;
+    const std::string folder = FolderPath(kApplicationSupportFolderType) + "/umbrane/Manual/";
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    for (const auto& page : std::filesystem::directory_iterator(help_folder(), error)) {
+        std::vector<uint8_t> contents;
+        if (!page.is_regular_file() || ReadFile(page.path(), &contents) != noErr) continue;
+        std::string text(contents.begin(), contents.end());
+        if (page.path().extension() == ".html") text = WithKeysInForce(text);
+        const std::string copy = folder + page.path().filename().string();
+        if (!(std::ofstream(copy, std::ios::binary) << text).flush()) return say_of_file(kNotCreated, copy.c_str()), "";
+    }
+    return folder + name;
+}
 
 std::string without_blanks(std::string_view address) {
     std::string written;
@@ -33,7 +56,9 @@ std::string without_blanks(std::string_view address) {
 std::string file_address(const std::string& path) { return without_blanks("file://" + path); }
 
 void ShowHelpTopic(const std::string& url) {
-    if (url.size() > kHelpLink.size()) OpenWithDesktop(file_address(help_folder() + url.substr(kHelpLink.size())));
+    if (url.size() <= kHelpLink.size()) return;
+    const std::string page = page_of_manual(url.substr(kHelpLink.size()));
+    if (!page.empty()) OpenWithDesktop(file_address(page));
 }
 
 } // namespace
@@ -42,7 +67,11 @@ void goto_zelk_online(const char* address) { OpenWithDesktop(without_blanks(addr
 
 void do_html_help(const std::string& page, bool online) {
     if (online) return goto_zelk_online(page.c_str());
-    if (const std::string path = ShippedFile(page); !page.empty() && !path.empty()) OpenWithDesktop(path);
+    const std::string help = IndexedString(kHelpPages, kHelpFolder) + '/';
+    const std::string path = page.starts_with(help) ? page_of_manual(page.substr(help.size()))
+                             : page.empty()         ? ""
+                                                    : ShippedFile(page);
+    if (!path.empty()) OpenWithDesktop(path);
 }
 
 void do_html_help(int16_t list, int16_t index, bool online) {
@@ -94,11 +123,9 @@ void CQuickGuide::Navigate() {
     std::ranges::replace(page, '/', ':');
     browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide);
     if (!browser || page.empty()) return;
-    const std::string path = help_folder() + IndexedString(kHelpPages, kGuideFolder) + '/' + page;
+    const std::string path = help_folder() + '/' + IndexedString(kHelpPages, kGuideFolder) + '/' + page;
     const bool of_tools = activePalette == PaletteNumber::Tools;
-    const std::string tool =
-        std::to_string(CToolSelector::CurrentTool()) + ',' + std::string(NameOfKey(UserKeys().Roles().option));
-    browser->Navigate(of_tools ? file_address(path) + '#' + tool : path);
+    browser->Navigate(of_tools ? file_address(path) + '#' + std::to_string(CToolSelector::CurrentTool()) : path);
 }
 
 void CQuickGuide::MoreHelp() {

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Framework/NativePicture.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/WindowObjects.h"
 
 #include <strings.h>
@@ -113,6 +114,7 @@ class Desktop : public WebDesktop {
             if (strcasecmp(word, name.c_str()) == 0) std::snprintf(text, sizeof text, "#%06x", colour & 0xFFFFFF);
         return text;
     }
+    std::string WithKeys(const std::string& page) override { return WithKeysInForce(page); }
     void Measure(WebFont& font) override {
         const FontInfo info = MeasureTypeface(typeface_of(font));
         font.ascent = info.ascent;

@@ -6,6 +6,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuRegistrations.h"
@@ -15,7 +16,10 @@
 #include "Source/Shell/StartUp.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
+#include <filesystem>
+#include <fstream>
 #include <set>
+#include <sstream>
 
 namespace {
 
@@ -239,6 +243,21 @@ TEST_F(Commands, OfNamedItemsFollowTheFacts) {
     EXPECT_EQ(states(), "--+");
     remove_menu_from_menu_table(9003);
     EXPECT_EQ(states(), "+++");
+}
+
+// Texts name commands, and the help none that is not there.
+TEST_F(Commands, KeysAreFilledIntoTexts) {
+    EXPECT_EQ(WithKeysInForce("{CMDUndo} is {menu CMDUndo}; {CMDAlign}; {a {CMDFillet}"),
+              "Ctrl+Z is Edit > Undo; Layers > Align; {a {CMDFillet}");
+    int pages = 0;
+    for (const auto& page : std::filesystem::recursive_directory_iterator(ShippedFile("Help"))) {
+        if (page.path().extension() != ".html") continue;
+        ++pages;
+        std::ostringstream text;
+        text << std::ifstream(page.path()).rdbuf();
+        EXPECT_EQ(WithKeysInForce(text.str()).find("CMD"), std::string::npos) << page.path();
+    }
+    EXPECT_GT(pages, 0);
 }
 
 TEST(MenuRegistrationTable, NamesOnlyFunctionsThatExist) {

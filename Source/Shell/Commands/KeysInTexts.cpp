@@ -1,0 +1,71 @@
+#include "Source/Shell/Commands/KeysInTexts.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Host/KeyTable.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::pair<std::string_view, const char*> guids_of_commands[] = {
+#define ROW(guid, id, execute, rule) {#execute, guid},
+#define TITLE(guid, list, index)
+#include "CommandRows.inc"
+#undef ROW
+#undef TITLE
+};
+
+// As a menu shows it.
+std::string key_of(const std::string& guid) {
+    constexpr MenuID kNowhere = 4566;
+    const MenuRef menu = NewMenu(kNowhere, PStr(" "));
+    update_menu_sck(menu, AppendMenuItemText(menu, PStr(" ")), guid);
+    const std::string key = MenuShortcutText(menu, 1);
+    DisposeMenu(menu);
+    return key;
+}
+
+std::string title_of(const std::string& guid) {
+    Str255 title;
+    get_command_title(guid, title);
+    const std::string text = UTF8FromPascal(title), dots = "…";
+    return text.ends_with(dots) ? text.substr(0, text.size() - dots.size()) : text;
+}
+
+std::string place_in_menus(const std::string& guid) {
+    const auto& bars = CSCKManager::GetBarList();
+    const auto holder =
+        std::ranges::find_if(bars, [&](const auto& bar) { return std::ranges::count(bar->items, guid); });
+    if (holder == bars.end()) return title_of(guid);
+    for (const auto& bar : bars)
+        for (const std::string& item : bar->items)
+            if (const ItemData* data = CSCKManager::GetItem(item); data && data->flyoutBarRef == (*holder)->guid)
+                return place_in_menus(item) + " > " + title_of(guid);
+    return title_of(guid);
+}
+
+// Of what stands between braces; empty when it names no command.
+std::string filled_in(std::string_view name) {
+    constexpr std::string_view kPlace = "menu ";
+    const bool place = name.starts_with(kPlace);
+    if (place) name.remove_prefix(kPlace.size());
+    const auto* command = std::ranges::find(guids_of_commands, name, [](const auto& row) { return row.first; });
+    if (command == std::end(guids_of_commands)) return {};
+    const std::string key = place ? "" : key_of(command->second);
+    return key.empty() ? place_in_menus(command->second) : key;
+}
+
+} // namespace
+
+std::string WithKeysInForce(std::string_view text) {
+    std::string filled;
+    while (!text.empty()) {
+        const size_t opening = text.find('{'), closing = text.find('}', opening);
+        if (closing == text.npos) return filled + NameUserKeys(text);
+        const std::string inside = filled_in(text.substr(opening + 1, closing - opening - 1));
+        filled += NameUserKeys(text.substr(0, inside.empty() ? opening + 1 : opening)) + inside;
+        text.remove_prefix((inside.empty() ? opening : closing) + 1);
+    }
+    return filled;
+}
