@@ -10,6 +10,8 @@
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourSetWindow.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/ColourTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
@@ -196,6 +198,15 @@ void add_colors_to_set(std::span<const uint32_t> colors) {
     show_layout();
     own_swatches = true;
     ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
+    rec_added_colors(0);
+}
+
+void rec_added_colors(size_t first) {
+    for (const crec& record : color_set_records().subspan(first)) {
+        rec_color_change(true, record.color);
+        rec_token(token_add_color_to_color_set);
+    }
+    rec_color_change(true, fore_rgb_color);
 }
 
 void add_color_to_color_set_index(int16_t index) {

@@ -79,6 +79,7 @@ void add_color_to_color_set(uint32_t color);
 void add_color_to_color_set();
 void add_specific_color_to_set(uint32_t color, std::string_view name);
 void add_colors_to_set(std::span<const uint32_t> colors); // a new set with each of them once
+void rec_added_colors(size_t first);                      // from that one on; a script takes each in hand and adds it
 // A swatch takes the brush's colour and variability; recorded.
 void add_color_to_color_set_index(int16_t index);
 

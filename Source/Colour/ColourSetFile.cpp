@@ -310,12 +310,10 @@ bool append_color_set(const std::string& given) {
     const std::string path = given.empty() ? choose_file() : given;
     const auto set = path.empty() ? std::nullopt : read_contents(path, true);
     if (!set || (!color_set_handle && !empty_color_set())) return false;
-    for (const color_set_contents::line& line : set->colors) {
+    const size_t before = color_set_records().size();
+    for (const color_set_contents::line& line : set->colors)
         if (!add_color_to_set(line.name, line.color)) break;
-        rec_color_change(true, line.color.color); // a script adds the colour in hand
-        rec_token(token_add_color_to_color_set);
-    }
-    rec_color_change(true, fore_rgb_color);
+    rec_added_colors(before);
     fit_layout_to_colors();
     color_set_locked = false;
     color_set_changes = own_swatches = true;

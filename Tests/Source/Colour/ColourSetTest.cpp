@@ -1,5 +1,8 @@
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourWheel.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <fstream>
@@ -59,6 +62,20 @@ TEST_F(ColourSets, SortBackAndRefuseChangesWhileLocked) {
     toggle_color_set_lock();
     sort_colors(ColorSetOrder::Saved);
     EXPECT_EQ(color_set_records()[0].color, 0xFFFFFFu);
+}
+
+TEST_F(ColourSets, MadeOfAPictureAreRecordedWithTheirColours) {
+    session_channel script;
+    script.kind = kMemorySession;
+    {
+        const RecordingInto recording(&script);
+        add_colors_to_set(std::array{0x102030u, 0x405060u});
+    }
+    std::vector<int16_t> tokens;
+    for (token_header header; read_header(&script, &header); skip_token(&script, &header))
+        tokens.push_back(header.token);
+    EXPECT_EQ(tokens.front(), token_new_color_set);
+    EXPECT_EQ(std::ranges::count(tokens, token_add_color_to_color_set), 2);
 }
 
 TEST_F(ColourSets, KeepWhatAnotherProgramStoredMeanwhile) {
