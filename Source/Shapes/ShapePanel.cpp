@@ -265,6 +265,8 @@ void begin_shapes_with_current_colour() {
         set_pb_shape_default(colour, static_cast<int32_t>(fore_rgb_color));
 }
 
+void begin_shapes_as_stored() { colour_of_shapes.reset(); }
+
 void ResetShapePB() {
     colour_of_shapes = fore_rgb_color;
     set_pb_shape_default(kStrokeColor, static_cast<int32_t>(fore_rgb_color));

@@ -12,6 +12,7 @@ void set_pb_shape_default(ShapeAttribute which, int32_t value);
 void UpdateShapePB();                    // after the selection has changed
 bool draws_shapes();                     // the current tool
 void begin_shapes_with_current_colour(); // when it is another than the last time that shapes were begun
+void begin_shapes_as_stored();           // with their own colours, until another one is taken
 void ResetShapePB();
 void show_in_layer_controls(const shape_values& values, attribute_set which);
 

@@ -12,6 +12,7 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -251,10 +252,11 @@ void load_shape_prefs() {
         shapes_preferences.cap = kRoundCap;
         shapes_preferences.join = kRoundJoin;
         save_shape_prefs();
-        return;
+    } else {
+        VisitShapes(shapes_preferences, FieldReader{record.data()});
     }
-    VisitShapes(shapes_preferences, FieldReader{record.data()});
     SetDefaultShape(shapes_preferences);
+    begin_shapes_as_stored();
 }
 
 // --- Undo levels, and quitting

@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/BrushTracking.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
@@ -103,7 +104,10 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
 bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
-    set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
+    {
+        const ColoursLent lent; // they are not for what is selected
+        set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
+    }
     GetUmbraneCMM().Initialize();
     return (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) || SayDamaged();
 }

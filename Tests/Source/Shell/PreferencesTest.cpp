@@ -110,6 +110,12 @@ TEST_F(Preferences, MendTheAttributesOfNewShapes) {
     load_shape_prefs();
     EXPECT_EQ(shape_defaults->flags, kCruiserFilled);
     EXPECT_EQ(shape_defaults->fill_color, 7u);
+
+    // Those of another workspace, which has none yet, don't look like them.
+    Store('SHPF', 1, {0});
+    load_shape_prefs();
+    EXPECT_EQ(shape_defaults->fill_color, 0u);
+    EXPECT_EQ(shape_defaults->stroke_width, 3 * kFixedOne);
 }
 
 TEST_F(Preferences, LimitTheLevelsOfUndo) {
