@@ -36,7 +36,7 @@ OwnedHandle resource_icon(LibraryKind kind, int16_t file, const LibraryEntry& en
     case Lighting:
         return PICT_to_PIKT(record('LITP'));
     default:
-        return library_picture(file, get_library_item_icon_ostype(kind), entry.name);
+        return listed_item_icon(kind, file, entry.name);
     }
 }
 
@@ -49,7 +49,7 @@ Listing resource_listing(LibraryKind kind, const LibraryPlace& place) {
         return {};
     }
     Listing items;
-    for (const LibraryEntry& entry : library_entries(file, get_library_item_icon_ostype(kind)))
+    for (const LibraryEntry& entry : listed_library_entries(kind, file))
         items.push_back({entry.name, resource_icon(kind, file, entry)});
     if (!was_open) CloseResFile(file);
     return items;

@@ -110,6 +110,18 @@ OwnedHandle library_item_icon(LibraryKind kind, std::span<const uint8_t> record)
     return square ? OwnedHandle(resize_pic(square.get(), kLibraryIconSide, kLibraryIconSide)) : nullptr;
 }
 
+std::vector<LibraryEntry> listed_library_entries(LibraryKind kind, int16_t file) {
+    const std::vector<LibraryEntry> items = library_entries(file, get_library_item_ostype(kind));
+    return items.empty() ? library_entries(file, library_icon_type(kind))
+                         : items; // coloured papers are of another type
+}
+
+OwnedHandle listed_item_icon(LibraryKind kind, int16_t file, const std::string& name) {
+    OwnedHandle stored = library_picture(file, library_icon_type(kind), name);
+    return stored ? std::move(stored)
+                  : library_item_icon(kind, library_record(file, get_library_item_ostype(kind), name));
+}
+
 bool store_library_item(LibraryKind kind, int16_t file, const std::string& name, std::span<const uint8_t> record) {
     const ResType type = get_library_item_ostype(kind);
     const OwnedHandle icon = library_item_icon(kind, record);

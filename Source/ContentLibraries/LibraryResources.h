@@ -23,6 +23,9 @@ OwnedHandle library_picture(int16_t file, ResType type, const std::string& name)
 
 // The icon of a record; null for one that is damaged.
 OwnedHandle library_item_icon(LibraryKind kind, std::span<const uint8_t> record);
+// What lists show. Libraries from elsewhere may have no icons: these are then made of the records.
+std::vector<LibraryEntry> listed_library_entries(LibraryKind kind, int16_t file);
+OwnedHandle listed_item_icon(LibraryKind kind, int16_t file, const std::string& name);
 OwnedHandle library_item_square(LibraryKind kind, std::span<const uint8_t> record); // of gradients and weaves, larger
 // That of an item of a container file: its thumbnail without the rim.
 OwnedHandle stored_item_icon(const struct StoredItem& item);

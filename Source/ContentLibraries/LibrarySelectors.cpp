@@ -127,10 +127,10 @@ private:
 
     Cells ResourceCells() const {
         const int16_t file = library_rsrcid(facts.kind);
-        const ResType type = library_icon_type(facts.kind);
         Cells found;
-        for (const LibraryEntry& entry : library_entries(file, type))
-            found.push_back(std::make_unique<Cell>(library_picture(file, type, entry.name).release(), entry.name));
+        for (const LibraryEntry& entry : listed_library_entries(facts.kind, file))
+            if (OwnedHandle icon = listed_item_icon(facts.kind, file, entry.name))
+                found.push_back(std::make_unique<Cell>(icon.release(), entry.name));
         return found;
     }
 

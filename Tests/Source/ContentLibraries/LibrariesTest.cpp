@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryListing.h"
+#include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
@@ -89,6 +90,21 @@ TEST_F(Libraries, HandedOverBecomeCurrentUnlessTheyAreDamaged) {
         const bool pair = kind == Patterns || kind == Nozzles;
         EXPECT_EQ(pair ? writable_user_port(kind)->name : current_library(kind).name, name);
     }
+}
+
+TEST_F(Libraries, FromElsewhereNeedNoIcons) {
+    ASSERT_EQ(CopyFile(ShippedFile("Umbrane.gradients"), At("Bare.gradients")), noErr);
+    const LibraryPlace place = PlaceOf(At("Bare.gradients"));
+    const size_t count = library_listing(Gradients, place).size();
+    {
+        const ResFileScope library(open_library_rsrc_file(place));
+        while (const Handle icon = Get1IndResource('KVRI', 1))
+            RemoveResource(icon);
+        CloseResFile(CurResFile());
+    }
+    EXPECT_EQ(library_listing(Gradients, place).size(), count);
+    ASSERT_TRUE(open_library_file(get_library_ostype(Gradients), SpecOf(place.path())));
+    EXPECT_EQ(static_cast<size_t>(library_selector(Gradients).GetCellCount()), count);
 }
 
 TEST_F(Libraries, SurviveDamage) {
