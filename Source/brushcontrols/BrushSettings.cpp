@@ -310,6 +310,7 @@ bool play_slider(int16_t parameter, int16_t mode, session_channel* channel, char
     if (mode != kPlayMode) return true;
     set_brush_slider(slider, value);
     rec_long_parameter_change(parameter, value);
+    if (slider.effects & kRebuilds) standard_build_test(true);
     return true;
 }
 

@@ -101,8 +101,11 @@ bool proc_resat_taper_slider(int16_t mode, session_channel* channel, token_heade
 
 bool proc_min_spread_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     constexpr parameter_field kField{parameter_min_spread_slider, kPercent, {27, list_row::kSlider}, 0, 1};
-    if (!handle_parameter(kField, &global_min_spread, mode, channel, cursor)) return false;
-    if (mode == kPlayMode) rec_long_parameter_change(parameter_min_spread_slider, global_min_spread);
+    Fixed spread = 0;
+    if (!handle_parameter(kField, &spread, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    set_min_spread(spread);
+    rec_long_parameter_change(parameter_min_spread_slider, spread);
     return true;
 }
 

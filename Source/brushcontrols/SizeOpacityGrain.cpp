@@ -182,6 +182,7 @@ bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header
     if (mode != kPlayMode) return true;
     set_max_radius(scaled(radius, played_state(cursor)), false);
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
+    standard_build_test(true);
     if (played_state(cursor).mapping) put_back_radius_after_playing(radius);
     return true;
 }
@@ -194,6 +195,7 @@ bool proc_radius_slider(int16_t mode, session_channel* channel, token_header*, c
     mean = FixLog(scaled(FixExp(mean), played_state(cursor)));
     set_size_range({mean / double{kFixedOne}, size_range().spread});
     rec_long_parameter_change(parameter_radius_slider, mean);
+    standard_build_test(true);
     return true;
 }
 
@@ -204,5 +206,6 @@ bool proc_rdelta_slider(int16_t mode, session_channel* channel, token_header*, c
     if (mode != kPlayMode) return true;
     set_size_range({size_range().middle, spread / double{kFixedOne}});
     rec_long_parameter_change(parameter_rdelta_slider, spread);
+    standard_build_test(true);
     return true;
 }

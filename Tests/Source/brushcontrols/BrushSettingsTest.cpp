@@ -96,12 +96,14 @@ TEST_F(BrushSettings, AreRecordedWhenTheSliderIsLetGo) {
 TEST_F(BrushSettings, PlayFromScriptText) {
     EXPECT_TRUE(Play(proc_clumpiness_slider, " 50 percent"));
     EXPECT_EQ(bdef.rand_rad, 0.5f);
+    EXPECT_EQ(built_bdef.rand_rad, 0.5f); // the dabs, too, are as after a drag
     EXPECT_TRUE(Play(proc_oil_load_slider, " 0.25"));
     EXPECT_EQ(bdef.oil_load, 0.25f);
     EXPECT_TRUE(Play(proc_oil_clumpiness_slider, " 500"));
     EXPECT_EQ(bdef.oil_clumpiness, 1);
     EXPECT_TRUE(Play(proc_max_radius_slider, " 20"));
     EXPECT_EQ(bdef.radius, 20);
+    EXPECT_EQ(built_bdef.radius, 20);
     EXPECT_NEAR(pdw_max_radius_log, std::log(20) * kFixedOne, 2);
     EXPECT_TRUE(Play(proc_radius_popup, " 3"));
     EXPECT_EQ(bdef.radius_animator, Animator::Angle);
