@@ -131,8 +131,8 @@ void liquid_ink_layer::m2d_draw_R(const Rect* r) {
     for (int row = area.top / kTileSide; row * kTileSide < area.bottom; ++row)
         for (int column = area.left / kTileSide; column * kTileSide < area.right; ++column) {
             const auto no_ink = [&](int h, int v) { return tile_is_untouched(*depth_plane, column + h, row + v); };
-            if (no_ink(0, 0) && no_ink(1, 0) && no_ink(0, 1) && tile_is_untouched(*color_plane, column, row) &&
-                parameters.threshold >= kNoInk)
+            if (no_ink(0, 0) && no_ink(1, 0) && no_ink(0, 1) && no_ink(1, 1) &&
+                tile_is_untouched(*color_plane, column, row) && parameters.threshold >= kNoInk)
                 continue;
             Rect part = TileRect(column, row);
             SectRect(&part, &area, &part);

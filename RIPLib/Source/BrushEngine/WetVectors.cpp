@@ -47,7 +47,7 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
                                                    : hold * c * state.opacity_k257 >> 16);
         dyePixel dye(run->colors()[i]);
         const auto mixed = [&](uint32_t d, int32_t p) {
-            return static_cast<uint32_t>(mix(static_cast<int32_t>(d), p, w));
+            return static_cast<uint32_t>(std::max(mix(static_cast<int32_t>(d), p, w), 0));
         };
         dye.StoreLimit(mixed(dye.GetCyan(), paint.cyan), mixed(dye.GetMagenta(), paint.magenta),
                        mixed(dye.GetYellow(), paint.yellow));
@@ -144,7 +144,7 @@ void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Mix mi
 
 } // namespace
 
-// Towards the paint's dye; the paper's peaks may take it beyond.
+// Towards the paint's dye; the paper's peaks may take it beyond, but never below none.
 void grain_wet_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
     lay_watercolor(run, *state, [](int32_t d, int32_t paint, int32_t w) { return d + (((paint - d) * w + 128) >> 8); });
 }
