@@ -62,24 +62,24 @@ public:
     }
 };
 
-// The first tokens of a script tell who recorded it and when; scripts from text need not have them.
+// The first tokens of a script tell who recorded it and when; one from text that lacks them has no facts to show.
 void ShowFacts(const named_session& script) {
     const std::unique_ptr<session_channel> channel(session_init(kResourceSession, script.id, kScriptSession, nullptr));
     if (!channel) return;
     Str255 artist = {};
     DateTimeRec time;
-    bool timed = false;
+    bool signed_by_artist = false, timed = false;
     token_header header;
     for (int i = 0; i < 6 && read_header(channel.get(), &header); ++i) {
         if (header.token == token_artist_name) {
-            if (session_get_pstring(channel.get(), &header, artist)) break;
+            signed_by_artist = session_get_pstring(channel.get(), &header, artist) == kSessionRead;
         } else if (header.token == token_start_time) {
             timed = session_get_bytes(channel.get(), &time, sizeof time, kItemShorts) == kSessionRead;
         } else if (!skip_token(channel.get(), &header)) {
             break;
         }
     }
-    if (timed)
+    if (signed_by_artist && timed)
         ScriptFacts(PStr(display_string(script.name)), time, artist, get_session_size(script.id)).DoModal();
     else
         SysBeep(1);

@@ -119,6 +119,15 @@ bool list_values(script_handler* handler, token_header header) {
     return listed || stop_with(kHandlerFailed);
 }
 
+// What nothing handles ends the list with a message, a parameter of the wrong width without one.
+bool refuse_token(const token_header& header) {
+    const bool is_long = header.token == kLongParameterToken;
+    if (!is_long && header.token != kShortParameterToken) return stop_with(kTokenUnknown);
+    const parameter_entry* entry = find_parameter(header.flags & 0xFF);
+    if (entry && entry->taken && entry->is_long != is_long) return false;
+    return stop_with(is_long ? kLongParameterUnknown : kShortParameterUnknown);
+}
+
 bool list_next_token() {
     const int32_t offset = get_session_offset(scr_chan);
     token_header header;
@@ -133,10 +142,7 @@ bool list_next_token() {
         return true;
     }
     script_handler* handler = handler_of(header);
-    if (!handler) {
-        if (header.token == kLongParameterToken) return stop_with(kLongParameterUnknown);
-        return stop_with(header.token == kShortParameterToken ? kShortParameterUnknown : kTokenUnknown);
-    }
+    if (!handler) return refuse_token(header);
     add_token_row(header, offset, header.length);
     if (!list_values(handler, header)) return false;
     if (header.token == token_stroke_end) row_level = std::max<int16_t>(1, row_level - 1);
