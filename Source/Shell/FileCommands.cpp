@@ -30,6 +30,7 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <filesystem>
 
@@ -88,6 +89,7 @@ bool show_read_document(canvas* doc) {
     note_change(Change::document);
     TakeUpStoredSelection(*doc);
     take_up_frame_stack();
+    if (doc->impasto) recompute_all_liquid_ink_layers(); // its relief shows again, even when it was saved hidden
     doc->dirty = changed; // some tools let go of the current layer
     return true;
 }

@@ -119,9 +119,10 @@ constexpr token_field kDisplay[] = {
 
 void toggle_impasto() {
     canvas* doc = canvas::main_buffer;
-    if (!doc || (!doc->impasto && !create_impasto(doc))) return;
+    if (!doc || !create_impasto(doc)) return; // raised ink may have made the light alone
     doc->impasto_shown = !doc->impasto_shown;
     rec_impasto_toggle(doc->impasto_shown);
+    recompute_all_liquid_ink_layers();
     doc->Invalidate();
     update_menu_category(MenuFact::ImpastoShown, doc->impasto_shown);
 }

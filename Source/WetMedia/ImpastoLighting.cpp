@@ -138,6 +138,7 @@ private:
             HandleItem(kSphere);
         } else if (item == kVisible) {
             SetControlValue(item, doc_.impasto_shown = !doc_.impasto_shown);
+            recompute_all_liquid_ink_layers();
             doc_.Invalidate();
         } else if (std::ranges::find(sliders_, item, &slider::item) != std::end(sliders_)) {
             GiveValues();
