@@ -34,11 +34,15 @@ constexpr Fixed* kValues[] = {&vscale, &vpower, &pscale, &ppower};
 
 BrushTracking read_brushtracking_settings() { return {vscale, vpower, pscale, ppower}; }
 
-void write_brushtracking_settings(const BrushTracking& settings) {
+static void take(const BrushTracking& settings) {
     vscale = settings.velocity_scale;
     vpower = settings.velocity_power;
     pscale = settings.pressure_scale;
     ppower = settings.pressure_power;
+}
+
+void write_brushtracking_settings(const BrushTracking& settings) {
+    take(settings);
     CSpooler::getInstance().tableCalc(true);
     std::array<uint8_t, sizeof(Fixed) * 4> record;
     for (size_t i = 0; i < 4; ++i)
@@ -48,8 +52,10 @@ void write_brushtracking_settings(const BrushTracking& settings) {
 
 void get_BTST_resource() {
     const std::vector<uint8_t> record = LoadRecord(kSettingsRecord, 0, sizeof(Fixed) * 4);
+    take(kShipped);
     for (size_t i = 0; i < 4 && !record.empty(); ++i)
         FieldReader{record.data()}(i * sizeof(Fixed), *kValues[i]);
+    CSpooler::getInstance().tableCalc(true);
 }
 
 // --- The page of the preferences

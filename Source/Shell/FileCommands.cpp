@@ -90,7 +90,7 @@ bool show_read_document(canvas* doc) {
     TakeUpStoredSelection(*doc);
     take_up_frame_stack();
     if (doc->impasto) recompute_all_liquid_ink_layers(); // its relief shows again, even when it was saved hidden
-    doc->dirty = changed; // some tools let go of the current layer
+    doc->dirty = changed;                                // some tools let go of the current layer
     return true;
 }
 

@@ -19,6 +19,7 @@
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -61,6 +62,9 @@ void show_preferences() {
     update_bool_dispatcher(UpdateCategory::AutoSelectLayer, prefs.auto_select_layer, false);
     update_bool_dispatcher(UpdateCategory::PreserveTransparency, prefs.preserve_transparency, false);
     update_bool_dispatcher(UpdateCategory::PickUpUnderlyingColor, prefs.pick_up_underlying_color, false);
+    CThumbListSettings::GetThumbListSettings()->Init();
+    for (const int16_t list : {UpdateCategory::LayerList, UpdateCategory::MaskList})
+        update_void_dispatcher(list, false);
     UpdateTracingOpacity();
     PaletteModeTabHandler::instance().setPaletteMode(static_cast<int16_t>(prefs.palette_mode));
     apply_window_background();

@@ -4,7 +4,9 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/BrushTracking.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <cstring>
@@ -45,7 +47,13 @@ protected:
 } // namespace
 
 TEST_F(Preferences, AreWrittenWithTheirDefaultsWhenMissing) {
+    // As another workspace has left them.
+    global_grid_definition.spacing_x = 50;
+    pscale = 1;
+    get_BTST_resource();
     load_prefs();
+    EXPECT_EQ(global_grid_definition.spacing_x, 12);
+    EXPECT_EQ(pscale, kFixedOne);
     const std::vector<uint8_t> record = Stored('VRMP', 2);
     ASSERT_EQ(record.size(), 712u);
     EXPECT_EQ(record[0], 9);
