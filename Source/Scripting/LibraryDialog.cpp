@@ -97,7 +97,8 @@ public:
         kList = 6,
         kFileName = 7,
         kImport = 8,
-        kExport = 9
+        kExport = 9,
+        kSize = 11
     };
 
     ScriptLibrary(int16_t buttonTitle, int16_t windowTitle) : CDialogHandler(57, nullptr) {
@@ -153,6 +154,7 @@ private:
         const named_session* script = Selected();
         for (const int16_t item : {kChoose, kDelete, kInfo, kExport})
             script ? Enable(item) : Disable(item);
+        SetText(kSize, PStr(script ? std::to_string(get_session_size(script->id)) : "---"));
         ok_allowed = script;
     }
 
