@@ -1,5 +1,6 @@
 #include "Source/brushcontrols/BrushSettings.h"
 
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -96,7 +97,6 @@ TEST_F(BrushSettings, AreRecordedWhenTheSliderIsLetGo) {
 TEST_F(BrushSettings, PlayFromScriptText) {
     EXPECT_TRUE(Play(proc_clumpiness_slider, " 50 percent"));
     EXPECT_EQ(bdef.rand_rad, 0.5f);
-    EXPECT_EQ(built_bdef.rand_rad, 0.5f); // the dabs, too, are as after a drag
     EXPECT_TRUE(Play(proc_oil_load_slider, " 0.25"));
     EXPECT_EQ(bdef.oil_load, 0.25f);
     EXPECT_TRUE(Play(proc_oil_clumpiness_slider, " 500"));
@@ -114,6 +114,39 @@ TEST_F(BrushSettings, PlayFromScriptText) {
     EXPECT_EQ(draw_to_valueproc(), 2);
     draw_to_changeproc(0);
     EXPECT_EQ(bdef.z_drawing_mask, DepthDrawingMask::DrawColor | DepthDrawingMask::Invert);
+}
+
+TEST_F(BrushSettings, AreTheSameFromScriptsAsByHand) {
+    constexpr std::pair<int16_t, script_handler*> kHandlers[] = {
+#define SLIDER(name, ...) {parameter_##name, proc_##name},
+#include "Source/brushcontrols/BrushSliders.inc"
+#undef SLIDER
+    };
+    const BrushDefinition before = bdef;
+    const auto begin_again = [&] {
+        bdef = before;
+        update_brush_globals();
+        standard_build_test(true);
+    };
+    for (const auto& [number, handler] : kHandlers) {
+        const BrushSlider& slider = slider_of_parameter(number);
+        const auto value = static_cast<Fixed>(std::lerp(slider.script.min, slider.script.max, 0.3) * kFixedOne);
+        begin_again();
+        set_brush_slider(slider, value);
+        brush_slider_released(slider);
+        const BrushDefinition by_hand = bdef, built = built_bdef;
+
+        begin_again();
+        session_channel script;
+        script.kind = kMemorySession;
+        rec_long_parameter_change_direct(&script, number, value);
+        token_header header;
+        playback_state state;
+        ASSERT_TRUE(read_header(&script, &header));
+        EXPECT_TRUE(handler(kPlayMode, &script, &header, as_cursor(&state), false)) << number;
+        EXPECT_FALSE(bdef != by_hand) << number;
+        EXPECT_FALSE(built_bdef != built) << number;
+    }
 }
 
 TEST_F(BrushSettings, SuitTheKindOfDab) {
