@@ -22,7 +22,6 @@ using CellInfo = CDropDownListControl::CellInfo;
 
 namespace {
 
-constexpr ContentDomain kDomains[] = {ContentDomain::User, ContentDomain::Resources};
 constexpr int kVisibleRows = 19;
 constexpr int16_t kCategorySettings = 2, kVariantSettings = 3;
 constexpr std::string_view kPathSeparator = "{89400D24-F441-435a-8AE4-54BD2613A5BB}";
@@ -53,7 +52,7 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
     CCategoryNameLookupTable& names = *CCategoryNameLookupTable::getInstance();
     names.load(TQzStringUTF8::FromUTF8(compute_library_path(library, ContentDomain::Resources)));
     SelectorDataCache::Cells cells;
-    for (const ContentDomain domain : kDomains)
+    for (const ContentDomain domain : kUsersThenShipped)
         for (const std::string& picture : pictures_in(compute_library_path(library, domain))) {
             const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
             if (std::ranges::count(cells, key, [](const auto& cell) { return cell->key; })) continue;
@@ -273,7 +272,7 @@ const NativePicture* CVariantSelector::GetStrokePicture(int index) const {
 
 std::vector<std::string> get_variants(const std::string& library, const std::string& category) {
     std::set<std::string> variants;
-    for (const ContentDomain domain : kDomains)
+    for (const ContentDomain domain : kUsersThenShipped)
         for (std::string& variant : variants_in(compute_category_path({library, category, {}}, domain)))
             variants.insert(std::move(variant));
     return {variants.begin(), variants.end()};
@@ -281,7 +280,7 @@ std::vector<std::string> get_variants(const std::string& library, const std::str
 
 // The user's variants don't borrow a shipped picture.
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture) {
-    for (const ContentDomain domain : kDomains) {
+    for (const ContentDomain domain : kUsersThenShipped) {
         if (domain == ContentDomain::Resources && GetBrushDomain(brush, false) == ContentDomain::User) break;
         if (has_variant_file(brush, picture, domain)) return compute_variant_path(brush, picture, domain);
     }

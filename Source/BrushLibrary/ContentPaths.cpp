@@ -65,7 +65,7 @@ std::string compute_variant_path(const BrushKeys& brush, VariantFile file, Conte
 std::string convert_library_file_name_to_directory_name(const std::string& file_name) {
     constexpr size_t kLongest = 63;
     // A folder's own name may hold a dot too.
-    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+    for (const ContentDomain domain : kUsersThenShipped)
         if (std::error_code error; std::filesystem::is_directory(compute_library_path(file_name, domain), error))
             return file_name;
     const size_t dot = file_name.rfind('.');

@@ -7,6 +7,8 @@
 
 #include <string>
 
+inline constexpr ContentDomain kUsersThenShipped[] = {ContentDomain::User, ContentDomain::Resources};
+
 // Names are in Mac Roman.
 struct BrushKeys {
     std::string library, category, variant;

@@ -83,7 +83,7 @@ bool select_library(const std::string& name, bool alert) {
 std::vector<std::string> EnumerateBrushLibraries() {
     constexpr size_t kLongestName = 63;
     std::set<std::string> libraries;
-    for (const ContentDomain domain : {ContentDomain::Resources, ContentDomain::User})
+    for (const ContentDomain domain : kUsersThenShipped)
         for (std::string& library : folders_in(compute_brushes_path(domain)))
             if (UTF8FromMacRoman(library).size() <= kLongestName) libraries.insert(std::move(library));
     return {libraries.begin(), libraries.end()};

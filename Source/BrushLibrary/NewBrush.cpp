@@ -95,7 +95,7 @@ ImagePixels icon_of(canvas& doc) {
 ImagePixels icon_of_variant() {
     const BrushKeys brush = CurrentBrushSelection::keys();
     std::optional<ImagePixels> picture = ReadImageFile(get_variant_picture(brush, VariantFile::DabPreview));
-    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+    for (const ContentDomain domain : kUsersThenShipped)
         if (!picture) picture = ReadImageFile(compute_category_icon_path(brush, domain));
     return picture.value_or(ImagePixels{1, 1, {0xFFFFFFFF}});
 }

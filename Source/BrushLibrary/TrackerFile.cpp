@@ -39,7 +39,7 @@ std::string escaped(const std::string& name) {
 void EncodePenPic(std::ostream& out, const BLTrackerItem& item) {
     std::vector<uint8_t> bytes;
     if (item.dab) bytes = *item.dab;
-    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+    for (const ContentDomain domain : kUsersThenShipped)
         if (bytes.empty()) ReadFile(compute_variant_path(keys_of(item), VariantFile::PenPicture, domain), &bytes);
     if (!bytes.empty())
         out << "\t<captured-dab size=\"" << bytes.size() << "\" data=\"\n\t\t" << Base64Encode(bytes)
@@ -48,7 +48,7 @@ void EncodePenPic(std::ostream& out, const BLTrackerItem& item) {
 
 // Never over a picture that is there: it may be a newer one, or another library's.
 void DecodePenPic(std::span<const uint8_t> dab, const BrushKeys& brush) {
-    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+    for (const ContentDomain domain : kUsersThenShipped)
         if (has_variant_file(brush, VariantFile::PenPicture, domain)) return;
     if (const std::string path = compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User);
         !path.empty())

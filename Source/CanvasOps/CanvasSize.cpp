@@ -8,7 +8,7 @@
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"

@@ -89,11 +89,3 @@ bool make_new_mask(user_mask& mask, const Rect& from_size, const Rect& to_size,
     mask.pixels = packed;
     return true;
 }
-
-std::vector<cruiser*> with_members(cruiser* item) {
-    std::vector<cruiser*> all{item};
-    flo_list_traverse_deep(
-        as_container(item), [&](auto, cruiser* member, auto, auto) { return all.push_back(member), true; },
-        static_cast<int16_t>(item->level + 1));
-    return all;
-}

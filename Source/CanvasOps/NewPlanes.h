@@ -31,6 +31,3 @@ layer* make_new_planes(picture& source, const Rect& bounds, const std::function<
 // The same for the values of a mask, in the top bytes of plain cells; new places hold the mask's own background.
 bool make_new_mask(user_mask& mask, const Rect& from_size, const Rect& to_size,
                    const std::function<bool(const plane_work&)>& fill);
-
-// The item and all that it holds, groups too.
-std::vector<cruiser*> with_members(cruiser* item);

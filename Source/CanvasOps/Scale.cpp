@@ -5,6 +5,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/Reshaping.h"

@@ -191,7 +191,7 @@ void color_squares_update(bool current, bool redraw) {
     case ToolNumber::Fill:
         return;
     default: // who takes a colour wants to paint with it
-        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !ColoursLent::Now())
+        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !colours_are_lent)
             set_tool_toolbox(0);
     }
 }

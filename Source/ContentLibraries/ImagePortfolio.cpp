@@ -1,6 +1,7 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/FileTypeMap.h"

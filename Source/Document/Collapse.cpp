@@ -13,6 +13,7 @@
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -139,11 +140,9 @@ void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progre
 // An empty layer over an item, which takes its place in the list.
 layer* make_flat_layer(cruiser* item) {
     canvas* doc = canvas::main_buffer;
-    layer* flat = doc ? make_floating_picture(doc, &item->bounds, kClearPixel) : nullptr;
+    layer* flat = doc ? make_layer_over(doc, item->bounds) : nullptr;
     if (!flat) return nullptr;
-    flat->bounds = flat->selection_bounds = item->bounds;
-    flat->offset_h = static_cast<int16_t>(item->bounds.left - flat->origin_h);
-    flat->offset_v = static_cast<int16_t>(item->bounds.top - flat->origin_v);
+    flat->selection_bounds = item->bounds;
     flat->selection_pixels = true;
     flat->mask_on = true;
     flat->opacity = 65535;

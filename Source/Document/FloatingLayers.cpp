@@ -8,6 +8,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -301,9 +302,8 @@ cruiser* duplicate_cruiser(layer* into, cruiser* item, const Rect* r) {
 }
 
 layer* create_layer_from_canvas(canvas* doc) {
-    layer* copy = make_floating_picture(doc, &doc->bounds, kClearPixel);
+    layer* copy = make_layer_over(doc, doc->bounds);
     if (!copy) return nullptr;
-    place(copy, doc->bounds);
     find_origin(doc);
     if (!copy_planes(doc, copy) || !duplicate_children(doc, copy, nullptr)) {
         dispose_cruiser(copy);
@@ -351,9 +351,8 @@ layer* convert_PICT_to_floater(PicHandle pic) {
     constexpr int kMostPixels = 16000000;
     if (height < 2 || width < 2 || height * width > kMostPixels) return nullptr;
     const Rect bounds{0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
-    layer* item = make_floating_picture(canvas::main_buffer, &bounds, kClearPixel);
+    layer* item = make_layer_over(canvas::main_buffer, bounds);
     if (!item) return nullptr;
-    place(item, bounds);
 
     constexpr int kBandBytes = 512000;
     const int rows = std::clamp(kBandBytes / (4 * width), 1, height);

@@ -79,7 +79,7 @@ PicHandle preview_of_file(const FSSpec& file) {
     std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
     if (const PicHandle stored = read_RIFF_preview(in, &file)) return stored;
     OSType type = 0;
-    const bool is_known = get_cfs_type(&file, &type, false) && (type == 'TIFF' || type == '8BPS');
+    const bool is_known = get_cfs_type(&file, &type, false) && type != 'RIFF' && needs_own_preview(type);
     const document_kind* kind = is_known ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr;
     int16_t rows = 0, columns = 0;
     in.clear();

@@ -104,8 +104,7 @@ private:
         const std::vector<FSSpec> files = FilesOf(selection);
         OSType type = 0;
         const bool one = files.size() == 1 && get_cfs_type(&files[0], &type, false);
-        selected.clear(); // of the other kinds the dialog makes a preview by itself
-        if (type == 'RIFF' || type == 'TIFF' || type == '8BPS') selected = files;
+        selected = needs_own_preview(type) ? files : std::vector<FSSpec>();
         if (const document_kind* kind = one ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr) {
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;

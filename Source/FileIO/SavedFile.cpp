@@ -13,6 +13,11 @@
 
 std::string name_being_saved;
 
+std::string final_name_on_disk(const canvas& doc) {
+    const bool temporary = doc.getOriginalFileName().Length() != 0;
+    return temporary ? name_being_saved : doc.getNameOnDisk().UTF8();
+}
+
 void say_not_created(const std::string& folder, const std::string& name) {
     constexpr int16_t kNotCreated = 21, kProtected = 1915, kFolderProtected = 1916, kNoFolder = 1917;
     FSRef old;
@@ -36,8 +41,8 @@ bool CreateEmpty(const canvas& doc, const std::string& path, int64_t size, OSTyp
         return stop_alert(kDiskFullMessage), false;
     DeleteFile(path);
     // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.
-    const bool temporary = doc.getOriginalFileName().Length() != 0;
-    const std::string name = temporary ? name_being_saved : doc.getNameOnDisk().UTF8();
+    const std::string name = final_name_on_disk(doc);
+    const bool temporary = name != doc.getNameOnDisk().UTF8();
     const int error = CreateFileLike(path, folder + name);
     if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = kUmbraneSignature}) == noErr;
     if (error == ENOSPC || error == EDQUOT) return stop_alert(kDiskFullMessage), false;

@@ -32,6 +32,8 @@ private:
 
 // While a document has a name for the time being: the one that its file will have on the disk.
 extern std::string name_being_saved;
+// That name, or the document's own.
+std::string final_name_on_disk(const canvas& doc);
 
 // Says that a file cannot be made, and why if that can be told.
 void say_not_created(const std::string& folder, const std::string& name);

@@ -5,6 +5,7 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -218,7 +219,7 @@ private:
 
 // After Cancel the palette has its colours back.
 bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_set& changed) {
-    const ColoursLent lent;
+    const ScopedValue lent(colours_are_lent, true);
     const bool edited = editing_current_color();
     const uint32_t current = fore_rgb_color, background = back_rgb_color;
     AttributesDialog dialog(defaults, values, shared);

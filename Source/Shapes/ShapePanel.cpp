@@ -4,6 +4,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -23,6 +24,7 @@
 using Tessary::Umbrane::Tools::CToolSelector;
 
 bool display_shape_marquee = true;
+bool colours_are_lent = false;
 
 namespace {
 
@@ -78,7 +80,7 @@ ShapeAttribute painted_with_current_colour(const shape_values& values) {
 }
 
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
-    if (!shape_defaults || ColoursLent::Now()) return;
+    if (!shape_defaults || colours_are_lent) return;
     const bool of_new = draws_shapes();
     if (!of_new && (!is_shape_tool(CToolSelector::CurrentTool()) || global_pbs)) return; // scripts say it themselves
     shape_values values = default_shape_values();
@@ -183,7 +185,7 @@ void set_shape_defaults(const shape_values& values) {
     for (const ShapeAttribute which : {kHasFill, kHasStroke})
         set_pb_shape_default(which, values.number[which]);
     const RecordingPause pause;
-    const ColoursLent lent;
+    const ScopedValue lent(colours_are_lent, true);
     set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
                      static_cast<uint32_t>(values.number[kFillColor]));
     colour_of_shapes = fore_rgb_color;

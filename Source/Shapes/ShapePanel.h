@@ -20,16 +20,5 @@ void show_in_layer_controls(const shape_values& values, attribute_set which);
 void ShapesPB_OnColorPalFgChange(uint32_t rgb);
 void ShapesPB_OnColorPalBgChange(uint32_t rgb);
 
-// While one lives the two colours stand for a stroke and a fill: shapes, texts and the tool don't follow their changes.
-class ColoursLent {
-public:
-    ColoursLent() { ++depth; }
-    ColoursLent(const ColoursLent&) = delete;
-    ColoursLent& operator=(const ColoursLent&) = delete;
-    ~ColoursLent() { --depth; }
-
-    static bool Now() { return depth > 0; }
-
-private:
-    static inline int depth = 0;
-};
+// The two colours stand for a stroke and a fill for a while: shapes, texts and the tool don't follow their changes.
+extern bool colours_are_lent;

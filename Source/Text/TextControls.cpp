@@ -258,7 +258,7 @@ void set_text_settings_for(bool shadow) {
 void text_color_change(bool dragging) {
     const text_cruiser* item = selected_text_layer();
     const bool follows = item && !text_settings_for_shadow && editing_current_color() && !global_pbs &&
-                         !ColoursLent::Now() && !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
+                         !colours_are_lent && !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
     if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);

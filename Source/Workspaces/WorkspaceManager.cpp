@@ -6,6 +6,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -105,7 +106,7 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
     {
-        const ColoursLent lent; // they are not for what is selected
+        const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
         set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     }
     GetUmbraneCMM().Initialize();

@@ -6,7 +6,6 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"

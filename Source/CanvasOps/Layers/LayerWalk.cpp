@@ -134,6 +134,14 @@ layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& call
     return walk_from(root, callback, depth, true);
 }
 
+std::vector<cruiser*> with_members(cruiser* item) {
+    std::vector<cruiser*> all{item};
+    flo_list_traverse_deep(
+        as_container(item), [&](auto, cruiser* member, auto, auto) { return all.push_back(member), true; },
+        static_cast<int16_t>(item->level + 1));
+    return all;
+}
+
 int16_t number_of_floating_pictures(picture* p) { return flo_list_traverse(p, nullptr).count; }
 int16_t get_floating_picture_index(cruiser* item) { return walk_to(item).count; }
 
@@ -192,6 +200,11 @@ std::vector<cruiser*> chosen_layers(canvas* doc) {
         return is_group(item) && any_member(as_container(item), [](cruiser* member) { return member->selected; });
     });
     return items;
+}
+
+std::vector<const cruiser*> selected_layers(canvas* doc) {
+    const std::vector<cruiser*> items = selected_items(doc, true);
+    return {items.begin(), items.end()};
 }
 
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item) {
@@ -288,7 +301,6 @@ bool GetAllLayersUnlocked() { return !canvas::main_buffer || !any_member(canvas:
 
 bool is_group_of_all_shapes(cruiser* item) { return group_is_all(item, CruiserKind::Shape); }
 bool is_group_of_all_real_pictures(cruiser* item) { return group_is_all(item, CruiserKind::Layer); }
-bool is_group_of_all_pfloaters(cruiser* item) { return group_is_all(item, CruiserKind::Plugin); }
 bool group_has_shapes(cruiser* item) { return group_has(item, CruiserKind::Shape); }
 bool group_has_real_pictures(cruiser* item) { return group_has(item, CruiserKind::Layer); }
 bool group_has_pfloaters(cruiser* item) { return group_has(item, CruiserKind::Plugin); }

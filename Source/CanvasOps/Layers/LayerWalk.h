@@ -26,6 +26,8 @@ layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback,
                              int16_t depth = 1); // not closed groups
 layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth = 1);
 
+std::vector<cruiser*> with_members(cruiser* item); // the item and all that it holds, groups too
+
 // --- Rows of the panel: one for each item outside closed groups, and the document's own after them.
 
 int16_t number_of_floating_pictures(picture* p);
@@ -46,6 +48,7 @@ cruiser* first_selected_floater(); // or null
 std::vector<cruiser*> selected_floaters();
 // Those that the user has chosen, frontmost first: not the groups that are selected only because of a member.
 std::vector<cruiser*> chosen_layers(canvas* doc);
+std::vector<const cruiser*> selected_layers(canvas* doc); // with those groups, for comparing
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item); // the item itself when it is the only one
 // Moves them into a group and returns the item after which the group is to be linked.
 struct queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds);
@@ -76,7 +79,6 @@ bool GetAllLayersUnlocked();
 
 bool is_group_of_all_shapes(cruiser* item);
 bool is_group_of_all_real_pictures(cruiser* item);
-bool is_group_of_all_pfloaters(cruiser* item);
 bool group_has_shapes(cruiser* item);
 bool group_has_real_pictures(cruiser* item);
 bool group_has_pfloaters(cruiser* item);

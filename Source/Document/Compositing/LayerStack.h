@@ -9,6 +9,7 @@
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct layer_mask;
 struct picture;
 
 // Start-up: the span buffers. A span has at most 16384 pixels.
@@ -61,6 +62,12 @@ void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height
 // The 2 by 2 pixels around a 16.16 position, below an item, with the fractions for blending them.
 void pb_get_tmap_comp_neighborhood_below_floater(canvas* doc, cruiser* stop, Fixed x, Fixed y, uint32_t* upper,
                                                  uint32_t* lower, uint16_t* fx, uint16_t* fy);
+
+// The mask that hides parts of an item; null without one in force.
+const layer_mask* mask_in_force(const cruiser* item);
+// What is drawn for an item: shapes and texts under a mask have a picture of themselves, which is made anew
+// when they have changed.
+cruiser* drawn_item(cruiser* item);
 
 // One layer by itself, lit by its own depth.
 void pb_get_layer_rendered(canvas* doc, picture* layer, int16_t row, int16_t col, int16_t count, uint32_t* out);

@@ -56,13 +56,8 @@ inline void read_span(picture_database& db, const Span& span, uint32_t* out) {
 // The colours of a picture with their digital wet paint.
 void read_wet_combined(picture* p, const Span& span, uint32_t* out);
 
-// The mask that hides parts of an item; null without one in force.
-const layer_mask* mask_in_force(const cruiser* item);
 // A span of the document as the layer shows it there, with its wet paint and under its mask.
 void read_shown(layer& item, const Span& at, uint32_t* out);
-// What is drawn for an item: shapes and texts under a mask have a picture of themselves, which is made anew
-// when they have changed.
-cruiser* drawn_item(cruiser* item);
 // A layer's mask over a span of the document, and the same laid over its pixels.
 void read_mask_span(const layer_mask& mask, const Span& at, uint8_t* values);
 void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels);

@@ -44,18 +44,6 @@ struct placed_item : undo_item {
     }
 };
 
-struct moved_in_list : undo_item {
-    cruiser* item;
-    queue* predecessor;
-
-    explicit moved_in_list(cruiser* item) : item(item), predecessor(item->prev) {}
-    void replay(undo_stack_entry&, bool) override {
-        queue* here = item->prev;
-        remqueue(item);
-        insqueue(std::exchange(predecessor, here), item);
-    }
-};
-
 struct translated : undo_item {
     cruiser* item;
     int16_t dx, dy;
@@ -207,7 +195,6 @@ void add_undo_delete(cruiser* item, picture* p) {
     insqueue(step->items.prev, record);
 }
 
-void add_undo_move(cruiser* item) { add<moved_in_list>(item); }
 void add_undo_trans(cruiser* item, int16_t dx, int16_t dy) { add<translated>(item, dx, dy); }
 void add_undo_trans_fixed(cruiser* item, Fixed dx, Fixed dy) {
     add<translated_shape>(static_cast<shape*>(item), dx, dy);

@@ -138,7 +138,6 @@ private:
     undo_stack_entry* step;
     bool before;
 };
-std::vector<const cruiser*> selected_layers(canvas* doc); // also in closed groups
 // The document's newest step, or null.
 undo_stack_entry* newest_undo_step(const canvas* doc);
 

@@ -1,5 +1,4 @@
 #include "Source/Document/Undo/UndoRestore.h"
-#include "Source/Distortion/Mosaic.h"
 
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
@@ -7,8 +6,9 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
-#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"

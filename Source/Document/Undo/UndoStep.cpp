@@ -6,7 +6,7 @@
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
@@ -185,13 +185,6 @@ bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digit
     }
     update_undo_redo_state();
     return true;
-}
-
-std::vector<const cruiser*> selected_layers(canvas* doc) {
-    std::vector<const cruiser*> found;
-    for (const cruiser* item : with_members(doc))
-        if (item != doc && item->selected) found.push_back(item);
-    return found;
 }
 
 bool init_operations_undo(int16_t command) {

@@ -98,7 +98,7 @@ int16_t create_JPEG(const write_request& wishes) {
         if (!write_JPEG_pixels(*out, doc, jpeg_options)) out->setstate(std::ios::failbit);
     }
     if (!out.Close()) return kWriteFailed;
-    if (save_image_maps(doc, name_being_saved) != 0) {
+    if (save_image_maps(doc, final_name_on_disk(doc)) != 0) {
         DeleteFile(doc.getFullPathPOSIX().UTF8());
         return kWriteFailed;
     }

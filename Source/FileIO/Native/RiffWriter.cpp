@@ -398,9 +398,7 @@ int16_t save_data(canvas* doc, bool with_resources) {
         if (!writer.Write(with_resources)) out->setstate(std::ios::failbit);
     }
     if (!out.Close()) return 1;
-    const bool temporary = doc->getOriginalFileName().Length() != 0;
-    const std::string name = temporary ? name_being_saved : doc->getNameOnDisk().UTF8();
-    saved_rows::Remember(doc->getPathPOSIX().UTF8() + name, std::move(writer.written));
+    saved_rows::Remember(doc->getPathPOSIX().UTF8() + final_name_on_disk(*doc), std::move(writer.written));
     return 0;
 }
 

@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -358,14 +359,12 @@ void PsdReader::ReadMask(cruiser& item, const LayerRecord& r, Plane values) {
 }
 
 layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency) {
-    layer* item = make_floating_picture(doc, &area, kClearPixel);
+    layer* item = make_layer_over(doc, area);
     if (!item) {
         damaged = true;
         return nullptr;
     }
-    item->offset_h = static_cast<int16_t>(area.left - item->origin_h);
-    item->offset_v = static_cast<int16_t>(area.top - item->origin_v);
-    item->bounds = item->selection_bounds = area;
+    item->selection_bounds = area;
     item->opacity = static_cast<uint16_t>(r.opacity * 257);
     item->method = psd_composite_method(r.blend_key);
     item->mask_on = item->selection_pixels = true;

@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -171,12 +172,9 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
     Rect area = item.bounds;
     for (const cruiser* above : listed<const cruiser>(item.children))
         UnionRect(&area, &above->bounds, &area);
-    layer* copy = make_floating_picture(&doc, &area, kClearPixel);
+    layer* copy = make_layer_over(&doc, area);
     if (!copy) return out.setstate(std::ios::failbit), nullptr;
     rendered.push_back(copy);
-    copy->bounds = area;
-    copy->offset_h = static_cast<int16_t>(area.left - copy->origin_h);
-    copy->offset_v = static_cast<int16_t>(area.top - copy->origin_v);
     copy->mask_on = true;
     copy->method = item.method;
     copy->opacity = item.opacity;
