@@ -39,8 +39,65 @@ int16_t kindOf(DialogRef dialog, DialogItemIndex item) {
     return kind & ~kItemDisableBit;
 }
 
-// Texts below one another beside the sign; the default button at the right, then the one that cancels, others at the
-// left. False for alerts with items of other kinds, which keep their places.
+ControlRef controlOf(DialogRef dialog, DialogItemIndex item) {
+    ControlRef control = nullptr;
+    GetDialogItemAsControl(dialog, item, &control);
+    return control;
+}
+
+void place(DialogRef dialog, DialogItemIndex item, int left, int top, int width, int height) {
+    MoveDialogItem(dialog, item, static_cast<int16_t>(left), static_cast<int16_t>(top));
+    SizeDialogItem(dialog, item, static_cast<int16_t>(width), static_cast<int16_t>(height));
+}
+
+// Below one another, beside the sign if there is one. Answers where the buttons begin.
+int stackTexts(DialogRef dialog, const std::vector<DialogItemIndex>& texts, int left, bool hasSign) {
+    int top = kTopMargin;
+    for (const DialogItemIndex item : texts) {
+        const std::string text = SubstituteParamText(controlOf(dialog, item)->title);
+        if (text.empty()) {
+            place(dialog, item, left, top, 0, 0);
+            continue;
+        }
+        const int lines = static_cast<int>(Look::lines(text, Look::dialogFont(), kTextWidth).size());
+        const int height = lines * Look::lineHeight(Look::dialogFont());
+        place(dialog, item, left, top, kTextWidth, height);
+        top += height + kGap;
+    }
+    // A short text stands beside the middle of the sign.
+    const int spare = hasSign ? (kTopMargin + kSignSize - (top - kGap)) / 2 : 0;
+    for (const DialogItemIndex item : texts) {
+        const Rect& at = controlOf(dialog, item)->bounds;
+        if (spare > 0) MoveDialogItem(dialog, item, at.left, static_cast<int16_t>(at.top + spare));
+    }
+    return std::max(top, kTopMargin + kSignSize + 4) + kGap;
+}
+
+// The default button at the right, then the one that cancels, others at the left. Answers where the row ends, which is
+// further to the right when they need more room.
+int lineUpButtons(DialogRef dialog, std::vector<DialogItemIndex> buttons, int left, int right, int top) {
+    const auto rank = [&](DialogItemIndex item) {
+        return item == GetDialogDefaultItem(dialog) ? 0 : item == DialogCancelItem(dialog) ? 1 : 2;
+    };
+    std::ranges::stable_sort(buttons, {}, rank);
+    const auto widthOf = [&](DialogItemIndex item) {
+        return std::max(MeasureText(Look::dialogFont(true), controlOf(dialog, item)->title) + 32, kSmallestButton);
+    };
+    int needed = 0;
+    for (const DialogItemIndex item : buttons)
+        needed += widthOf(item) + kGap;
+    right = std::max(right, kMargin + needed);
+    int fromRight = right, fromLeft = left;
+    for (const DialogItemIndex item : buttons) {
+        const int width = widthOf(item);
+        const bool atLeft = buttons.size() > 2 && rank(item) == 2;
+        place(dialog, item, atLeft ? fromLeft : fromRight - width, top, width, Look::kDialogControlHeight);
+        (atLeft ? fromLeft : fromRight) += atLeft ? width + kGap : -width - kGap;
+    }
+    return right;
+}
+
+// False for alerts with items of other kinds than texts and buttons, which keep their places.
 bool layOut(DialogRef dialog, bool hasSign, int* width, int* height) {
     std::vector<DialogItemIndex> texts, buttons;
     for (DialogItemIndex item = 1; item <= CountDITL(dialog); ++item) {
@@ -49,54 +106,8 @@ bool layOut(DialogRef dialog, bool hasSign, int* width, int* height) {
         (kind == kButtonDialogItem ? buttons : texts).push_back(item);
     }
     const int left = kMargin + (hasSign ? kSignSize + kMargin : 0);
-    int top = kTopMargin, right = left + kTextWidth;
-    const auto place = [&](DialogItemIndex item, int h, int v, int wide, int high) {
-        MoveDialogItem(dialog, item, static_cast<int16_t>(h), static_cast<int16_t>(v));
-        SizeDialogItem(dialog, item, static_cast<int16_t>(wide), static_cast<int16_t>(high));
-    };
-    const auto controlOf = [&](DialogItemIndex item) {
-        ControlRef control = nullptr;
-        GetDialogItemAsControl(dialog, item, &control);
-        return control;
-    };
-    for (const DialogItemIndex item : texts) {
-        const std::string text = SubstituteParamText(controlOf(item)->title);
-        if (text.empty()) {
-            place(item, left, top, 0, 0);
-            continue;
-        }
-        const int lines = static_cast<int>(Look::lines(text, Look::dialogFont(), kTextWidth).size());
-        const int textHeight = lines * Look::lineHeight(Look::dialogFont());
-        place(item, left, top, kTextWidth, textHeight);
-        top += textHeight + kGap;
-    }
-    // A short text stands beside the middle of the sign.
-    const int spare = hasSign ? (kTopMargin + kSignSize - (top - kGap)) / 2 : 0;
-    for (const DialogItemIndex item : texts) {
-        const Rect& at = controlOf(item)->bounds;
-        if (spare > 0) MoveDialogItem(dialog, item, at.left, static_cast<int16_t>(at.top + spare));
-    }
-    top = std::max(top, kTopMargin + kSignSize + 4) + kGap;
-
-    const auto rank = [&](DialogItemIndex item) {
-        return item == GetDialogDefaultItem(dialog) ? 0 : item == DialogCancelItem(dialog) ? 1 : 2;
-    };
-    std::ranges::stable_sort(buttons, {}, rank);
-    const auto widthOf = [&](DialogItemIndex item) {
-        return std::max(MeasureText(Look::dialogFont(true), controlOf(item)->title) + 32, kSmallestButton);
-    };
-    int needed = 0;
-    for (const DialogItemIndex item : buttons)
-        needed += widthOf(item) + kGap;
-    right = std::max(right, kMargin + needed);
-    int at = right, fromLeft = left;
-    for (const DialogItemIndex item : buttons) {
-        const int wide = widthOf(item);
-        const bool atLeft = buttons.size() > 2 && rank(item) == 2;
-        place(item, atLeft ? fromLeft : at - wide, top, wide, Look::kDialogControlHeight);
-        (atLeft ? fromLeft : at) += atLeft ? wide + kGap : -wide - kGap;
-    }
-    *width = right + kMargin;
+    const int top = stackTexts(dialog, texts, left, hasSign);
+    *width = lineUpButtons(dialog, buttons, left, left + kTextWidth, top) + kMargin;
     *height = top + Look::kDialogControlHeight + kMargin;
     return true;
 }

@@ -181,70 +181,87 @@ struct NavChooser {
 
     // --- The window
 
-    bool create() {
-        const bool hasPreview = purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowPreviews);
+    // Where things stand that are no items of the dialog.
+    struct Arrangement {
+        std::vector<ItemSource> items;
+        int width = kWidth, height = 0;
+        Rect places, files, popupLabel, popup;
+    };
+
+    static Rect box(int left, int top, int width, int height) {
+        Rect place;
+        SetRect(&place, left, top, left + width, top + height);
+        return place;
+    }
+
+    bool hasPreview() const { return purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowPreviews); }
+    bool hasKinds() const { return !options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup); }
+
+    // From the name down to the program's own controls, whose place the program is told.
+    Arrangement arrange(const std::string& accept) {
         SetRect(&record.customRect, 0, 0, kWidth - 2 * kMargin, 0);
         call(kNavCBCustomize);
         const int customWidth = RectWidthOf(record.customRect), customHeight = RectHeightOf(record.customRect);
-        const int width = std::max(kWidth, customWidth + 2 * kMargin);
-
-        const auto box = [](int left, int top, int wide, int high) {
-            Rect place;
-            SetRect(&place, left, top, left + wide, top + high);
-            return place;
-        };
+        Arrangement all{.items = std::vector<ItemSource>(kCustomArea)};
+        all.width = std::max(kWidth, customWidth + 2 * kMargin);
+        const ItemSource none{kStaticTextDialogItem | kItemDisableBit, {}, {}};
+        const int right = all.width - kMargin, listLeft = kMargin + kPlacesWidth + kGap;
         int top = 4;
-        const int right = width - kMargin;
-        std::vector<ItemSource> items(kCustomArea);
-        const bool named = purpose == Purpose::save;
-        if (named) {
-            items[kNameLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth, kRow), "Name"};
-            items[kName - 1] = {kEditTextDialogItem,
-                                box(kMargin + kPlacesWidth + kGap, top, right - kMargin - kPlacesWidth - kGap, kRow),
-                                {}};
+        all.items[kNameLabel - 1] = all.items[kName - 1] = none;
+        if (purpose == Purpose::save) {
+            all.items[kNameLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth, kRow), "Name"};
+            all.items[kName - 1] = {kEditTextDialogItem, box(listLeft, top, right - listLeft, kRow), {}};
             top += kRow + kGap;
-        } else {
-            items[kNameLabel - 1] = items[kName - 1] = {kStaticTextDialogItem | kItemDisableBit, {}, {}};
         }
-        const int folderButton = purpose == Purpose::open ? 0 : 96;
-        const int pathLeft = kMargin + kPlacesWidth + kGap;
-        items[kUp - 1] = {kButtonDialogItem, box(pathLeft - kGap - kUpWidth, top, kUpWidth, kRow), {}};
+        arrangeFolder(all.items, listLeft, top, right);
+        top += kRow + kGap;
+        all.places = box(kMargin, top, kPlacesWidth, kListHeight);
+        const int previewWidth = hasPreview() ? kPreviewWidth + kGap : 0;
+        all.files = box(listLeft, top, right - listLeft - previewWidth, kListHeight);
+        if (hasPreview()) record.previewRect = box(right - kPreviewWidth, top, kPreviewWidth, kListHeight);
+        top += kListHeight + kGap;
+        record.customRect = box(kMargin, top, std::max(customWidth, all.width - 2 * kMargin), customHeight);
+        all.items[kCustomArea - 1] = {kUserDialogItem | kItemDisableBit, record.customRect, {}};
+        top += customHeight > 0 ? customHeight + 2 * kGap : kGap;
+        arrangeButtons(all.items, accept, top, right);
+        all.popupLabel = box(kMargin, top, kPlacesWidth, kRow);
+        all.popup = box(purpose == Purpose::save ? listLeft : kMargin, top, kPopupWidth, kRow);
+        all.height = top + kRow + kMargin;
+        return all;
+    }
+    void arrangeFolder(std::vector<ItemSource>& items, int left, int top, int right) const {
+        constexpr int kNewFolderWidth = 96;
+        const bool makesFolders = purpose != Purpose::open;
         items[kFolderLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth - kUpWidth - kGap, kRow),
                                    "Folder"};
-        items[kPath - 1] = {kEditTextDialogItem,
-                            box(pathLeft, top, right - pathLeft - (folderButton ? folderButton + kGap : 0), kRow),
-                            {}};
-        items[kNewFolder - 1] =
-            folderButton
-                ? ItemSource{kButtonDialogItem, box(right - folderButton, top, folderButton, kRow), "New folder"}
-                : ItemSource{kStaticTextDialogItem | kItemDisableBit, {}, {}};
-        top += kRow + kGap;
-        const Rect placesBox = box(kMargin, top, kPlacesWidth, kListHeight);
-        const int previewWidth = hasPreview ? kPreviewWidth + kGap : 0;
-        const Rect listBox = box(pathLeft, top, right - pathLeft - previewWidth, kListHeight);
-        if (hasPreview) record.previewRect = box(right - kPreviewWidth, top, kPreviewWidth, kListHeight);
-        top += kListHeight + kGap;
-        record.customRect = box(kMargin, top, std::max(customWidth, width - 2 * kMargin), customHeight);
-        items[kCustomArea - 1] = {kUserDialogItem | kItemDisableBit, record.customRect, {}};
-        top += customHeight > 0 ? customHeight + kGap : 0;
-        const std::string accept = optionText(options.actionButtonLabel, named                      ? "Save"
-                                                                         : purpose == Purpose::open ? "Open"
-                                                                                                    : "Choose");
+        items[kUp - 1] = {kButtonDialogItem, box(left - kGap - kUpWidth, top, kUpWidth, kRow), {}};
+        items[kNewFolder - 1] = {kStaticTextDialogItem | kItemDisableBit, {}, {}};
+        if (makesFolders) {
+            items[kNewFolder - 1] = {kButtonDialogItem, box(right - kNewFolderWidth, top, kNewFolderWidth, kRow),
+                                     "New folder"};
+            right -= kNewFolderWidth + kGap;
+        }
+        items[kPath - 1] = {kEditTextDialogItem, box(left, top, right - left, kRow), {}};
+    }
+    void arrangeButtons(std::vector<ItemSource>& items, const std::string& accept, int top, int right) const {
         const std::string cancel = optionText(options.cancelButtonLabel, "Cancel");
         const int acceptWidth = std::max(76, MeasureText(Look::dialogFont(true), accept) + 32);
         const int cancelWidth = std::max(76, MeasureText(Look::dialogFont(), cancel) + 32);
-        items[kAccept - 1] = {kButtonDialogItem, box(right - acceptWidth, top + kGap, acceptWidth, kRow), accept};
-        items[kCancel - 1] = {kButtonDialogItem,
-                              box(right - acceptWidth - kGap - cancelWidth, top + kGap, cancelWidth, kRow), cancel};
-        const Rect popupLabel = box(kMargin, top + kGap, kPlacesWidth, kRow);
-        const Rect popupBox = box(named ? pathLeft : kMargin, top + kGap, kPopupWidth, kRow);
-        const int height = top + kGap + kRow + kMargin;
+        items[kAccept - 1] = {kButtonDialogItem, box(right - acceptWidth, top, acceptWidth, kRow), accept};
+        items[kCancel - 1] = {kButtonDialogItem, box(right - acceptWidth - kGap - cancelWidth, top, cancelWidth, kRow),
+                              cancel};
+    }
 
-        Rect bounds = box(0, 0, width, height);
+    bool create() {
+        const std::string accept = optionText(options.actionButtonLabel, purpose == Purpose::save   ? "Save"
+                                                                         : purpose == Purpose::open ? "Open"
+                                                                                                    : "Choose");
+        const Arrangement all = arrange(accept);
+        Rect bounds = box(0, 0, all.width, all.height);
         const Rect screen = ScreenBounds();
-        OffsetRect(&bounds, (RectWidthOf(screen) - width) / 2,
-                   std::max<int>(GetMBarHeight() + 40, (RectHeightOf(screen) - height) * 2 / 5));
-        Handle list = MakeItemList(items);
+        OffsetRect(&bounds, (RectWidthOf(screen) - all.width) / 2,
+                   std::max<int>(GetMBarHeight() + 40, (RectHeightOf(screen) - all.height) * 2 / 5));
+        Handle list = MakeItemList(all.items);
         if (!list) return false;
         const std::string title = optionText(options.windowTitle, optionText(options.message, accept));
         dialog = NewDialog(nullptr, &bounds, PStr(MacRomanFromUTF8(title)), false, kMovableDialogProc, kFirstWindow,
@@ -256,23 +273,22 @@ struct NavChooser {
         allowAnyLetters(kPath);
         markAsLabel(field(kFolderLabel));
         showUpArrow();
-        makePlaces(placesBox);
+        makePlaces(all.places);
         files = std::make_unique<FolderView>(
-            window, listBox, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
+            window, all.files, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
             FolderView::Events{[this](const std::string& path, bool folder) { return shows(path, folder); },
                                [this] { selectionChanged(); }, [this] { wantsAccept = true; }});
-        const bool hasKinds = !options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup);
-        SetDataBrowserEmptyText(files->control(), hasPreview && hasKinds ? "No pictures in this folder"
-                                                                         : "Nothing to show in this folder");
-        if (hasPreview) {
+        SetDataBrowserEmptyText(files->control(), hasPreview() && hasKinds() ? "No pictures in this folder"
+                                                                             : "Nothing to show in this folder");
+        if (hasPreview()) {
             ControlRef pane = nullptr;
             MakeControl<PreviewPane>(&pane, window, &record.previewRect);
             preview = static_cast<PreviewPane*>(pane);
         }
-        if (hasKinds) makePopup(popupBox);
-        if (hasKinds && named) {
+        if (hasKinds()) makePopup(all.popup);
+        if (hasKinds() && purpose == Purpose::save) {
             ControlRef label = nullptr;
-            CreateStaticTextControl(window, &popupLabel, CFSTR("Save as"), nullptr, &label);
+            CreateStaticTextControl(window, &all.popupLabel, CFSTR("Save as"), nullptr, &label);
             markAsLabel(label);
         }
         return true;

@@ -194,6 +194,27 @@ std::string field_text(const BrushDefinitionRecord& brush, const BrushField& fie
         field.member);
 }
 
+static int16_t read_number(std::string_view text, const BrushField::Form& form, int32_t& number,
+                           const VocabularyErrors& report) {
+    uint32_t bits = 0;
+    int16_t result = 0;
+    switch (form.form) {
+    case FieldForm::Words:
+        form.words->parse(text, number, report);
+        break;
+    case FieldForm::Rgb:
+        result = read_rgb(text, bits), number = static_cast<int32_t>(bits);
+        break;
+    case FieldForm::Code:
+        result = read_code(text, bits), number = static_cast<int32_t>(bits);
+        break;
+    default:
+        result = read_integer(text, number);
+        break;
+    }
+    return result;
+}
+
 void read_field(BrushDefinitionRecord& brush, const BrushField& field, std::string_view text,
                 const VocabularyErrors& report) {
     const int16_t code =
@@ -217,22 +238,7 @@ void read_field(BrushDefinitionRecord& brush, const BrushField& field, std::stri
                                return 0;
                            } else {
                                int32_t number = 0;
-                               uint32_t bits = 0;
-                               int16_t result = 0;
-                               switch (field.form.form) {
-                               case FieldForm::Words:
-                                   field.form.words->parse(text, number, report);
-                                   break;
-                               case FieldForm::Rgb:
-                                   result = read_rgb(text, bits), number = static_cast<int32_t>(bits);
-                                   break;
-                               case FieldForm::Code:
-                                   result = read_code(text, bits), number = static_cast<int32_t>(bits);
-                                   break;
-                               default:
-                                   result = read_integer(text, number);
-                                   break;
-                               }
+                               const int16_t result = read_number(text, field.form, number, report);
                                if (result == 0) brush.*member = static_cast<Value>(number);
                                return result;
                            }

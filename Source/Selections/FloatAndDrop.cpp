@@ -223,11 +223,8 @@ void CMDFloatCopy(const CMDParams& params) {
 
 namespace {
 
-// The items come from the bottom up.
-void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command, int16_t title, bool with_undo) {
-    if (items.empty()) return;
-    const RecordingPause pause;
-    const WaitCursor wait;
+// The part of the page that they and their members cover.
+Rect page_area_of(const canvas& doc, const std::vector<cruiser*>& items) {
     Rect area;
     for (cruiser* item : items) {
         Rect covered;
@@ -237,8 +234,16 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
             for (const cruiser* member : listed<cruiser>(container->children))
                 UnionRect(&area, &member->bounds, &area);
     }
-    SectRect(&area, &doc->bounds, &area);
+    SectRect(&area, &doc.bounds, &area);
+    return area;
+}
 
+// The items come from the bottom up.
+void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command, int16_t title, bool with_undo) {
+    if (items.empty()) return;
+    const RecordingPause pause;
+    const WaitCursor wait;
+    const Rect area = page_area_of(*doc, items);
     std::optional<CMetaUndo> one_step;
     if (drop_store_mask && with_undo) {
         one_step.emplace(doc, L"Undo", L"Drop");

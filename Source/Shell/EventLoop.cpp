@@ -227,21 +227,23 @@ bool Idle(const EventRecord& event, IdleStateParams* idle) {
     return false;
 }
 
+// What the user does puts off the work of quiet times.
+void NoteActivity(const EventRecord& event, IdleStateParams& idle) {
+    idle.sleep_ticks = 0;
+    const bool real = event.what != nullEvent && !IsMouseMoved(event);
+    if (!std::exchange(idle.had_event, real) && !real) return;
+    idle.idle_work_due = false;
+    marquee_animate = false;
+    if (event.what != nullEvent && event.what != updateEvt && event.what != osEvt)
+        Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
+    idle.last_event_ticks = TickCount();
+}
+
 } // namespace
 
 int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bool) {
     can_quit = false;
-    if (idle) {
-        idle->sleep_ticks = 0;
-        const bool real = event.what != nullEvent && !IsMouseMoved(event);
-        if (std::exchange(idle->had_event, real) || real) {
-            idle->idle_work_due = false;
-            marquee_animate = false;
-            if (event.what != nullEvent && event.what != updateEvt && event.what != osEvt)
-                Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
-            idle->last_event_ticks = TickCount();
-        }
-    }
+    if (idle) NoteActivity(event, *idle);
     UpdateAfterTool();
     // Whatever the user does may decide what can be chosen next.
     if (event.what != nullEvent && event.what != updateEvt && !IsMouseMoved(event)) note_change(Change::commands);

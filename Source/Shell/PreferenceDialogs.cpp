@@ -180,21 +180,26 @@ PreferencePage prefs_dialog(prefs_record& edited, KeyRoles& keys) { return Gener
 
 // --- The memory page
 
-PreferencePage do_memory_prefs(prefs_record& edited) {
-    enum MemoryItem : int16_t { kVolume = 5, kBefore, kPercent, kBehind, kLine, kOtherPages };
-    constexpr int16_t kDialog = 12, kLeast = 5, kMost = 100;
+// Those with room for the program's temporary files, which the menu lists too.
+static std::vector<std::string> ListScratchVolumes(MenuRef menu) {
     constexpr uint64_t kRoomWanted = 20 << 20;
-    const MenuRef volumes = NewMenu(175, PStr("Scratch"));
     std::vector<std::string> names;
-    int16_t chosen = 1;
     for (const VolumeInfo& volume : MountedVolumes()) {
         if (volume.readOnly || volume.network || volume.freeBytes < kRoomWanted) continue;
         names.push_back(MacRomanFromUTF8(volume.name));
-        AppendMenu(volumes, PStr("XX"));
-        const auto item = static_cast<int16_t>(names.size());
-        SetMenuItemText(volumes, item, PStr(names.back()));
-        if (names.back() == edited.scratch_volume) chosen = item;
+        AppendMenu(menu, PStr("XX"));
+        SetMenuItemText(menu, static_cast<int16_t>(names.size()), PStr(names.back()));
     }
+    return names;
+}
+
+PreferencePage do_memory_prefs(prefs_record& edited) {
+    enum MemoryItem : int16_t { kVolume = 5, kBefore, kPercent, kBehind, kLine, kOtherPages };
+    constexpr int16_t kDialog = 12, kLeast = 5, kMost = 100;
+    const MenuRef volumes = NewMenu(175, PStr("Scratch"));
+    const std::vector<std::string> names = ListScratchVolumes(volumes);
+    const auto current = std::ranges::find(names, edited.scratch_volume);
+    const auto chosen = static_cast<int16_t>(current == names.end() ? 1 : current - names.begin() + 1);
     PreferencePage next = PreferencePage::cancelled;
     {
         PageDialog page(kDialog, PreferencePage::memory, kOtherPages);

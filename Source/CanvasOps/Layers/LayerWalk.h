@@ -48,7 +48,7 @@ cruiser* first_selected_floater(); // or null
 std::vector<cruiser*> selected_floaters();
 // Those that the user has chosen, frontmost first: not the groups that are selected only because of a member.
 std::vector<cruiser*> chosen_layers(canvas* doc);
-std::vector<const cruiser*> selected_layers(canvas* doc); // with those groups, for comparing
+std::vector<const cruiser*> selected_layers(canvas* doc);        // with those groups, for comparing
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item); // the item itself when it is the only one
 // Moves them into a group and returns the item after which the group is to be linked.
 struct queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds);

@@ -343,6 +343,40 @@ RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fix
             static_cast<Fixed>(y + first * dy)};
 }
 
+namespace {
+
+Sampling sampling_of(const COffsetAffine2D& view, const Fixed* position, const TileSource& source) {
+    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .tile = source.tile, .stride = source.stride};
+    view.Fetch(&s.a, &s.b, &s.c, &s.d);
+    s.x = position[0] - source.rect.left * kFixedOne;
+    s.y = position[1] - source.rect.top * kFixedOne;
+    s.left = source.local.left * kFixedOne;
+    s.top = source.local.top * kFixedOne;
+    s.right = source.local.right * kFixedOne;
+    s.bottom = source.local.bottom * kFixedOne;
+    return s;
+}
+
+// Turned pictures are read where the middles of the window's pixels lie. Without a reduction the tile is as it was.
+void begin_at_middle(Sampling& s, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+                     const Rect& tile, const Reduction* reduction) {
+    // Where the page ends within a reduced pixel, that has something of what lies beyond.
+    s.right = std::max(s.right & ~0xFFFF, kFixedOne);
+    s.bottom = std::max(s.bottom & ~0xFFFF, kFixedOne);
+    CFixedPoint2 corner{part.left * kFixedOne, part.top * kFixedOne}, middle;
+    view.Transform(corner);
+    view.Fetch(nullptr, nullptr, nullptr, nullptr, &middle.x, &middle.y);
+    const auto in_tile = [&](int64_t at, int64_t moved, int side) {
+        at += moved - int64_t{side} * kFixedOne;
+        return reduction ? reduction->Reduced(at) : at;
+    };
+    const MiddleOfPixel from(view, part.left, part.top);
+    s.x = static_cast<Fixed>(in_tile(middle.x, int64_t{position[0]} - corner.x, tile.left) + from.Way(s.a, s.c));
+    s.y = static_cast<Fixed>(in_tile(middle.y, int64_t{position[1]} - corner.y, tile.top) + from.Way(s.b, s.d));
+}
+
+} // namespace
+
 void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom) {
     if (EmptyRect(&part)) return;
@@ -352,14 +386,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     }
     if (!source.pixels) return;
 
-    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .tile = source.tile, .stride = source.stride};
-    view.Fetch(&s.a, &s.b, &s.c, &s.d);
-    s.x = position[0] - source.rect.left * kFixedOne;
-    s.y = position[1] - source.rect.top * kFixedOne;
-    s.left = source.local.left * kFixedOne;
-    s.top = source.local.top * kFixedOne;
-    s.right = source.local.right * kFixedOne;
-    s.bottom = source.local.bottom * kFixedOne;
+    Sampling s = sampling_of(view, position, source);
     const int columns = RectWidthOf(part), rows = RectHeightOf(part);
     const Reduction reduction = reduction_at(zoom);
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
@@ -371,23 +398,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
 
     const bool smooth = is_smooth_when_turned(view, zoom);
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
-    if (smooth) {
-        // Where the page ends within a reduced pixel, that has something of what lies beyond.
-        s.right = std::max(s.right & ~0xFFFF, kFixedOne);
-        s.bottom = std::max(s.bottom & ~0xFFFF, kFixedOne);
-        CFixedPoint2 corner{part.left * kFixedOne, part.top * kFixedOne}, middle;
-        view.Transform(corner);
-        view.Fetch(nullptr, nullptr, nullptr, nullptr, &middle.x, &middle.y);
-        const auto in_tile = [&](int64_t at, int64_t moved, int tile) {
-            at += moved - int64_t{tile} * kFixedOne;
-            return is_reduced ? reduction.Reduced(at) : at;
-        };
-        const MiddleOfPixel from(view, part.left, part.top);
-        s.x = static_cast<Fixed>(in_tile(middle.x, int64_t{position[0]} - corner.x, source.rect.left) +
-                                 from.Way(s.a, s.c));
-        s.y = static_cast<Fixed>(in_tile(middle.y, int64_t{position[1]} - corner.y, source.rect.top) +
-                                 from.Way(s.b, s.d));
-    }
+    if (smooth) begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
     const auto gather_page = [&](const RowExtent& e, uint32_t* out) {
         smooth ? gather_turned(s, e, true, out) : gather(s.pixels, s.stride, e, s.a, s.b, out);
     };

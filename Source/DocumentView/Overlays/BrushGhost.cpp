@@ -18,6 +18,34 @@ constexpr double kFlatSizeCorrector = 0.9;
 constexpr int kLargestDab = 2000;    // larger ghosts are enlarged from a smaller dab
 constexpr int kLargestGhost = 30000; // what a region can hold
 
+// The dark pixels of a square picture of a dab, whose columns and rows a function places on the screen.
+template <class Place>
+Region painted_part(const std::vector<uint32_t>& pixels, int side, const Place& on_screen) {
+    const auto inside = [](uint32_t pixel) { return (pixel & 0xFF) < 0x80; };
+    RegionBuilder builder;
+    for (int y = 0; y < side; ++y) {
+        builder.beginBand(on_screen(y), on_screen(y + 1));
+        const uint32_t* row = pixels.data() + static_cast<size_t>(y) * static_cast<size_t>(side);
+        for (const uint32_t *from = row, *end = row + side; from != end;) {
+            from = std::find_if(from, end, inside);
+            const uint32_t* to = std::find_if_not(from, end, inside);
+            if (from != to) builder.addSpan(on_screen(from - row), on_screen(to - row));
+            from = to;
+        }
+    }
+    return builder.take();
+}
+
+Region rim_of(const Region& dab) {
+    Region inner = dab;
+    for (const auto& [h, v] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+        Region moved = dab;
+        moved.offset(h, v);
+        inner = inner & moved;
+    }
+    return dab - inner;
+}
+
 // With exclusive or, so that a second drawing takes it away.
 class PlainBrushGhost : public CBrushGhost {
 public:
@@ -73,27 +101,9 @@ private:
                           static_cast<int16_t>(side), static_cast<int16_t>(side), side * 4);
         if (!inForce) BrushSubstitution::instance().switchToMain();
 
-        RegionBuilder builder;
-        for (int y = 0; y < side; ++y) {
-            builder.beginBand(on_screen(y), on_screen(y + 1));
-            const uint32_t* row = pixels.data() + static_cast<size_t>(y) * static_cast<size_t>(side);
-            const auto inside = [](uint32_t pixel) { return (pixel & 0xFF) < 0x80; };
-            for (const uint32_t *from = row, *end = row + side; from != end;) {
-                from = std::find_if(from, end, inside);
-                const uint32_t* to = std::find_if_not(from, end, inside);
-                if (from != to) builder.addSpan(on_screen(from - row), on_screen(to - row));
-                from = to;
-            }
-        }
-        const Region dab = builder.take();
-        Region inner = dab;
-        for (const auto& [h, v] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
-            Region moved = dab;
-            moved.offset(h, v);
-            inner = inner & moved;
-        }
+        const Region dab = painted_part(pixels, side, on_screen);
         constexpr int kLargestFilled = 6;
-        outline = brush.dab_type == DabType::StaticBristle || side <= kLargestFilled ? dab : dab - inner;
+        outline = brush.dab_type == DabType::StaticBristle || side <= kLargestFilled ? dab : rim_of(dab);
         if (brush.dab_type == DabType::PaletteKnife) { // its blade begins at the pen
             const double angle = 2 * std::numbers::pi *
                                  (brush.angle_animator == Animator::None    ? 0

@@ -248,7 +248,8 @@ int16_t create_GIF(const write_request& wishes) {
     output_image(*out, doc, *colours, 0, 1);
     out->put(static_cast<char>(kEnd));
     if (!out.Close()) return kWriteFailed;
-    if (save_image_maps(doc, final_name_on_disk(doc)) != 0) return DeleteFile(doc.getFullPathPOSIX().UTF8()), kWriteFailed;
+    if (save_image_maps(doc, final_name_on_disk(doc)) != 0)
+        return DeleteFile(doc.getFullPathPOSIX().UTF8()), kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }

@@ -170,6 +170,7 @@ private:
     bool AcceptsRecords() const;
     bool ReadPaths(int height, int width, queue& paths) const;
     void ReadResources(BigReader in);
+    void UseResources();
     void ReadLayers(BigReader& in);
     void ReadGroupMarker(const LayerRecord& r);
     layer* ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency);
@@ -476,6 +477,23 @@ void PsdReader::ReadMerged(BigReader in) {
     }
 }
 
+// What the image resources say of the document and its colours.
+void PsdReader::UseResources() {
+    if (grid) {
+        global_grid_definition.spacing_x = static_cast<float>(grid->first);
+        global_grid_definition.spacing_y = static_cast<float>(grid->second);
+    }
+    doc->resolution = resolution;
+    doc->units[3] = metric ? 2 : 1;
+    for (const auto& [place, vertical] : guides)
+        add_guide_direct(doc, place, vertical);
+    if (doc->guides && !guides.empty()) doc->guides->shown = true;
+    CUmbraneCMM& management = GetUmbraneCMM();
+    management.SetImportProfile(profile); // without one the style's default counts
+    manages_colours = colours > 1 && management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb,
+                                                                    CMMSpace::none) == CMMResult::done;
+}
+
 canvas* PsdReader::Read() {
     BigReader file(bytes);
     const bool known = file.UInt() == '8BPS';
@@ -510,20 +528,8 @@ canvas* PsdReader::Read() {
                        last_paper_color() | (wishes.placing ? 0 : kClearPixel), true);
     if (!doc) return Fail(kNoMemoryMessage);
 
-    if (grid) {
-        global_grid_definition.spacing_x = static_cast<float>(grid->first);
-        global_grid_definition.spacing_y = static_cast<float>(grid->second);
-    }
     if (colours == 4) inks.emplace();
-    doc->resolution = resolution;
-    doc->units[3] = metric ? 2 : 1;
-    for (const auto& [place, vertical] : guides)
-        add_guide_direct(doc, place, vertical);
-    if (doc->guides && !guides.empty()) doc->guides->shown = true;
-    CUmbraneCMM& management = GetUmbraneCMM();
-    management.SetImportProfile(profile); // without one the style's default counts
-    manages_colours = colours > 1 && management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb,
-                                                                    CMMSpace::none) == CMMResult::done;
+    UseResources();
     {
         const ProgressScope progress(kReading);
         ReadLayers(info);

@@ -144,6 +144,7 @@ struct Image {
     uint32_t width = 0, height = 0, bits = 1, samples = 1, photometric = 0, planes = 1, predictor = 1;
     uint16_t compression = 1;
     bool lowest_bit_first = false; // in the bytes of the strips
+    int orientation = 1;
     uint32_t strip_rows = 0;
     std::vector<uint32_t> places, sizes; // of the strips, those of a plane together
     uint32_t palette[256] = {};
@@ -164,6 +165,7 @@ int16_t Describe(File& file, const Directory& tags, Image& image) {
     image.photometric = value(kPhotometric);
     image.predictor = value(kPredictor, 1);
     image.planes = value(kPlanar, 1);
+    image.orientation = static_cast<int>(std::min(value(kOrientation, 1), 9u));
     if (!image.width || !image.height) return kNoImage;
     if (image.width > kLargestSide || image.height > kLargestSide) return kTooLargeFileMessage;
     if (tags.Count(kTileWidth)) return kTiles;
@@ -285,6 +287,52 @@ void ReadRow(const Image& image, std::vector<Plane>& planes, std::vector<uint32_
     }
 }
 
+// False when the user has stopped it.
+bool ReadPixels(File& file, const Directory& tags, const Image& image, canvas& doc, user_mask* channel, bool placing,
+                bool& damaged) {
+    std::vector<Plane> planes;
+    for (uint32_t i = 0; i < (image.planes > 1 ? image.samples : 1); ++i)
+        planes.emplace_back(file, image, i);
+    std::vector<uint32_t> pixels(image.width);
+    std::vector<uint8_t> extra(image.width);
+    std::optional<StandardInks> inks;
+    if (image.photometric == kCmyk) inks.emplace();
+    const ImportedColours colours(tags.Data(file, kColourProfile), inks ? CMMSpace::cmyk : CMMSpace::rgb);
+    const bool has_colours = image.photometric != kWhiteIsZero && image.photometric != kBlackIsZero;
+    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
+    UprightRows<uint32_t> upright(
+        image.orientation, width, height, [&](int row, int column, std::span<const uint32_t> piece) {
+            doc.color_plane->pb_put(row, column, static_cast<int>(piece.size()), piece.data());
+        });
+    UprightRows<uint8_t> upright_mask(
+        image.orientation, width, height, [&](int row, int column, std::span<const uint8_t> piece) {
+            channel->pixels->pb_put_mask_packed(row, column, static_cast<int>(piece.size()), piece.data());
+        });
+    const ProgressScope progress(kReading);
+    for (int row = 0; row < height; ++row) {
+        ReadRow(image, planes, pixels, extra, damaged);
+        const bool converted = has_colours && colours.Convert(pixels);
+        if (inks && !converted) inks->ToColours(pixels);
+        for (uint32_t& pixel : pixels)
+            pixel = (pixel & 0xFFFFFF) | (placing ? 0 : 0xFF000000);
+        upright.Add(pixels);
+        if (channel) upright_mask.Add(extra);
+        if (wk_fraction(double(row) / height, true)) return false;
+    }
+    return true;
+}
+
+void ReadResolution(File& file, const Directory& tags, canvas& doc) {
+    constexpr uint32_t kCentimetres = 3;
+    constexpr float kCentimetresInInch = 2.54f, kUsual = 72;
+    const bool metric = tags.Value(file, kResolutionUnit, 2) == kCentimetres;
+    const uint32_t divisor = tags.Value(file, kResolution, 0, 1);
+    const auto resolution =
+        static_cast<float>(divisor ? tags.Value(file, kResolution) / static_cast<double>(divisor) : 0);
+    doc.resolution = resolution < 1 ? kUsual : resolution * (metric ? kCentimetresInInch : 1);
+    doc.units[3] = metric ? 2 : 1;
+}
+
 } // namespace
 
 bool read_TIFF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
@@ -309,54 +357,16 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     constexpr int16_t kOnlyFirstChannel = 584;
     if (image.samples > image.Colours() + 1) caution_alrt(kOnlyFirstChannel);
     set_wait_cursor();
-    const auto orientation = static_cast<int>(std::min(tags.Value(file, kOrientation, 1), 9u));
-    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
-    const auto [tall, wide] = is_on_its_side(orientation) ? std::pair(width, height) : std::pair(height, width);
+    const auto [tall, wide] =
+        is_on_its_side(image.orientation) ? std::pair(image.width, image.height) : std::pair(image.height, image.width);
     canvas* doc = make_picture(static_cast<int16_t>(tall), static_cast<int16_t>(wide), &wishes.file, 0, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
     if (channel) new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
 
-    std::vector<Plane> planes;
-    for (uint32_t i = 0; i < (image.planes > 1 ? image.samples : 1); ++i)
-        planes.emplace_back(file, image, i);
-    std::vector<uint32_t> pixels(image.width);
-    std::vector<uint8_t> extra(image.width);
-    std::optional<StandardInks> inks;
-    if (image.photometric == kCmyk) inks.emplace();
-    const ImportedColours colours(tags.Data(file, kColourProfile), inks ? CMMSpace::cmyk : CMMSpace::rgb);
-    const bool has_colours = image.photometric != kWhiteIsZero && image.photometric != kBlackIsZero;
-    UprightRows<uint32_t> upright(
-        orientation, width, height, [doc](int row, int column, std::span<const uint32_t> piece) {
-            doc->color_plane->pb_put(row, column, static_cast<int>(piece.size()), piece.data());
-        });
-    UprightRows<uint8_t> upright_mask(
-        orientation, width, height, [&](int row, int column, std::span<const uint8_t> piece) {
-            channel->pixels->pb_put_mask_packed(row, column, static_cast<int>(piece.size()), piece.data());
-        });
-    bool damaged = false, stopped = false;
-    {
-        const ProgressScope progress(kReading);
-        for (int row = 0; row < height && !stopped; ++row) {
-            ReadRow(image, planes, pixels, extra, damaged);
-            const bool converted = has_colours && colours.Convert(pixels);
-            if (inks && !converted) inks->ToColours(pixels);
-            for (uint32_t& pixel : pixels)
-                pixel = (pixel & 0xFFFFFF) | (wishes.placing ? 0 : 0xFF000000);
-            upright.Add(pixels);
-            if (channel) upright_mask.Add(extra);
-            stopped = wk_fraction(double(row) / height, true);
-        }
-    }
-    if (stopped) return dispose_picture(doc), nullptr;
-    constexpr uint32_t kCentimetres = 3;
-    constexpr float kCentimetresInInch = 2.54f, kUsual = 72;
-    const bool metric = tags.Value(file, kResolutionUnit, 2) == kCentimetres;
-    const uint32_t divisor = tags.Value(file, kResolution, 0, 1);
-    const auto resolution =
-        static_cast<float>(divisor ? tags.Value(file, kResolution) / static_cast<double>(divisor) : 0);
-    doc->resolution = resolution < 1 ? kUsual : resolution * (metric ? kCentimetresInInch : 1);
-    doc->units[3] = metric ? 2 : 1;
+    bool damaged = false;
+    if (!ReadPixels(file, tags, image, *doc, channel, wishes.placing, damaged)) return dispose_picture(doc), nullptr;
+    ReadResolution(file, tags, *doc);
     if (damaged) {
         read_in_part = true;
         stop_alert(kDamaged);
