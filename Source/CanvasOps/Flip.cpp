@@ -168,22 +168,10 @@ void do_flip_vertical() { flip(false, token_flip_vertical); }
 void do_flip_canvas_horizontal() { flip_canvas(true, token_flip_canvas_horizontal); }
 void do_flip_canvas_vertical() { flip_canvas(false, token_flip_canvas_vertical); }
 
-bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_flip_horizontal, mode, channel, header, cursor, alternate, do_flip_horizontal);
-}
-bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, do_flip_vertical);
-}
-bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                 bool alternate) {
-    return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate,
-                          do_flip_canvas_horizontal);
-}
-bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                               bool alternate) {
-    return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate,
-                          do_flip_canvas_vertical);
-}
+COMMAND_HANDLER(flip_horizontal, do_flip_horizontal)
+COMMAND_HANDLER(flip_vertical, do_flip_vertical)
+COMMAND_HANDLER(flip_canvas_horizontal, do_flip_canvas_horizontal)
+COMMAND_HANDLER(flip_canvas_vertical, do_flip_canvas_vertical)
 
 void CMDFlipHorizontal(const CMDParams&) {
     do_flip_horizontal();

@@ -307,13 +307,8 @@ bool proc_feather_mask(int16_t mode, session_channel* channel, token_header* hea
     return true;
 }
 
-bool proc_clear_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_clear_mask, mode, channel, header, cursor, alternate, clear_the_mask);
-}
-
-bool proc_invert_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_invert_mask, mode, channel, header, cursor, alternate, invert_the_mask);
-}
+COMMAND_HANDLER(clear_mask, clear_the_mask)
+COMMAND_HANDLER(invert_mask, invert_the_mask)
 
 void CMDInvertMask(const CMDParams&) { invert_the_mask(); }
 void CMDClearMask(const CMDParams&) { clear_the_mask(); }

@@ -96,14 +96,8 @@ void rec_place(const unsigned char* path, const ref_trans& t, bool retain_mask, 
     kPlace.Record(values);
 }
 
-bool proc_free_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_free_transform, mode, channel, header, cursor, alternate, floater_to_reference);
-}
-bool proc_commit_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_commit_transform, mode, channel, header, cursor, alternate,
-                          [] { reference_to_floater(current_reference()); });
-}
+COMMAND_HANDLER(free_transform, floater_to_reference)
+COMMAND_HANDLER(commit_transform, [] { reference_to_floater(current_reference()); })
 
 bool proc_set_transform(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     transform_values values;

@@ -402,15 +402,8 @@ bool proc_color_set_change(int16_t mode, session_channel* channel, token_header*
     return true;
 }
 
-bool proc_add_color_to_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                 bool alternate) {
-    return handle_command(token_add_color_to_color_set, mode, channel, header, cursor, alternate,
-                          add_color_to_color_set);
-}
-
-bool proc_new_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_new_color_set, mode, channel, header, cursor, alternate, [] { make_new_color_set(); });
-}
+COMMAND_HANDLER(add_color_to_color_set, add_color_to_color_set)
+COMMAND_HANDLER(new_color_set, [] { make_new_color_set(); })
 
 bool proc_posterize_using_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                     bool alternate) {

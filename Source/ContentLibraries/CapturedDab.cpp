@@ -83,6 +83,4 @@ void capture_penpic(bool from_script) {
 
 void build_brush_notify_change() { BLBrushController::instance().currentBrushChanged(); }
 
-bool proc_capture_brush(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_capture_brush, mode, channel, header, cursor, alternate, [] { capture_penpic(true); });
-}
+COMMAND_HANDLER(capture_brush, [] { capture_penpic(true); })

@@ -133,10 +133,7 @@ void do_grain_express(bool playback) {
                playback);
 }
 
-bool proc_express_in_image(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_express_in_image, mode, channel, header, cursor, alternate, express_image_in_ramp);
-}
+COMMAND_HANDLER(express_in_image, express_image_in_ramp)
 
 bool proc_new_express_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                 bool alternate) {

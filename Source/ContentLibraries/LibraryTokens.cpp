@@ -378,9 +378,15 @@ Fixed played_size(const playback_state& state, Fixed recorded) {
     return state.mapping ? RoundHalfUp(1.0 * recorded * state.scale_x / kFixedOne) : recorded;
 }
 
-Fixed played_scale(const playback_state& state, Fixed recorded) {
-    constexpr Fixed kMost = 8; // times; the sliders end at 4
-    return std::clamp(played_size(state, recorded), kFixedOne / (kMost * kMost), kMost * kFixedOne);
+bool handle_scale(int16_t parameter, int16_t label, void (*change)(Fixed), int16_t mode, session_channel* channel,
+                  char** cursor) {
+    Fixed scale = 0;
+    if (!handle_parameter({parameter, kReal, {label, list_row::kSlider}, 0.25, 4}, &scale, mode, channel, cursor))
+        return false;
+    constexpr Fixed kMost = 8; // times that can be built; the sliders end at 4
+    if (mode == kPlayMode)
+        change(std::clamp(played_size(played_state(cursor), scale), kFixedOne / (kMost * kMost), kMost * kFixedOne));
+    return true;
 }
 
 bool abort_playback() {

@@ -199,33 +199,21 @@ void nozzle_scale_dialog() {
 // --- In scripts
 
 bool proc_nozzle_scale_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    Fixed scale = 0;
-    if (!handle_parameter({parameter_nozzle_scale_slider, kReal, {339, list_row::kSlider}, 0.25, 4}, &scale, mode,
-                          channel, cursor))
-        return false;
-    if (mode != kPlayMode) return true;
-    set_nozzle_scale(played_scale(played_state(cursor), scale));
-    noz_scale_respond();
-    return true;
+    const auto change = [](Fixed scale) {
+        set_nozzle_scale(scale);
+        noz_scale_respond();
+    };
+    return handle_scale(parameter_nozzle_scale_slider, 339, change, mode, channel, cursor);
 }
 
 bool proc_hose_use_brush_grid_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    int32_t on = 0;
-    if (!handle_parameter({parameter_hose_use_brush_grid_check_box, kChecked, {267, list_row::kCheckBox}}, &on, mode,
-                          channel, cursor))
-        return false;
-    if (mode == kPlayMode) set_hose_grid(on != 0);
-    return true;
+    return handle_check_box(parameter_hose_use_brush_grid_check_box, 267, set_hose_grid, mode, channel, cursor);
 }
 
 // Old scripts have it; it means nothing any more.
 bool proc_hose_add_to_mask_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    int32_t on = 0;
-    return handle_parameter({parameter_hose_add_to_mask_check_box, kChecked, {266, list_row::kCheckBox}}, &on, mode,
-                            channel, cursor);
+    return handle_check_box(
+        parameter_hose_add_to_mask_check_box, 266, [](bool) {}, mode, channel, cursor);
 }
 
-bool proc_check_out_nozzle(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_check_out_nozzle, mode, channel, header, cursor, alternate, check_out_nozzle);
-}
+COMMAND_HANDLER(check_out_nozzle, check_out_nozzle)

@@ -52,13 +52,11 @@ bool handle_slider(const PaperSlider& slider, int16_t mode, session_channel* cha
 
 bool handle_switch(int16_t parameter, int16_t label, void (*set_switch)(bool), int16_t mode, session_channel* channel,
                    char** cursor) {
-    int32_t on = 0;
-    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor))
-        return false;
-    if (mode != kPlayMode) return true;
-    set_switch(on != 0);
-    rec_short_parameter_change(parameter, on != 0);
-    return true;
+    const auto change = [&](bool on) {
+        set_switch(on);
+        rec_short_parameter_change(parameter, on);
+    };
+    return handle_check_box(parameter, label, change, mode, channel, cursor);
 }
 
 } // namespace

@@ -266,14 +266,11 @@ void toggle_pattern() {
 // --- In scripts
 
 bool proc_pattern_scale_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    Fixed scale = 0;
-    if (!handle_parameter({parameter_pattern_scale_slider, kReal, {342, list_row::kSlider}, 0.25, 4}, &scale, mode,
-                          channel, cursor))
-        return false;
-    if (mode != kPlayMode) return true;
-    set_pattern_scale(played_scale(played_state(cursor), scale));
-    pat_scale_respond();
-    return true;
+    const auto change = [](Fixed scale) {
+        set_pattern_scale(scale);
+        pat_scale_respond();
+    };
+    return handle_scale(parameter_pattern_scale_slider, 342, change, mode, channel, cursor);
 }
 
 bool proc_pattern_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
@@ -286,13 +283,8 @@ bool proc_pattern_options(int16_t mode, session_channel* channel, token_header* 
     return true;
 }
 
-bool proc_check_out_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                            bool alternate) {
-    return handle_command(token_check_out_pattern, mode, channel, header, cursor, alternate, check_out_pattern);
-}
-bool proc_define_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_define_pattern, mode, channel, header, cursor, alternate, do_define_pattern);
-}
+COMMAND_HANDLER(check_out_pattern, check_out_pattern)
+COMMAND_HANDLER(define_pattern, do_define_pattern)
 bool proc_toggle_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     // It was recorded when a picture became a pattern, never when it was one no longer.
     const auto define = [] {

@@ -425,20 +425,10 @@ bool paste_into_new_picture() {
 
 // --- In scripts and menus
 
-bool proc_cut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_cut, mode, channel, header, cursor, alternate, cut);
-}
-bool proc_copy(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_copy, mode, channel, header, cursor, alternate, [] { copy(); });
-}
-bool proc_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_clear, mode, channel, header, cursor, alternate, clear_current);
-}
-bool proc_paste_into_picture(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_paste_into_picture, mode, channel, header, cursor, alternate,
-                          [] { paste_into_new_picture(); });
-}
+COMMAND_HANDLER(cut, cut)
+COMMAND_HANDLER(copy, [] { copy(); })
+COMMAND_HANDLER(clear, clear_current)
+COMMAND_HANDLER(paste_into_picture, [] { paste_into_new_picture(); })
 
 bool proc_paste(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     paste_place place;

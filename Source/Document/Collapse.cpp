@@ -391,7 +391,4 @@ void commit_all_layers() {
         });
 }
 
-bool proc_convert_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_convert_to_floater, mode, channel, header, cursor, alternate, convert_to_floater);
-}
+COMMAND_HANDLER(convert_to_floater, convert_to_floater)

@@ -174,10 +174,6 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     return done;
 }
 
-bool proc_commit_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                            bool alternate) {
-    return handle_command(token_commit_to_floater, mode, channel, header, cursor, alternate,
-                          [] { commit_to_floater(nullptr); });
-}
+COMMAND_HANDLER(commit_to_floater, [] { commit_to_floater(nullptr); })
 
 void CMDCommitPluginFloater(const CMDParams&) { commit_to_floater(nullptr); }

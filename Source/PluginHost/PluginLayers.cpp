@@ -245,10 +245,7 @@ void invoke_AIplugin_floater(int16_t position) {
     kinds[static_cast<size_t>(position - 1)].plugin->Send(kFloaterMenuHit, message);
 }
 
-bool proc_revert_to_original(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_revert_to_original, mode, channel, header, cursor, alternate, pf_revert_to_original);
-}
+COMMAND_HANDLER(revert_to_original, pf_revert_to_original)
 
 void CMDRevertToOriginal(const CMDParams&) { pf_revert_to_original(); }
 

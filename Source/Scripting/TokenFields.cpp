@@ -326,3 +326,12 @@ bool handle_parameter(const parameter_field& field, int32_t* value, int16_t mode
     }
     return true;
 }
+
+bool handle_check_box(int16_t parameter, int16_t label, const std::function<void(bool)>& change, int16_t mode,
+                      session_channel* channel, char** cursor) {
+    int32_t on = 0;
+    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor))
+        return false;
+    if (mode == kPlayMode) change(on != 0);
+    return true;
+}

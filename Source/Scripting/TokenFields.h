@@ -17,6 +17,7 @@
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TokenRegistry.h"
 
+#include <functional>
 #include <span>
 
 enum FieldType : uint8_t {
@@ -64,6 +65,11 @@ bool handle_bare_token(int16_t token, int16_t mode, session_channel* channel, to
 // And runs the command in play mode.
 bool handle_command(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
                     bool alternate, void (*run)());
+// The handler of a token that does nothing else: COMMAND_HANDLER(trim, trim_btn_proc)
+#define COMMAND_HANDLER(name, ...)                                                                                     \
+    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {    \
+        return handle_command(token_##name, mode, channel, header, cursor, alternate, __VA_ARGS__);                    \
+    }
 
 // The same for a setting that is recorded as a parameter change. In play mode the caller uses the value and records it
 // again.
@@ -75,6 +81,9 @@ struct parameter_field {
 };
 bool handle_parameter(const parameter_field& field, int32_t* value, int16_t mode, session_channel* channel,
                       char** cursor);
+// A check box, whose value `change` gets in play mode.
+bool handle_check_box(int16_t parameter, int16_t label, const std::function<void(bool)>& change, int16_t mode,
+                      session_channel* channel, char** cursor);
 
 // --- The steps of the above, for tokens of other forms; see also TokenForms.h
 

@@ -466,7 +466,4 @@ bool proc_float_kill(int16_t mode, session_channel* channel, token_header* heade
 void CMDDuplicateFloater(const CMDParams&) {
     if (canvas::main_buffer) duplicate_selected_floaters(canvas::main_buffer);
 }
-bool proc_float_duplicate(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_float_duplicate, mode, channel, header, cursor, alternate,
-                          [] { duplicate_selected_floaters(canvas::main_buffer); });
-}
+COMMAND_HANDLER(float_duplicate, [] { duplicate_selected_floaters(canvas::main_buffer); })

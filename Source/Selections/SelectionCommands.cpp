@@ -241,22 +241,9 @@ bool proc_transform_selection(int16_t mode, session_channel* channel, token_head
     return handle_bare_token(token_transform_selection, mode, channel, header, cursor, alternate);
 }
 
-bool proc_invert_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_invert_selection, mode, channel, header, cursor, alternate,
-                          [] { invert_selection(true); });
-}
-
-bool proc_remove_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_remove_selection, mode, channel, header, cursor, alternate,
-                          [] { do_selection_remove(canvas::main_buffer); });
-}
-
-bool proc_reselect(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_reselect, mode, channel, header, cursor, alternate,
-                          [] { do_selection_reselect(canvas::main_buffer); });
-}
+COMMAND_HANDLER(invert_selection, [] { invert_selection(true); })
+COMMAND_HANDLER(remove_selection, [] { do_selection_remove(canvas::main_buffer); })
+COMMAND_HANDLER(reselect, [] { do_selection_reselect(canvas::main_buffer); })
 
 // --- The menu's commands
 

@@ -137,11 +137,7 @@ void control_point_shape_selection_scan() {
     rec_token(token_control_point_scan);
 }
 
-bool proc_control_point_scan(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_control_point_scan, mode, channel, header, cursor, alternate,
-                          control_point_shape_selection_scan);
-}
+COMMAND_HANDLER(control_point_scan, control_point_shape_selection_scan)
 
 void shapes_rt_select_down(const DocEvent& e, bool pick_shapes) {
     const fixed_pair anchor = picture_place(e);

@@ -133,10 +133,7 @@ PLACES_HANDLER(control_point_add)
 PLACES_HANDLER(control_point_sub)
 PLACES_HANDLER(scissors_click)
 
-bool proc_delete_back(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_delete_back, mode, channel, header, cursor, alternate,
-                          [] { delete_last_shapes_point(); });
-}
+COMMAND_HANDLER(delete_back, [] { delete_last_shapes_point(); })
 
 bool proc_delete_control_points(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                 bool alternate) {

@@ -177,10 +177,7 @@ void quick_curve_step(PointStep step) {
     rec_full_selection_path();
 }
 
-bool proc_quick_curve_close(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                            bool alternate) {
-    return handle_command(token_quick_curve_close, mode, channel, header, cursor, alternate, quick_curve_close);
-}
+COMMAND_HANDLER(quick_curve_close, quick_curve_close)
 
 bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     std::string data;

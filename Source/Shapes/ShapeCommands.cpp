@@ -93,15 +93,8 @@ bool convert_shapes_to_selections_legal() {
 void shapes_fill_hit() { on_double_click<take_fill_colour>(); }
 void shapes_stroke_hit() { on_double_click<take_stroke_colour>(); }
 
-bool proc_shape_fill_color(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_shape_fill_color, mode, channel, header, cursor, alternate, take_fill_colour);
-}
-
-bool proc_shape_stroke_color(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_shape_stroke_color, mode, channel, header, cursor, alternate, take_stroke_colour);
-}
+COMMAND_HANDLER(shape_fill_color, take_fill_colour)
+COMMAND_HANDLER(shape_stroke_color, take_stroke_colour)
 
 bool proc_average(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     int16_t axes[2] = {};

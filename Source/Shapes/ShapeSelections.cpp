@@ -100,6 +100,4 @@ void convert_sel_proc() {
     if (any_open) stop_alert(kSomeUnconverted);
 }
 
-bool proc_convert_sel(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_convert_sel, mode, channel, header, cursor, alternate, convert_sel_proc);
-}
+COMMAND_HANDLER(convert_sel, convert_sel_proc)

@@ -268,9 +268,7 @@ void duplicate_shapes() {
     rec_token(token_duplicate);
 }
 
-bool proc_duplicate(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_duplicate, mode, channel, header, cursor, alternate, duplicate_shapes);
-}
+COMMAND_HANDLER(duplicate, duplicate_shapes)
 
 bool proc_adjust_shape_handles(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     return handle_transform<adjustment>(token_adjust_shape_handles, kAdjustFields, mode, channel, header, cursor);

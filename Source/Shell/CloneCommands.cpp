@@ -161,9 +161,7 @@ void CMDQuickClone(const CMDParams&) { quick_clone(PreferredClone()); }
 
 // --- In scripts
 
-bool proc_clone(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_clone, mode, channel, header, cursor, alternate, do_clone);
-}
+COMMAND_HANDLER(clone, do_clone)
 
 bool proc_clone_open(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     static constexpr token_field kFields[] = {{nullptr, kStringField, 0, 1, 0, {93}}};

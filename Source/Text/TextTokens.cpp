@@ -349,9 +349,7 @@ bool proc_text_to_layers(int16_t mode, session_channel* channel, token_header* h
     });
 }
 
-bool proc_text_to_shapes(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_text_to_shapes, mode, channel, header, cursor, alternate, convert_text_to_shapes);
-}
+COMMAND_HANDLER(text_to_shapes, convert_text_to_shapes)
 
 bool proc_text_parameter_change(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     if (mode == kParseMode) return parse_parameters(channel, cursor);

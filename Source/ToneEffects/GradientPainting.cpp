@@ -73,6 +73,4 @@ void do_auto_ostrelin() {
         [] { rec_token(token_auto_ostrelin); });
 }
 
-bool proc_auto_ostrelin(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_auto_ostrelin, mode, channel, header, cursor, alternate, do_auto_ostrelin);
-}
+COMMAND_HANDLER(auto_ostrelin, do_auto_ostrelin)

@@ -63,8 +63,4 @@ void do_enforce_printables(bool playback) {
     temp_separation_terminate(opened);
 }
 
-bool proc_enforce_printables(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_enforce_printables, mode, channel, header, cursor, alternate,
-                          [] { do_enforce_printables(true); });
-}
+COMMAND_HANDLER(enforce_printables, [] { do_enforce_printables(true); })

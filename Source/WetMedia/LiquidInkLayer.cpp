@@ -155,8 +155,4 @@ void do_new_liquid_ink_layer(bool first, bool floating) {
                   CruiserKind::LiquidInk, token_create_new_liquid_ink_layer, kName, first, floating);
 }
 
-bool proc_create_new_liquid_ink_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                      bool alternate) {
-    return handle_command(token_create_new_liquid_ink_layer, mode, channel, header, cursor, alternate,
-                          [] { do_new_liquid_ink_layer(false, false); });
-}
+COMMAND_HANDLER(create_new_liquid_ink_layer, [] { do_new_liquid_ink_layer(false, false); })

@@ -400,20 +400,9 @@ static void set_stroke_playback(bool on) {
 }
 void CMDTogglePlaybackStroke(const CMDParams&) { set_stroke_playback(!stroke_playback); }
 
-bool proc_stroke_record(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_stroke_record, mode, channel, header, cursor, alternate, record_a_stroke);
-}
-
-bool proc_stroke_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_stroke_playback, mode, channel, header, cursor, alternate,
-                          [] { set_stroke_playback(true); });
-}
-
-bool proc_stroke_stop_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                               bool alternate) {
-    return handle_command(token_stroke_stop_playback, mode, channel, header, cursor, alternate,
-                          [] { set_stroke_playback(false); });
-}
+COMMAND_HANDLER(stroke_record, record_a_stroke)
+COMMAND_HANDLER(stroke_playback, [] { set_stroke_playback(true); })
+COMMAND_HANDLER(stroke_stop_playback, [] { set_stroke_playback(false); })
 
 bool proc_stroke_auto_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                bool alternate) {

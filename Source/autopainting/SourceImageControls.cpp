@@ -46,10 +46,7 @@ static void use_open_image() {
 
 void CMDSourceImageUseOpenImage(const CMDParams&) { use_open_image(); }
 
-bool proc_use_picture_as_source(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                bool alternate) {
-    return handle_command(token_use_picture_as_source, mode, channel, header, cursor, alternate, use_open_image);
-}
+COMMAND_HANDLER(use_picture_as_source, use_open_image)
 
 namespace {
 

@@ -316,11 +316,8 @@ bool play_slider(int16_t parameter, int16_t mode, session_channel* channel, char
 
 bool play_switch(int16_t parameter, int16_t mode, session_channel* channel, char** cursor) {
     const BrushSwitch& setting = *std::ranges::find(kSwitches, parameter, &BrushSwitch::parameter);
-    int32_t on = 0;
-    if (!handle_parameter({parameter, kChecked, {setting.label, list_row::kCheckBox}}, &on, mode, channel, cursor))
-        return false;
-    if (mode == kPlayMode) turn_brush_switch(setting, on != 0);
-    return true;
+    const auto change = [&](bool on) { turn_brush_switch(setting, on); };
+    return handle_check_box(parameter, setting.label, change, mode, channel, cursor);
 }
 
 bool play_expression(int16_t parameter, int16_t mode, session_channel* channel, char** cursor) {

@@ -71,12 +71,9 @@ bool proc_color_variability_type(int16_t mode, session_channel* channel, token_h
 }
 
 bool proc_clone_sample_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    int32_t on = 0;
-    if (!handle_parameter({parameter_clone_sample_check_box, kChecked, {15, list_row::kCheckBox}}, &on, mode, channel,
-                          cursor))
-        return false;
-    if (mode != kPlayMode) return true;
-    set_clone_sample(on != 0);
-    rec_short_parameter_change(parameter_clone_sample_check_box, on != 0);
-    return true;
+    const auto change = [](bool on) {
+        set_clone_sample(on);
+        rec_short_parameter_change(parameter_clone_sample_check_box, on);
+    };
+    return handle_check_box(parameter_clone_sample_check_box, 15, change, mode, channel, cursor);
 }

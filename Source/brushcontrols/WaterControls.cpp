@@ -52,9 +52,7 @@ void dry_wet_paint() {
     doc->dirty = true;
 }
 
-bool proc_dry(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_dry, mode, channel, header, cursor, alternate, dry_wet_paint);
-}
+COMMAND_HANDLER(dry, dry_wet_paint)
 
 void diffuse_wet_paint() {
     picture* target = wet_target(canvas::main_buffer);
@@ -64,10 +62,7 @@ void diffuse_wet_paint() {
     rec_token(token_diffuse_wet_layer);
 }
 
-bool proc_diffuse_wet_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                            bool alternate) {
-    return handle_command(token_diffuse_wet_layer, mode, channel, header, cursor, alternate, diffuse_wet_paint);
-}
+COMMAND_HANDLER(diffuse_wet_layer, diffuse_wet_paint)
 
 // --- The wind
 

@@ -531,19 +531,6 @@ bool proc_depth_compositing_method(int16_t mode, session_channel* channel, token
     return true;
 }
 
-namespace {
-
-bool handle_check_box(int16_t parameter, int16_t label, void (*change)(bool), int16_t mode, session_channel* channel,
-                      char** cursor) {
-    int32_t on = 0;
-    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor))
-        return false;
-    if (mode == kPlayMode) change(on);
-    return true;
-}
-
-} // namespace
-
 bool proc_show_selection_marquee(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     return handle_check_box(parameter_show_selection_marquee, 118, display_marquee_changeproc, mode, channel, cursor);
 }

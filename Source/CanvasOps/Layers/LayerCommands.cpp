@@ -259,19 +259,10 @@ bool proc_float_select(int16_t mode, session_channel* channel, token_header* hea
     if (mode == kPlayMode && set_float_path(path)) rec_fields(token_float_select, kPath, path);
     return true;
 }
-bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc);
-}
-bool proc_floatwin_dropall(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_floatwin_dropall, mode, channel, header, cursor, alternate, do_drop_all);
-}
-bool proc_trim(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_trim, mode, channel, header, cursor, alternate, trim_btn_proc);
-}
-bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc);
-}
+COMMAND_HANDLER(drop, drop_btn_proc)
+COMMAND_HANDLER(floatwin_dropall, do_drop_all)
+COMMAND_HANDLER(trim, trim_btn_proc)
+COMMAND_HANDLER(collapse, collapse_btn_proc)
 
 // --- The menu's commands
 

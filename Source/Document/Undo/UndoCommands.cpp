@@ -77,13 +77,8 @@ void update_clone_source() {
 void rec_undo() { rec_token(token_undo); }
 void rec_redo() { rec_token(token_redo); }
 
-bool proc_undo(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_undo, mode, channel, header, cursor, alternate, [] { undo(false); });
-}
-
-bool proc_redo(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_redo, mode, channel, header, cursor, alternate, redo);
-}
+COMMAND_HANDLER(undo, [] { undo(false); })
+COMMAND_HANDLER(redo, redo)
 
 void undo(bool discard) {
     canvas* doc = canvas::main_buffer;

@@ -132,26 +132,23 @@ std::unique_ptr<CTool> CToolSelector::CreateTool(int16_t id) {
     return tool;
 }
 
-void CToolSelector::SetNewTool(int16_t id) {
-    if (current->id == id) return;
+bool CToolSelector::Replace(int16_t id, std::vector<std::unique_ptr<CTool>>& replaced) {
+    if (current->id == id) return false;
     std::unique_ptr<CTool> next = CreateTool(id);
-    if (!next) return;
+    if (!next) return false;
     current->EndTool(id);
     const int16_t previous = current->id;
-    ended.push_back(std::exchange(current, std::move(next)));
+    replaced.push_back(std::exchange(current, std::move(next)));
     current->BeginTool(previous);
+    return true;
+}
+
+void CToolSelector::SetNewTool(int16_t id) {
+    if (!Replace(id, ended)) return;
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) area->UpdateCursor();
 }
 
-void CToolSelector::EnterTool(int16_t id) {
-    if (current->id == id) return;
-    std::unique_ptr<CTool> next = CreateTool(id);
-    if (!next) return;
-    current->EndTool(id);
-    const int16_t previous = current->id;
-    suspended.push_back(std::exchange(current, std::move(next)));
-    current->BeginTool(previous);
-}
+void CToolSelector::EnterTool(int16_t id) { Replace(id, suspended); }
 
 void CToolSelector::LeaveTool() {
     if (suspended.empty()) return;

@@ -106,6 +106,8 @@ public:
 
 private:
     CToolSelector();
+    // False when the tool is current already, or there is none.
+    bool Replace(int16_t id, std::vector<std::unique_ptr<CTool>>& replaced);
 
     std::unique_ptr<CTool> current;
     std::vector<std::unique_ptr<CTool>> suspended; // the latest at the end

@@ -297,31 +297,11 @@ bool proc_copy_mask(int16_t mode, session_channel* channel, token_header* header
     return true;
 }
 
-bool proc_copy_mask_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                               bool alternate) {
-    return handle_command(token_copy_mask_to_floater, mode, channel, header, cursor, alternate,
-                          do_copy_to_floater_mask);
-}
-
-bool proc_new_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_new_layer_mask, mode, channel, header, cursor, alternate, new_layer_mask);
-}
-
-bool proc_delete_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                            bool alternate) {
-    return handle_command(token_delete_layer_mask, mode, channel, header, cursor, alternate, layer_mask_delete);
-}
-
-bool proc_apply_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_apply_layer_mask, mode, channel, header, cursor, alternate, layer_mask_apply);
-}
-
-bool proc_new_layer_mask_from_trans(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                    bool alternate) {
-    return handle_command(token_new_layer_mask_from_trans, mode, channel, header, cursor, alternate,
-                          [] { new_layer_mask_from_trans(nullptr); });
-}
+COMMAND_HANDLER(copy_mask_to_floater, do_copy_to_floater_mask)
+COMMAND_HANDLER(new_layer_mask, new_layer_mask)
+COMMAND_HANDLER(delete_layer_mask, layer_mask_delete)
+COMMAND_HANDLER(apply_layer_mask, layer_mask_apply)
+COMMAND_HANDLER(new_layer_mask_from_trans, [] { new_layer_mask_from_trans(nullptr); })
 
 // --- The menu's commands
 

@@ -127,9 +127,7 @@ bool proc_frisket_draw_mode(int16_t mode, session_channel* channel, token_header
     return true;
 }
 
-bool proc_frisket_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_frisket_clear, mode, channel, header, cursor, alternate, clear_out_frisket);
-}
+COMMAND_HANDLER(frisket_clear, clear_out_frisket)
 
 bool proc_transparent_mask_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t unused = 0;

@@ -114,7 +114,4 @@ void convert_friskets_to_shapes() {
     rec_token(token_convert_to_shape);
 }
 
-bool proc_convert_to_shape(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                           bool alternate) {
-    return handle_command(token_convert_to_shape, mode, channel, header, cursor, alternate, convert_friskets_to_shapes);
-}
+COMMAND_HANDLER(convert_to_shape, convert_friskets_to_shapes)

@@ -44,80 +44,35 @@ void CMDColorCorrection(const CMDParams&) {
     set_last_effect(CMDColorCorrection);
 }
 
-void CMDHueShift(const CMDParams&) {
-    do_hue_shift(false);
-    set_last_effect(CMDHueShift);
-}
-
-void CMDAdjustSelectedColors(const CMDParams&) {
-    adjust_selected_colours(false);
-    set_last_effect(CMDAdjustSelectedColors);
-}
-
 void CMDEqualize(const CMDParams&) {
     if (!tracing_paper_is_off()) return;
     eq_selection();
     set_last_effect(CMDEqualize);
 }
 
-void CMDApplyLighting(const CMDParams&) {
-    do_lighting(false);
-    set_last_effect(CMDApplyLighting);
-}
-
-void CMDApplySurfaceTexture(const CMDParams&) {
-    do_surface_texture(false);
-    set_last_effect(CMDApplySurfaceTexture);
-}
-
-void CMDApplyScreen(const CMDParams&) {
-    do_apply_screen(false);
-    set_last_effect(CMDApplyScreen);
-}
-
-void CMDPopArtFill(const CMDParams&) {
-    do_pop_art_fill(false);
-    set_last_effect(CMDPopArtFill);
-}
-
-void CMDPlaceElements(const CMDParams&) {
-    place_elements();
-    set_last_effect(CMDPlaceElements);
-}
-
-void CMDSketch(const CMDParams&) {
-    do_sketch(false);
-    set_last_effect(CMDSketch);
-}
-
-void CMDWoodcut(const CMDParams&) {
-    do_woodcut(false);
-    set_last_effect(CMDWoodcut);
-}
-
-void CMDSharpen(const CMDParams&) {
-    do_image_processor(true, false);
-    set_last_effect(CMDSharpen);
-}
-
-void CMDSoften(const CMDParams&) {
-    do_image_processor(false, false);
-    set_last_effect(CMDSoften);
-}
-
-void CMDAutoOstrelin(const CMDParams&) {
-    do_auto_ostrelin();
-    set_last_effect(CMDAutoOstrelin);
-}
+// The others do nothing but run their effect.
+#define EFFECT_COMMAND(name, effect)                                                                                   \
+    void CMD##name(const CMDParams&) {                                                                                 \
+        effect;                                                                                                        \
+        set_last_effect(CMD##name);                                                                                    \
+    }
+EFFECT_COMMAND(HueShift, do_hue_shift(false))
+EFFECT_COMMAND(AdjustSelectedColors, adjust_selected_colours(false))
+EFFECT_COMMAND(ApplyLighting, do_lighting(false))
+EFFECT_COMMAND(ApplySurfaceTexture, do_surface_texture(false))
+EFFECT_COMMAND(ApplyScreen, do_apply_screen(false))
+EFFECT_COMMAND(PopArtFill, do_pop_art_fill(false))
+EFFECT_COMMAND(PlaceElements, place_elements())
+EFFECT_COMMAND(Sketch, do_sketch(false))
+EFFECT_COMMAND(Woodcut, do_woodcut(false))
+EFFECT_COMMAND(Sharpen, do_image_processor(true, false))
+EFFECT_COMMAND(Soften, do_image_processor(false, false))
+EFFECT_COMMAND(AutoOstrelin, do_auto_ostrelin())
+EFFECT_COMMAND(MatchPalette, do_match_color(false))
 
 // It paints nothing, but counts as an effect.
 void CMDAutoClone(const CMDParams& params) {
     if (params.mayRun) set_last_effect(CMDAutoClone);
-}
-
-void CMDMatchPalette(const CMDParams&) {
-    do_match_color(false);
-    set_last_effect(CMDMatchPalette);
 }
 
 void CMDFade(const CMDParams&) { do_fade(); }
