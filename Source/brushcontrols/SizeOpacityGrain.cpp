@@ -88,7 +88,8 @@ void brush_size_released() {
 }
 
 void set_brush_opacity(Fixed opacity, bool substitution) {
-    if (BrushDefinition* brush = brush_to_set(substitution)) brush->opacity = as_float(opacity);
+    BrushDefinition* brush = brush_to_set(substitution);
+    if (brush && to_fixed(brush->opacity) != opacity) brush->opacity = as_float(opacity);
     if (substitution)
         subst_opacity = opacity;
     else

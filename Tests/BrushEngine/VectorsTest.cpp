@@ -187,6 +187,18 @@ TEST_F(Vectors, MaskBytesLieAtAnyStride) {
     EXPECT_EQ(row.pixels[1], 0xFF112233u);
 }
 
+TEST_F(Vectors, MasksAreDodgedAndBurntWhateverTheColour) {
+    use(0x00FF0040, 0.5f);
+    const auto changed = [&](VectorProc proc) {
+        Row row(1, 0x80);
+        state.mask_stride = 4;
+        proc(&row.message, &state);
+        return static_cast<int>(row.pixels[0]);
+    };
+    EXPECT_GT(changed(mask_remove_density), 0x90);
+    EXPECT_LT(changed(mask_increase_density), 0x70);
+}
+
 TEST_F(Vectors, DepthStaysInRange) {
     struct Case {
         VectorProc proc;

@@ -4,12 +4,6 @@
 
 namespace {
 
-struct DensityWeight {
-    const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t) const { return c * s.opacity_u16 * 257 >> 16; }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return c * m * s.opacity_u16 >> 16; }
-};
-
 struct Dye {
     uint32_t red, green, blue;
 
@@ -51,7 +45,7 @@ void paint_dye(VectorBrushMessage* run, BrushStateRec* state) {
     });
 }
 
-// Scales the absorption that is there; factor(weight) is a 16.16 number.
+// Scales the absorption that is there by factor(weight).
 template <typename Factor>
 void scale_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
     const DensityWeight weight{*state};
@@ -86,9 +80,5 @@ void grain_threshold_subtractive(VectorBrushMessage* run, BrushStateRec* state) 
     });
 }
 
-void pen_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
-    scale_density(run, state, [](uint32_t weight) { return 65535 - weight; });
-}
-void pen_increase_density(VectorBrushMessage* run, BrushStateRec* state) {
-    scale_density(run, state, [](uint32_t weight) { return 65536 + (weight & ~1u); });
-}
+void pen_remove_density(VectorBrushMessage* run, BrushStateRec* state) { scale_density(run, state, dodge_factor); }
+void pen_increase_density(VectorBrushMessage* run, BrushStateRec* state) { scale_density(run, state, burn_factor); }

@@ -33,6 +33,13 @@ void dye_mask(VectorBrushMessage* run, BrushStateRec* state) {
     });
 }
 
+template <typename Factor>
+void scale_mask_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
+    paint_mask(run, state, DensityWeight{*state}, [state, factor](int32_t v, uint32_t w) {
+        return state->density_table[state->absorption_table[v] * factor(w) >> 16];
+    });
+}
+
 struct RaisingWeight {
     const BrushStateRec& s;
     uint32_t operator()(uint32_t c, uint32_t) const {
@@ -56,6 +63,13 @@ void grain_bandpass_opacity_mask(VectorBrushMessage* run, BrushStateRec* state) 
 }
 void grain_threshold_overwrite_mask(VectorBrushMessage* run, BrushStateRec* state) {
     move_mask<ThresholdWeight>(run, state, mask_paint(state));
+}
+
+void mask_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
+    scale_mask_density(run, state, dodge_factor);
+}
+void mask_increase_density(VectorBrushMessage* run, BrushStateRec* state) {
+    scale_mask_density(run, state, burn_factor);
 }
 
 void pen_zbuf_mask(VectorBrushMessage* run, BrushStateRec* state) {

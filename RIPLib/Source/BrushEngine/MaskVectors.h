@@ -10,6 +10,8 @@ void mask_eraser(VectorBrushMessage*, BrushStateRec*);
 void grain_pen_opacity_mask(VectorBrushMessage*, BrushStateRec*);
 void grain_bandpass_opacity_mask(VectorBrushMessage*, BrushStateRec*);
 void grain_threshold_overwrite_mask(VectorBrushMessage*, BrushStateRec*);
+void mask_remove_density(VectorBrushMessage*, BrushStateRec*);
+void mask_increase_density(VectorBrushMessage*, BrushStateRec*);
 void pen_zbuf_mask(VectorBrushMessage*, BrushStateRec*); // only ever raises a mask
 void pen_subtractive_mask(VectorBrushMessage*, BrushStateRec*);
 void grain_pen_subtractive_mask(VectorBrushMessage*, BrushStateRec*);

@@ -87,3 +87,12 @@ struct DyeBandWeight {
     uint32_t operator()(uint32_t c, uint32_t) const { return DyeGrainBandWeight{s}(c, 0); }
     uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return DyeGrainBandWeight{s}(c, m, 0); }
 };
+
+// Of dodge and burn: 16 bits, and by how much it scales the absorption that is there, in 16.16.
+struct DensityWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t) const { return c * s.opacity_u16 * 257 >> 16; }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return c * m * s.opacity_u16 >> 16; }
+};
+inline uint32_t dodge_factor(uint32_t weight) { return 65535 - weight; }
+inline uint32_t burn_factor(uint32_t weight) { return 65536 + (weight & ~1u); }
