@@ -223,7 +223,7 @@ bool BLTrackerBuddy::SaveList() {
     const std::string text = list + key_line(list);
     if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
         return say_file_not_saved(file_name);
-    SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name);
+    SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name); // where earlier versions look for it
     return true;
 }
 

@@ -105,7 +105,7 @@ cruiser* set_floating_picture(canvas* doc, cruiser* item) {
         if (clone_tracing) toggle_tracing_paper(true);
         doc->InvalidateEmbeddedCloneSource();
     }
-    const bool other = std::exchange(doc->current_layer, item) != item;
+    doc->current_layer = item;
     doc->dirty = true;
     doc->selected = !item;
     if (item) {
@@ -116,7 +116,6 @@ cruiser* set_floating_picture(canvas* doc, cruiser* item) {
     }
     if (doc == canvas::main_buffer) {
         cruiser::active_cruiser = item;
-        if (other) mask_list_reset();
         note_change(Change::layers);
     }
     return cruiser::active_cruiser;

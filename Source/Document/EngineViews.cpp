@@ -47,7 +47,7 @@ DocumentView view_document(canvas* doc) {
     fill(view, *doc);
     view.paper_color = doc->paper_color;
     view.view_rotation = played_page_angle.value_or(doc->angle) / 65536.0;
-    view.selected_mask = doc->selected_mask;
+    view.selected_mask = doc->get_selected_mask();
     return view;
 }
 

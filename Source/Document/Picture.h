@@ -190,9 +190,9 @@ struct canvas : picture {
     std::unique_ptr<guide_lists_rec> guides;
     int16_t name_counters[7] = {};
     int16_t mask_name_counter = 1;
-    mask_entry* selected_mask = nullptr;
-    queue masks;                // the list that the channels palette shows, owned
-    int16_t first_mask_row = 0; // that the palette shows
+    mutable mask_entry* selected_mask = nullptr; // these two follow the masks when they are read: get_selected_mask(),
+    mutable queue masks;                         // and mask_lines() in Selections/Masks/Channels.h
+    int16_t first_mask_row = 0;                  // that the palette shows
     std::vector<marquee_edge> marquee_edges;
     crop_info* crop = nullptr;
     std::unique_ptr<ghost_info> ghost;
@@ -212,7 +212,7 @@ struct canvas : picture {
     void Invalidate();
     void Invalidate(const Rect& picture_rect);
     void UpdateWindowTitle();
-    mask_entry* get_selected_mask() const { return selected_mask; }
+    mask_entry* get_selected_mask() const;
 
     // File identity. Folder paths end in their separator or are empty. A name on the disk that is longer than old
     // records allow, or has other letters, goes by a short form in the program.

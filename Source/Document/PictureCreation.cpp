@@ -38,14 +38,6 @@ bool new_pixels(picture_database& db, picture* owner, int height, int width, uin
     return picture_database::new_database(db, owner, width, height, color, kPixelData, false, 0, 0) && db.valid();
 }
 
-// The list that the channels palette starts with: the image alone.
-void start_mask_list(canvas* doc) {
-    Str255 name;
-    GetIndString(name, 400, 22);
-    doc->mask_name_counter = 1;
-    select_mask(doc, new_mask(doc, doc, MaskKind::Image, name, nullptr));
-}
-
 } // namespace
 
 canvas* make_picture(int16_t height, int16_t width, const FSSpec* file, uint32_t color, bool busy_cursor) {

@@ -199,6 +199,10 @@ void inval_layer_choice(canvas* doc, cruiser* item) {
         }
 }
 
+void inval_layer_choices() {
+    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
+}
+
 int16_t point_near_rect(const UmbrEditArea& area, Point window, const Rect& r, int16_t tolerance) {
     if (EmptyRect(&r)) return 0;
     Fixed p[2];

@@ -27,6 +27,7 @@ private:
 void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* group);
 // For an item that is chosen or let go of: redraws what shows it, in most cases only these marks.
 void inval_layer_choice(canvas* doc, cruiser* item);
+void inval_layer_choices(); // for all that are chosen in the current document
 void display_handle(int16_t h, int16_t v);
 void display_boundingbox(Point topLeft, Point topRight, Point bottomLeft, Point bottomRight);
 

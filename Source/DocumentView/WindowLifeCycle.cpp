@@ -302,7 +302,6 @@ void goto_buffer(canvas* doc) {
     rot_angle_update_proc(false);
     update_void_dispatcher(UpdateCategory::View, true);
     UmbrEditArea::invalidateBrushGhost();
-    mask_list_reset();
     note_change(Change::document);
     show_frame_stack(doc ? doc->frame_stack : nullptr);
     const int16_t tool = CToolSelector::CurrentTool();

@@ -170,7 +170,7 @@ bool select_by_path(canvas& document, cruiser_group& group, std::string_view pat
 bool set_float_path(const unsigned char* path) {
     canvas* document = canvas::main_buffer;
     if (!document) return false;
-    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
+    inval_layer_choices();
     set_floating_picture(document, nullptr);
     for_all_floaters_including_group(document, [](cruiser* item) { item->selected = false; });
     const bool found = path[0] == 0 || select_by_path(*document, *document, TextOf(path));

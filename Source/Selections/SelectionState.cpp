@@ -90,7 +90,8 @@ void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool
     for (bool* flag : {whole_rect, layer_target, mask_target, whole_layer})
         if (flag) *flag = false;
     if (!is_document(doc) || !doc->GetEditArea()) return;
-    const uint8_t kind = doc->selected_mask ? doc->selected_mask->kind : uint8_t{MaskKind::Image};
+    const mask_entry* mask = doc->get_selected_mask();
+    const uint8_t kind = mask ? mask->kind : uint8_t{MaskKind::Image};
     const bool on_channel = kind == MaskKind::DocumentChannel;
     if (!on_channel && doc->current_layer && !keep_floaters) drop_pending_floater(doc);
     cruiser* item = on_channel ? nullptr : doc->current_layer;

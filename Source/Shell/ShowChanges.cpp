@@ -8,6 +8,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -63,7 +64,7 @@ bool only_pixels_changed() {
 void show_changes() {
     fill_work_area();
     if (!anything_changed()) return;
-    mask_list_reset();
+    if (canvas::main_buffer) follow_masks(canvas::main_buffer);
     if (edit_null_active()) return;
     if (!only_pixels_changed() || !Button()) show_document();
     show_greyness();

@@ -115,21 +115,19 @@ bool make_channel(const EffectPass& pass) {
     canvas* doc = pass.doc;
     user_mask* channel = new_user_mask(doc, doc, nullptr);
     if (channel) choose_nothing(*channel, *doc);
-    mask_entry* entry = channel ? new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel) : nullptr;
-    bool made = entry && selcm_rect(pass, channel);
+    bool made = channel && selcm_rect(pass, channel);
     if (made && !init_other_undo(doc, kUndoChannelAdded, token_new_mask, false)) {
         stop_alert(kCannotUndoMessage);
         made = false;
     }
     if (made) {
         open_undo_step->mask_position = channel;
+        mask_entry* entry = get_mask_line(doc, channel);
         select_mask(doc, entry);
         set_mask_visibility(doc, entry, true);
-    } else {
-        if (entry) delete_mask(doc, entry);
-        if (channel) delete_user_mask(doc, channel);
+    } else if (channel) {
+        delete_user_mask(doc, channel);
     }
-    update_void_dispatcher(UpdateCategory::MaskList, true);
     doc->Invalidate();
     return made;
 }

@@ -70,8 +70,8 @@ public:
             marks_.push_back({items[i]->selected, items[i]->open});
             if (items[i] == doc.current_layer) current_ = i;
         }
-        for (const mask_entry* line : listed<mask_entry>(doc.masks)) {
-            if (line == doc.selected_mask) break;
+        for (const mask_entry* line : mask_lines(&doc)) {
+            if (line->selected) break;
             ++mask_;
         }
     }
@@ -81,10 +81,9 @@ public:
         for (size_t i = 0; i < items.size() && i < marks_.size(); ++i)
             std::tie(items[i]->selected, items[i]->open) = marks_[i];
         set_floating_picture(&doc, current_ < items.size() ? items[current_] : nullptr);
-        mask_list_reset();
         int number = 0;
-        for (mask_entry* line : listed<mask_entry>(doc.masks))
-            if (number++ == mask_ && line != doc.selected_mask) select_mask(&doc, line);
+        for (mask_entry* line : mask_lines(&doc))
+            if (number++ == mask_ && !line->selected) select_mask(&doc, line);
         menu_update();
     }
 

@@ -411,7 +411,7 @@ void masking_floating_respond_proc(int16_t mode) {
 
 void display_marquee_changeproc(bool on) {
     display_item_marquee = on;
-    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
+    inval_layer_choices();
     rec_short_parameter_change(parameter_show_selection_marquee, on);
     update_bool_dispatcher(UpdateCategory::FloaterShowMarquee, on, false);
 }

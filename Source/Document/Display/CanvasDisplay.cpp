@@ -543,8 +543,8 @@ bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_
 
     Rect changed = picture_rect ? *picture_rect : doc->whole();
     const cruiser* current = doc->current_layer;
-    if (current && current->layer_mask && current->layer_mask->visible && doc->selected_mask &&
-        doc->selected_mask->mask == current->layer_mask && !(current->layer_mask->GetFullRect() == current->bounds))
+    if (layer_mask::IsLayerMaskSelected(current, doc) && current->layer_mask->visible &&
+        !(current->layer_mask->GetFullRect() == current->bounds))
         changed = doc->whole();
     pf_update_lens(doc, &changed, false);
 

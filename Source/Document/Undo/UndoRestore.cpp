@@ -480,7 +480,6 @@ void undo_redo_inner(undo_stack_entry* entry) {
     // Layers that the step holds now may be freed with it.
     canvas* doc = entry->canvas;
     if (doc->current_layer && !is_in_document(doc, doc->current_layer)) set_floating_picture(doc, nullptr);
-    mask_list_reset();
     restoring = false;
 }
 

@@ -81,14 +81,11 @@ bool IsAreaSelection(int16_t tool) { return tool >= ToolNumber::RectSelection &&
 bool IsAdjuster(int16_t tool) { return tool == ToolNumber::LayerAdjuster || tool == ToolNumber::PathAdjuster; }
 bool ShowsShapes(int16_t tool) { return is_shape_tool(tool) || tool == ToolNumber::Text; }
 
-void RedrawLayerMarks() {
-    for_all_selected_floaters([](cruiser* item) { inval_layer_choice(canvas::main_buffer, item); });
-}
-
 // What the documents show of the old tool goes, and that of the new one comes.
 bool ChangeOverlays(UmbrEditArea& area, int16_t from, int16_t to) {
     canvas* doc = area.GetCanvas();
-    if (is_floating(doc) && (from == ToolNumber::LayerAdjuster || to == ToolNumber::LayerAdjuster)) RedrawLayerMarks();
+    if (is_floating(doc) && (from == ToolNumber::LayerAdjuster || to == ToolNumber::LayerAdjuster))
+        inval_layer_choices();
     const bool paths = from == ToolNumber::PathAdjuster || to == ToolNumber::PathAdjuster;
     if (from == ToolNumber::PathAdjuster) {
         set_frisket_hotspot_display(area, false);
@@ -213,7 +210,7 @@ void set_pointer_subtool(int16_t index) {
     const int16_t tool = index ? ToolNumber::PathAdjuster : ToolNumber::LayerAdjuster;
     if (CToolSelector::CurrentTool() == tool) return;
     set_tool(tool);
-    RedrawLayerMarks();
+    inval_layer_choices();
 }
 
 void set_subtool(int16_t index) {

@@ -432,7 +432,6 @@ void PsdReader::ReadChannel(Plane plane, std::string_view name, BigReader& look)
         damaged = true;
         return;
     }
-    new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
     constexpr size_t kLook = 14;
     if (look.Left() >= kLook) {
         look.Skip(2);

@@ -362,7 +362,6 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     canvas* doc = make_picture(static_cast<int16_t>(tall), static_cast<int16_t>(wide), &wishes.file, 0, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
-    if (channel) new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
 
     bool damaged = false;
     if (!ReadPixels(file, tags, image, *doc, channel, wishes.placing, damaged)) return dispose_picture(doc), nullptr;

@@ -32,8 +32,8 @@ int16_t rows_that_fit() { return gnMasksListHeight / row_height(); }
 mask_entry* entry_at(int index) { return canvas::main_buffer ? get_nth_mask(canvas::main_buffer, index) : nullptr; }
 
 std::string label_of(const mask_entry& entry) {
-    constexpr int16_t kImage = 102;
-    return entry.mask ? std::string(TextOf(entry.name)) : IndexedString(400, kImage);
+    constexpr int16_t kColours = 102;
+    return entry.mask ? mask_title(entry) : IndexedString(400, kColours);
 }
 
 PixMapHandle thumbnail_of(canvas& doc, const mask_entry& entry) {
@@ -51,7 +51,6 @@ class CMaskThumbList : public CThumbListUmbrane {
     int16_t GetStartIndex() override {
         canvas* doc = canvas::main_buffer;
         if (!doc) return 0;
-        mask_list_reset();
         return doc->first_mask_row = std::min<int>(doc->first_mask_row, std::max(GetLastIndex() - rows_that_fit(), 0));
     }
 

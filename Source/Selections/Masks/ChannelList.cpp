@@ -60,7 +60,7 @@ mask_attributes attributes_of(const mask_entry& entry) {
     mask_attributes now{entry.kind,   get_mask_script_index(&entry), mask.color,
                         mask.opacity, mask_is_visible(&entry),       mask.view_masked};
     if (entry.kind == MaskKind::LayerMask) now.enabled = static_cast<const layer_mask&>(mask).enabled;
-    pstrcpy(now.name, entry.name);
+    SetPascal(now.name, mask_title(entry));
     return now;
 }
 
@@ -206,7 +206,7 @@ void handle_item_click(mask_entry* entry, bool on_eye) {
     } else if (!entry->selected) {
         // What is to be painted on must be seen.
         if (!mask_is_visible(entry)) {
-            for (mask_entry* other : listed<mask_entry>(doc->masks))
+            for (mask_entry* other : mask_lines(doc))
                 if (!entry->layer && other->kind == MaskKind::DocumentChannel) set_mask_visibility(doc, other, false);
             set_mask_visibility(doc, entry, true);
             if (entry->kind == MaskKind::DocumentChannel && update_canvas_view_mask() == 1)

@@ -25,17 +25,6 @@
 
 namespace {
 
-constexpr size_t kLongestEntryName = sizeof(mask_entry::name) - 1;
-
-// Whether an entry lies behind the channels of the document, which come last.
-bool is_document_channel(const queue* entry) {
-    return static_cast<const mask_entry*>(entry)->kind == MaskKind::DocumentChannel;
-}
-
-} // namespace
-
-namespace {
-
 std::string generate_mask_name(canvas* doc, const cruiser* of_layer) {
     const std::string stem =
         of_layer ? std::string(TextOf(of_layer->name)) + IndexedString(400, 23) : IndexedString(400, 14);
@@ -44,102 +33,116 @@ std::string generate_mask_name(canvas* doc, const cruiser* of_layer) {
 
 bool belongs_to_layer(const mask_entry& entry) { return entry.kind >= MaskKind::LayerChannel; }
 
-std::vector<mask_entry*> entries_of(canvas* doc) {
-    std::vector<mask_entry*> all;
-    for (mask_entry* entry : listed<mask_entry>(doc->masks))
-        all.push_back(entry);
-    return all;
-}
+// Puts the lines of a document's masks behind one another, new ones for new masks; the old ones that are left over go.
+class MaskLines {
+public:
+    explicit MaskLines(const canvas& doc) : doc_(doc), last_(doc.masks.next) {}
 
-// What the list should hold behind the image.
-std::vector<mask_entry> wanted_entries(canvas* doc) {
-    std::vector<mask_entry> wanted;
-    const auto add = [&](uint8_t kind, cruiser* item, user_mask* mask) {
-        wanted.push_back({{}, kind, false, {}, item, mask});
-    };
-    cruiser* current = doc->current_layer;
-    if (current && current->layer_mask) add(MaskKind::LayerMask, current, current->layer_mask);
-    if (current && (current->kind == CruiserKind::Layer || current->kind == CruiserKind::WaterColor))
-        for (user_mask* channel : listed<user_mask>(static_cast<picture*>(current)->user_masks))
-            add(MaskKind::LayerChannel, current, channel);
-    for (user_mask* channel : listed<user_mask>(doc->user_masks))
-        add(MaskKind::DocumentChannel, nullptr, channel);
-    return wanted;
-}
+    void Add(uint8_t kind, cruiser* item, user_mask* mask) {
+        const auto is_its_line = [&](const queue* at) {
+            const auto& line = *static_cast<const mask_entry*>(at);
+            return line.kind == kind && line.layer == item && line.mask == mask;
+        };
+        queue* found = last_->next;
+        while (found != &doc_.masks && !is_its_line(found))
+            found = found->next;
+        if (found == &doc_.masks) {
+            insqueue(last_, new mask_entry{{}, kind, false, item, mask});
+            changed_ = true;
+        } else if (found != last_->next) {
+            remqueue(found);
+            insqueue(last_, found);
+            changed_ = true;
+        }
+        last_ = last_->next;
+    }
 
-bool same_mask(const mask_entry* a, const mask_entry& b) {
-    return a->kind == b.kind && a->layer == b.layer && a->mask == b.mask;
-}
+    // True when the list has changed.
+    bool Finish() {
+        while (last_->next != &doc_.masks) {
+            auto* gone = static_cast<mask_entry*>(last_->next);
+            if (gone == doc_.selected_mask) {
+                doc_.selected_mask = static_cast<mask_entry*>(doc_.masks.next);
+                doc_.selected_mask->selected = true;
+            }
+            remqueue(gone);
+            delete gone;
+            changed_ = true;
+        }
+        return changed_;
+    }
+
+private:
+    const canvas& doc_;
+    queue* last_;
+    bool changed_ = false;
+};
 
 } // namespace
 
-mask_entry* new_mask(canvas* doc, cruiser* p, uint8_t kind, const unsigned char* name, user_mask* mask) {
-    if (kind == MaskKind::Transparency || kind > MaskKind::LayerMask) return nullptr;
-    auto* entry = new (std::nothrow) mask_entry;
-    if (!entry) return nullptr;
-    entry->kind = kind;
-    entry->mask = mask;
+void follow_masks(const canvas* doc) {
+    if (emptyqueue(&doc->masks)) return;
+    MaskLines lines(*doc);
+    cruiser* current = doc->current_layer;
+    if (current && current->layer_mask) lines.Add(MaskKind::LayerMask, current, current->layer_mask);
+    if (current && (current->kind == CruiserKind::Layer || current->kind == CruiserKind::WaterColor))
+        for (user_mask* channel : listed<user_mask>(static_cast<picture*>(current)->user_masks))
+            lines.Add(MaskKind::LayerChannel, current, channel);
+    for (queue* channel = doc->user_masks.next; channel != &doc->user_masks; channel = channel->next)
+        lines.Add(MaskKind::DocumentChannel, nullptr, static_cast<user_mask*>(channel));
+    if (!lines.Finish()) return;
+    note_change(Change::masks);
+    if (doc != canvas::main_buffer) return;
+    const bool showed_masks = doc->view_mask;
+    if (update_canvas_view_mask() || showed_masks) canvas::main_buffer->Invalidate();
+}
 
-    queue* list = &doc->masks;
-    queue* after = list;
-    switch (kind) {
-    case MaskKind::DocumentChannel:
-        after = list->prev;
-        break;
-    case MaskKind::LayerChannel: {
-        queue* first = list->next;
-        while (first != list && !is_document_channel(first))
-            first = first->next;
-        after = first->prev;
-        break;
-    }
-    case MaskKind::LayerMask:
-        entry->mask = p->layer_mask;
-        after = list->next;
-        break;
-    default:
-        break;
-    }
-    if (kind == MaskKind::LayerChannel || kind == MaskKind::LayerMask) entry->layer = p;
+listed<mask_entry> mask_lines(const canvas* doc) {
+    follow_masks(doc);
+    return listed<mask_entry>(doc->masks);
+}
 
-    if (kind == MaskKind::LayerMask) {
-        SetPascal(entry->name, std::string(TextOf(p->name)) + IndexedString(400, 208), kLongestEntryName);
-    } else {
-        SetPascal(entry->name,
-                  name || kind == MaskKind::Image ? std::string(TextOf(name)) : generate_mask_name(doc, entry->layer),
-                  kLongestEntryName);
-    }
-    insqueue(after, entry);
-    return entry;
+mask_entry* canvas::get_selected_mask() const {
+    follow_masks(this);
+    return selected_mask;
+}
+
+void start_mask_list(canvas* doc) {
+    doc->mask_name_counter = 1;
+    insqueue(&doc->masks, new mask_entry);
+    select_mask(doc, get_nth_mask(doc, 0));
 }
 
 void select_mask(canvas* doc, mask_entry* entry) {
-    for (mask_entry* other : listed<mask_entry>(doc->masks))
-        other->selected = false;
-    if (entry) {
-        entry->selected = true;
-    }
+    for (mask_entry* other : mask_lines(doc))
+        other->selected = other == entry;
     doc->selected_mask = entry;
     note_change(Change::masks);
 }
 
-void reselect_mask(canvas* doc, const mask_entry& old) {
-    const auto all = entries_of(doc);
-    const auto found = std::ranges::find_if(all, [&](const mask_entry* entry) { return same_mask(entry, old); });
-    select_mask(doc, found != all.end() ? *found : get_nth_mask(doc, 0));
+int16_t num_masks(canvas* doc) {
+    follow_masks(doc);
+    return countqueue(&doc->masks);
 }
 
-void delete_mask(canvas* doc, mask_entry* entry) {
-    queue* neighbour = entry->next != &doc->masks ? entry->next : entry->prev;
-    if (entry == doc->selected_mask)
-        select_mask(doc, neighbour == &doc->masks ? nullptr : static_cast<mask_entry*>(neighbour));
-    remqueue(entry);
-    delete entry;
+mask_entry* get_nth_mask(canvas* doc, int n) {
+    for (mask_entry* entry : mask_lines(doc))
+        if (n-- == 0) return entry;
+    return nullptr;
 }
 
-int16_t num_masks(canvas* doc) { return countqueue(&doc->masks); }
+mask_entry* get_mask_line(const canvas* doc, const user_mask* mask) {
+    for (mask_entry* entry : mask_lines(doc))
+        if (entry->mask == mask) return entry;
+    return nullptr;
+}
 
-mask_entry* get_nth_mask(canvas* doc, int n) { return n >= 0 && n < num_masks(doc) ? entries_of(doc)[n] : nullptr; }
+std::string mask_title(const mask_entry& entry) {
+    constexpr int16_t kTexts = 400, kImage = 22, kMaskOfLayer = 208;
+    if (!entry.mask) return IndexedString(kTexts, kImage);
+    if (entry.kind != MaskKind::LayerMask) return std::string(TextOf(entry.mask->name));
+    return std::string(TextOf(entry.layer->name)) + IndexedString(kTexts, kMaskOfLayer);
+}
 
 mask_entry* get_indexed_mask(int n, bool skip_layer_entries) {
     const mask_entry* first = n > 0 ? get_nth_mask(canvas::main_buffer, 1) : nullptr;
@@ -152,32 +155,10 @@ int16_t stuff_mask_menu(MenuRef menu) {
     for (int16_t n = 1; const mask_entry* entry = get_indexed_mask(n, false); ++n) {
         if (n == 1 && CountMenuItems(menu)) AppendMenu(menu, PStr("(-"));
         AppendMenu(menu, PStr("XX"));
-        SetMenuItemText(menu, CountMenuItems(menu), entry->name);
+        SetMenuItemText(menu, CountMenuItems(menu), PStr(mask_title(*entry)));
         if (entry->selected) selected = n;
     }
     return selected;
-}
-
-void mask_list_reset() {
-    canvas* doc = canvas::main_buffer;
-    if (!doc || emptyqueue(&doc->masks)) return;
-    const std::vector<mask_entry> wanted = wanted_entries(doc);
-    const auto all = entries_of(doc);
-    const std::span listed_now = std::span(all).subspan(1);
-    if (!std::ranges::equal(listed_now, wanted, same_mask)) {
-        const mask_entry selected = doc->selected_mask ? *doc->selected_mask : mask_entry();
-        doc->selected_mask = nullptr;
-        for (mask_entry* entry : listed_now)
-            remqueue(entry), delete entry;
-        for (const mask_entry& entry : wanted)
-            new_mask(doc, entry.layer, entry.kind, entry.mask->name, entry.mask);
-        reselect_mask(doc, selected);
-        const bool showed_masks = doc->view_mask;
-        if (update_canvas_view_mask() || showed_masks) doc->Invalidate();
-        note_change(Change::masks);
-    }
-    for (mask_entry* entry : listed<mask_entry>(doc->masks))
-        if (entry->mask && entry->kind != MaskKind::LayerMask) pstrcpy(entry->name, entry->mask->name);
 }
 
 user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
@@ -311,7 +292,7 @@ int16_t set_mask_visibility(canvas* doc, mask_entry* entry, bool on) {
         doc->view_mask_only = !on;
     } else {
         // A layer shows one mask at a time.
-        for (mask_entry* other : listed<mask_entry>(doc->masks))
+        for (mask_entry* other : mask_lines(doc))
             if (on && belongs_to_layer(*entry) && belongs_to_layer(*other)) other->mask->visible = false;
         entry->mask->visible = on;
         if (entry->layer) set_floater_mask_visibility(entry->layer);

@@ -6,6 +6,8 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/Queue.h"
 
+#include <string>
+
 struct canvas;
 struct cruiser;
 struct picture;
@@ -31,7 +33,6 @@ struct user_mask : queue {
 struct mask_entry : queue {
     uint8_t kind = MaskKind::Image;
     bool selected = false;
-    unsigned char name[68] = {};
     cruiser* layer = nullptr;
     user_mask* mask = nullptr; // not owned
 };
@@ -42,21 +43,21 @@ inline bool is_channel(const mask_entry* entry) {
 inline constexpr int kMostChannels = 32; // of one picture
 inline constexpr int kMaskTileWidth = 4 * kTileSide;
 
-// --- The mask list
+// --- The mask list. Reading it brings it in step with the document's channels and its current layer: lines of masks
+// that are gone go, the others stay the same objects, and without the selected one the image is selected.
 
-// Null for kinds that have no entries. Without a name one is made up.
-mask_entry* new_mask(canvas* doc, cruiser* item, uint8_t kind, const unsigned char* name, user_mask* mask);
+listed<mask_entry> mask_lines(const canvas* doc);
+void follow_masks(const canvas* doc); // does so without a reader, and redraws where other masks are to be seen
+void start_mask_list(canvas* doc);    // with the image alone; a document without it has no lines
 void select_mask(canvas* doc, mask_entry* entry);
-void reselect_mask(canvas* doc, const mask_entry& old); // its like in a list that was made anew, else the image
-void delete_mask(canvas* doc, mask_entry* entry);       // its channel stays
 int16_t num_masks(canvas* doc);
-mask_entry* get_nth_mask(canvas* doc, int n); // from 0; null beyond the list
+mask_entry* get_nth_mask(canvas* doc, int n);                     // from 0; null beyond the list
+mask_entry* get_mask_line(const canvas* doc, const user_mask* m); // null for a mask that isn't listed
+std::string mask_title(const mask_entry& entry);
 // Of the current document, from 1 behind the image.
 mask_entry* get_indexed_mask(int n, bool skip_layer_entries);
 // Appends the names behind the image's; returns the place of the selected one among them, or 0.
 int16_t stuff_mask_menu(struct Menu* menu);
-// Brings the current document's list in step with its channels and its current layer. Entries may go.
-void mask_list_reset();
 
 // --- Channels
 

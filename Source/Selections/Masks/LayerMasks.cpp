@@ -79,7 +79,8 @@ void dispose_layer_mask(layer_mask* mask) {
 }
 
 bool layer_mask::IsLayerMaskSelected(const cruiser* item, const canvas* doc) {
-    return item && item->layer_mask && doc->selected_mask && doc->selected_mask->mask == item->layer_mask;
+    const mask_entry* selected = item && item->layer_mask ? doc->get_selected_mask() : nullptr;
+    return selected && selected->mask == item->layer_mask;
 }
 
 namespace {

@@ -1,5 +1,6 @@
 #include "Source/Selections/Masks/MaskCombination.h"
 
+#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/Utilities.h"
@@ -116,7 +117,7 @@ void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, 
     picture& source = entry->kind == MaskKind::LayerChannel ? *static_cast<picture*>(entry->layer) : *doc;
     store_user_mask(source, source.bounds, *entry->mask, mask_extent(doc, *entry), op);
     record.kind = entry->kind;
-    pstrcpy(record.name, entry->name);
+    SetPascal(record.name, mask_title(*entry));
     rec_fields(token_save_selection, std::span(kFields).first(name ? 5 : 4), &record);
     finish_mask_command(doc);
 }
@@ -155,7 +156,7 @@ void load_layer_to_selection(canvas* doc, picture* item, MaskOperation op) {
 int16_t get_mask_script_index(const mask_entry* entry) {
     if (!entry || !canvas::main_buffer) return -1;
     int16_t index = 0;
-    for (const mask_entry* other : listed<mask_entry>(canvas::main_buffer->masks)) {
+    for (const mask_entry* other : mask_lines(canvas::main_buffer)) {
         index += other->kind == entry->kind;
         if (other == entry) return index;
     }
@@ -164,8 +165,7 @@ int16_t get_mask_script_index(const mask_entry* entry) {
 
 mask_entry* get_scripted_mask(int16_t kind, int16_t index) {
     if (!canvas::main_buffer) return nullptr;
-    mask_list_reset();
-    for (mask_entry* entry : listed<mask_entry>(canvas::main_buffer->masks))
+    for (mask_entry* entry : mask_lines(canvas::main_buffer))
         if (index == 0 || (entry->kind == kind && --index == 0)) return entry;
     return nullptr;
 }

@@ -84,7 +84,7 @@ mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command)
     user_mask* channel = new_user_mask(doc, doc, name);
     if (!channel) return nullptr;
     if (init_other_undo(doc, kUndoChannelAdded, command, false)) open_undo_step->mask_position = channel;
-    return new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
+    return get_mask_line(doc, channel);
 }
 
 void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command) {
@@ -99,7 +99,6 @@ void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t c
 
 void finish_mask_command(canvas* doc) {
     done_with_undo();
-    mask_list_reset();
     update_canvas_view_mask();
     if (doc->thumbnails) doc->thumbnails->Empty();
     if (doc->current_layer) doc->current_layer->SetCacheDirty(true);
@@ -126,7 +125,8 @@ void do_delete_this_mask(mask_entry* entry) {
     canvas* doc = canvas::main_buffer;
     user_mask* channel = entry->mask;
     record_mask(token_delete_mask, entry);
-    delete_mask(doc, entry);
+    if (entry->selected)
+        select_mask(doc, static_cast<mask_entry*>(entry->next != &doc->masks ? entry->next : entry->prev));
     if (init_other_undo(doc, kUndoChannelRemoved, token_delete_mask, false)) {
         open_undo_step->saved_mask = channel;
         open_undo_step->mask_position = channel->prev;
@@ -154,7 +154,7 @@ struct channel_look : undo_item {
         std::swap(visible, mask->visible);
         std::swap(opacity, mask->opacity);
         std::swap(color, mask->color);
-        mask_list_reset();
+        note_change(Change::masks);
     }
 };
 

@@ -48,7 +48,7 @@ TEST_F(DropperTest, TakesTheColourUnderThePointer) {
 TEST_F(DropperTest, TakesTheMasksGreyWithShift) {
     user_mask* channel = new_user_mask(doc, doc, nullptr);
     ASSERT_TRUE(channel);
-    select_mask(doc, new_mask(doc, doc, MaskKind::DocumentChannel, nullptr, channel));
+    select_mask(doc, get_mask_line(doc, channel));
     const uint32_t fourValues = 0x80808080;
     channel->pixels->pb_put(100, 50 / 4, 1, &fourValues);
     dropper_down(At(50, 100, shiftKey), false);

@@ -94,7 +94,7 @@ TEST_F(FillTest, ALayerMaskTakesTheTransparencyAndUndoGivesItBack) {
     const auto shown = [&](int x, int y) { return *item->layer_mask->GetApplyTile(y, x); };
     new_layer_mask_from_trans(nullptr);
     EXPECT_EQ(pixel(), 0xE01D2Du);
-    EXPECT_EQ(num_masks(doc), 2);
+    select_mask(doc, get_nth_mask(doc, 1));
 
     item->layer_mask->FlipHorizontal(70);
     EXPECT_EQ((std::array{shown(79, 15), shown(80, 15), shown(119, 15), shown(120, 15)}),
@@ -102,6 +102,8 @@ TEST_F(FillTest, ALayerMaskTakesTheTransparencyAndUndoGivesItBack) {
     undo(false);
     EXPECT_EQ(pixel(), 0x40E01D2Du);
     EXPECT_FALSE(item->layer_mask);
+    EXPECT_EQ(num_masks(doc), 1);
+    EXPECT_EQ(doc->get_selected_mask(), get_nth_mask(doc, 0));
 }
 
 } // namespace
