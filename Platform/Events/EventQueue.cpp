@@ -42,6 +42,7 @@ double lastGlance = -1;
 double lastShown = -1;
 bool mergesMoves = true;
 Point reportedMouse{-32768, -32768};
+uint32_t reportedModifiers = 0;
 
 bool IsPlainMove(const CarbonEvent& event) {
     return event.eventClass == kEventClassMouse && event.kind == kEventMouseMoved && event.parameters.size() == 2;
@@ -325,9 +326,12 @@ bool NextUpdate(EventMask mask, EventRecord* record) {
     return window != nullptr;
 }
 
+// A modifier key may change what the pointer does where it is, so it counts as a movement.
 bool PointerLeft(RgnHandle region) {
     const Point where = PointerPlace();
-    if (!region || where == reportedMouse || PtInRgn(where, region)) return false;
+    const bool changed = devices.modifiers != reportedModifiers;
+    if (!region || (!changed && (where == reportedMouse || PtInRgn(where, region)))) return false;
+    reportedModifiers = devices.modifiers;
     reportedMouse = where;
     return true;
 }

@@ -195,18 +195,6 @@ Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
     return r;
 }
 
-// A maximised window leaves air around the picture, which so keeps an even zoom.
-void ShowWhole(UmbrEditArea& area) {
-    constexpr int kAir = 8;
-    const canvas& doc = *area.GetCanvas();
-    const TQzRect content = UmbrWindow::GetWindowBounds(area.GetWindow());
-    const double zoom = FirstZoom(doc, {Narrow(content.GetHeight() - 2 * kAir), Narrow(content.GetWidth() - 2 * kAir)});
-    if (UmbrDocWindow::IsMaximizedMode() && zoom > 0)
-        zoom_window(RoundHalfAway(zoom * 65536), &area, nullptr);
-    else
-        zoom_to_fit(false);
-}
-
 } // namespace
 
 void fit_edit_windows() {
@@ -257,7 +245,7 @@ bool make_edit_window(canvas* doc, bool vuvudAzo) {
         const RecordedDocumentKept kept(doc);
         make_buffer_active(doc);
         if (!vuvudAzo) {
-            ShowWhole(area);
+            zoom_to_fit(false);
             ShowWindow(window);
         }
         ActivateWindow(window, true);
@@ -445,11 +433,9 @@ bool test_changes(canvas* doc) {
     if (!doc->dirty || (area && area->vuvudAzo) || IsBlankPage(*doc)) return true;
     set_arrow_cursor();
     const ResourceHelper texts(application_rsrcid);
-    TQzStringUTF8 name = doc->getFileName();
+    TQzStringUTF8 name = doc->getNameOnDisk();
     shortenFileName(name, kLongestName);
-    Str255 text;
-    name.ToPPtr(text);
-    ParamText(text, nullptr, nullptr, nullptr);
+    ParamTextUTF8(0, name.UTF8());
     // Only the one button throws work away; whatever else ends the question keeps the document.
     switch (static_cast<Answer>(caution_alrt(kSaveQuestion, SaveQuestionKeys))) {
     case Answer::save:

@@ -25,31 +25,32 @@
 namespace {
 
 // "Clone of harbour.rif", with the middle cut out of a long one.
-void create_clone_filename(const canvas& source, Str255 name) {
+TQzStringUTF8 clone_name(const canvas& source) {
     constexpr int16_t kNameFormat = 5;
-    constexpr size_t kLongest = 31, kEnds = 14;
-    std::string text = message_text(kNameFormat);
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, source.getFileName().StrGet());
-    if (text.size() > kLongest) text = text.substr(0, kEnds) + "..." + text.substr(text.size() - kEnds);
-    SetPascal(name, text);
+    constexpr uint32_t kLongest = 31;
+    std::string text = UTF8FromMacRoman(message_text(kNameFormat));
+    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, source.getNameOnDisk().UTF8());
+    TQzStringUTF8 name = TQzStringUTF8::FromUTF8(text);
+    shortenFileName(name, kLongest);
+    return name;
 }
 
 // An empty document of the source's size and kind; brushes clone from the source now.
 canvas* create_clone(canvas& source) {
     constexpr int16_t kCannotMake = 73, kPercent = 7;
-    Str255 name;
-    create_clone_filename(source, name);
+    const TQzStringUTF8 name = clone_name(source);
     use_as_clone_source(&source);
     clone_tracing = false;
     FSSpec file;
     getCanvasFSSpec(&source, &file);
-    PascalFromUTF8(file.name, UTF8FromPascal(name), 63);
+    SetPascal(file.name, ShortFileName(name.UTF8()), 63);
     file.realName[0] = 0;
     canvas* clone = make_picture(source.height, source.width, &file, source.paper_color | 0xFF000000, true);
     if (!clone) {
         stop_alert(kCannotMake);
         return nullptr;
     }
+    clone->setNameOnDisk(name);
     clone->resolution = source.resolution;
     std::ranges::copy(source.units, clone->units);
     clone->units[0] = kPercent;

@@ -22,6 +22,7 @@
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/MenuNames.h"
 #include "Source/Text/TextTool.h"
 
 #include <algorithm>
@@ -45,24 +46,25 @@ std::string template_title(const std::filesystem::path& file) {
     return title == name ? file.stem().string() : TQzStringUTF8(title).UTF8();
 }
 
-// As in the window. Of pictures with one name, the folder tells which is which.
-void menu_title(const UmbrEditArea& area, Str255 title) {
-    const auto name = [](const UmbrEditArea* one) { return one->GetCanvas()->getNameOnDisk().UTF8(); };
-    GetWTitle(area.GetWindow(), title);
-    const canvas& doc = *area.GetCanvas();
-    if (!doc.save_state || std::ranges::count(windows_on_menu, name(&area), name) < 2) return;
-    const std::string folder = std::filesystem::path(doc.getPathPOSIX().UTF8()).parent_path().filename();
-    SetPascal(title, std::string(TextOf(title)) + MacRomanFromUTF8(" (" + folder + ")"));
+// As in the windows. Of pictures with one name, the folder tells which is which.
+std::vector<std::string> document_titles() {
+    std::vector<std::string> paths, titles;
+    for (const UmbrEditArea* area : windows_on_menu) {
+        const canvas& doc = *area->GetCanvas();
+        paths.push_back((doc.save_state ? doc.getFullPathPOSIX() : doc.getNameOnDisk()).UTF8());
+    }
+    const std::vector<std::string> folders = folders_that_tell(paths);
+    for (size_t i = 0; i < paths.size(); ++i)
+        titles.push_back(WindowTitle(windows_on_menu[i]->GetWindow()) + folders[i]);
+    return titles;
 }
 
-void list_documents(MenuRef menu) {
+void list_documents(MenuRef menu, const std::vector<std::string>& titles) {
     AppendMenu(menu, PStr("(-"));
-    for (const UmbrEditArea* area : windows_on_menu) {
-        Str255 title;
-        menu_title(*area, title);
-        const int16_t item = AppendMenuItemText(menu, title);
+    for (size_t i = 0; i < titles.size(); ++i) {
+        const int16_t item = append_menu_name(menu, titles[i]);
         SetMenuItemGuid(menu, item, kUseDocument);
-        CheckMenuItem(menu, item, area == UmbrEditArea::GetCurrent());
+        CheckMenuItem(menu, item, windows_on_menu[i] == UmbrEditArea::GetCurrent());
     }
 }
 
@@ -77,21 +79,16 @@ void mark_clone_source() {
         CheckMenuItem(menu, item++, clone_source == area->GetCanvas());
 }
 
-void list_clone_sources(MenuRef menu) {
+void list_clone_sources(MenuRef menu, const std::vector<std::string>& titles) {
     remove_menu_from_menu_table(GetMenuID(menu));
     while (CountMenuItems(menu))
         DeleteMenuItem(menu, 1);
     parse_a_menu(menu);
-    Str255 text = {};
-    const auto append = [&] {
-        insert_menu_item_rec(GetMenuID(menu), AppendMenuItemText(menu, text), "Set Clone Source");
+    const auto append = [menu](const std::string& text) {
+        insert_menu_item_rec(GetMenuID(menu), append_menu_name(menu, text), "Set Clone Source");
     };
-    GetIndString(text, 400, 156);
-    append();
-    for (const UmbrEditArea* area : windows_on_menu) {
-        menu_title(*area, text);
-        append();
-    }
+    append(UTF8FromMacRoman(IndexedString(400, 156)));
+    std::ranges::for_each(titles, append);
     mark_clone_source();
 }
 
@@ -149,8 +146,9 @@ void redo_windows_menu() {
     while (CountMenuItems(menu) > static_cast<uint16_t>(first_window_on_menu - 2))
         DeleteMenuItem(menu, static_cast<int16_t>(first_window_on_menu - 1));
     if (windows_on_menu.empty()) return;
-    list_documents(menu);
-    if (const MenuRef sources = GetMenuInfo(kCloneSourceMenu).menu) list_clone_sources(sources);
+    const std::vector<std::string> titles = document_titles();
+    list_documents(menu, titles);
+    if (const MenuRef sources = GetMenuInfo(kCloneSourceMenu).menu) list_clone_sources(sources, titles);
 }
 
 void set_clone_source(canvas* document) {
@@ -188,11 +186,8 @@ void build_templates_menu() {
     for (const auto& entry : std::filesystem::directory_iterator(path.UTF8(), error))
         if (entry.is_regular_file(error) && !is_hidden(entry.path())) template_paths.push_back(entry.path());
     std::ranges::sort(template_paths, NameSortsBefore);
-    for (const std::string& file : template_paths) {
-        Str255 title;
-        PascalFromUTF8(title, template_title(file));
-        AppendMenuItemText(menu, title);
-    }
+    for (const std::string& file : template_paths)
+        append_menu_name(menu, template_title(file));
 }
 
 void open_template_file_from_menu(int16_t item) {

@@ -111,7 +111,8 @@ namespace {
 
 constexpr uint32_t kNothingMoves = 100;
 constexpr uint32_t kMarqueeMoves = 3;
-constexpr uint32_t kOverDocument = 2;
+constexpr uint32_t kOverDocument = 2; // for a while after the last movement or event
+constexpr uint32_t kAttentive = 60;
 constexpr uint32_t kAtOnce = 1;
 constexpr int16_t kCropTool = 7;
 
@@ -153,6 +154,9 @@ uint32_t track_cursor(const EventRecord& event) {
     }
     if (area) sleep = std::min(sleep, AnimateCrop(*area));
     if (!(event.modifiers & cmdKey)) end_command_controls();
+    static uint32_t movedAt = 0;
+    if (event.where != cursor_point) movedAt = TickCount();
+    const bool rests = TickCount() - std::max(movedAt, idleParams.last_event_ticks) > kAttentive;
     cursor_point = event.where;
     last = window;
     if (part != inContent && part != inGrow) {
@@ -160,5 +164,5 @@ uint32_t track_cursor(const EventRecord& event) {
         return sleep;
     }
     if (window_object* object = find_object(window)) object->track_cursor(LocalEvent(window, event));
-    return overDocument ? kOverDocument : sleep;
+    return overDocument && !rests ? kOverDocument : sleep;
 }

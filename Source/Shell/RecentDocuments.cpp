@@ -5,6 +5,7 @@
 #include "Platform/Menus/Menus.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/MenuNames.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/SharedMenus.h"
 
@@ -55,7 +56,6 @@ void WriteList() {
 
 void ShowList() {
     constexpr int kBelow = 2; // a line and Quit
-    constexpr uint32_t kLongestTitle = 25;
     const std::string openRecent = "7297CF69-9FFB-40D4-9E3B-5D5BC66B98C6";
     if (!file_menu) return;
     const auto end = [] { return static_cast<int16_t>(CountMenuItems(file_menu) - kBelow); };
@@ -65,13 +65,9 @@ void ShowList() {
     if (documents.empty()) return;
     InsertMenuItem(file_menu, PStr("(-"), end());
     first_item = end();
-    for (const RecentDocument& document : documents) {
-        TQzStringUTF8 title = TQzStringUTF8::FromUTF8(UTF8FromMacRoman(document.name));
-        shortenFileName(title, kLongestTitle);
-        Str255 text = {};
-        title.ToPPtr(text);
+    for (const std::string& title : recent_document_titles()) {
         InsertMenuItem(file_menu, PStr(" "), end());
-        SetMenuItemText(file_menu, end(), text);
+        SetMenuItemTextWithCFString(file_menu, end(), TQzStringUTF8::FromUTF8(title).GetCFStringRef());
         SetMenuItemGuid(file_menu, end(), openRecent);
     }
 }
@@ -95,6 +91,23 @@ bool SameFolder(const SavedDirectory& a, const SavedDirectory& b) {
 } // namespace
 
 const std::vector<RecentDocument>& recent_documents() { return documents; }
+
+std::vector<std::string> recent_document_titles() {
+    constexpr uint32_t kLongestName = 25;
+    std::vector<std::string> paths, titles;
+    for (size_t i = 0; i < documents.size(); ++i) {
+        FSSpec file;
+        const std::string path = find_recent_document(i, &file) ? PathFromSpec(file) : "";
+        paths.push_back(path.empty() ? UTF8FromMacRoman(documents[i].name) : path);
+    }
+    const std::vector<std::string> folders = folders_that_tell(paths);
+    for (size_t i = 0; i < paths.size(); ++i) {
+        TQzStringUTF8 name = TQzStringUTF8::FromUTF8(paths[i].substr(paths[i].rfind('/') + 1));
+        shortenFileName(name, kLongestName);
+        titles.push_back(name.UTF8() + folders[i]);
+    }
+    return titles;
+}
 
 bool find_recent_document(size_t index, FSSpec* file) {
     if (index >= documents.size()) return false;

@@ -11,6 +11,8 @@ struct RecentDocument {
     std::string name; // in Mac Roman, as old records have it
 };
 const std::vector<RecentDocument>& recent_documents();
+// As lists show them, in UTF-8: shortened, and of two with one name the folder tells which is which.
+std::vector<std::string> recent_document_titles();
 // False when the folder is gone.
 bool find_recent_document(size_t index, FSSpec* file);
 // From a choice in the File menu; -1 for other items.

@@ -31,6 +31,7 @@
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/MenuNames.h"
 #include "Source/Shell/PaletteSettings.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
@@ -229,8 +230,7 @@ void CWorkspaceManager::BuildMenu() {
         DeleteMenuItem(menu, static_cast<int16_t>(CountMenuItems(menu)));
     listed = GetWorkspaceNames();
     for (const std::string& name : listed) {
-        const int16_t item = AppendMenuItemText(menu, PStr(" "));
-        SetMenuItemTextWithCFString(menu, item, TQzStringUTF8::FromUTF8(name).GetCFStringRef());
+        const int16_t item = append_menu_name(menu, name);
         SetMenuItemGuid(menu, item, kSelectCommand);
         CheckMenuItem(menu, item, name == current.UTF8());
     }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/MenuNames.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 #include <map>
@@ -197,7 +198,7 @@ struct MatchDialog : EffectDialog {
         RestoreOnCancel(mc);
         Popup& popup = AddPopup(kSource, 211, mc.source);
         for (const canvas* doc : sources.documents)
-            popup.Append(PStr(doc->getFileName().StrGet()));
+            append_menu_name(popup.menu, doc->getNameOnDisk().UTF8());
         popup.Modify();
         recheck_popup(&popup, false);
         AddSlider(7, 0, 1, mc.colour, 183, percent_sign_report_proc);

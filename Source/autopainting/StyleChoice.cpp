@@ -6,6 +6,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/MenuNames.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/AutoPainter.h"
@@ -146,7 +147,7 @@ MenuRef auto_painting_color_menu() {
     while (CountMenuItems(menu) > kFixedItems)
         DeleteMenuItem(menu, kFixedItems + 1);
     for (const UmbrEditArea* area : windows_on_menu)
-        AppendMenuItemText(menu, PStr(area->GetCanvas()->getFileName().StrGet()));
+        append_menu_name(menu, area->GetCanvas()->getNameOnDisk().UTF8());
     return menu;
 }
 

@@ -170,6 +170,10 @@ TEST_F(EventQueueTest, TellsWhenThePointerLeavesARegion) {
     EXPECT_EQ(event.what, osEvt);
     EXPECT_EQ(event.message >> 24, mouseMovedMessage);
     EXPECT_FALSE(WaitNextEvent(everyEvent, &event, 3, &place)) << "a pointer at rest lets idle events through";
+    HostInput held = Pointer(Kind::pointerMove, 51, 50);
+    held.modifiers = cmdKey;
+    Desktop().Play(held);
+    EXPECT_TRUE(WaitNextEvent(everyEvent, &event, 3, &place)) << "a modifier key may change what the pointer does";
 }
 
 TEST_F(EventQueueTest, ControlButtonAsksForWhatTheControlKeyAsksFor) {

@@ -5,6 +5,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Framework/NativePicture.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
+#include "Source/Shell/MenuNames.h"
 #include "Source/Shell/WindowObjects.h"
 
 #include <strings.h>
@@ -93,8 +94,7 @@ class Desktop : public WebDesktop {
         constexpr MenuID kOptionsMenu = 8156;
         const MenuRef menu = NewMenu(kOptionsMenu, PStr(""));
         for (const std::string& option : options)
-            SetMenuItemTextWithCFString(menu, AppendMenuItemText(menu, PStr(" ")),
-                                        TQzStringUTF8::FromUTF8(option).GetCFStringRef());
+            append_menu_name(menu, option);
         const PortGuard port(GetWindowPort(window));
         Point corner{place.top, place.left};
         LocalToGlobal(&corner);

@@ -117,8 +117,8 @@ void WriteTemplateList(CWebControl& view) {
 
 void WriteMRUList(CWebControl& view) {
     view.AddOptionToSelect("mru", UTF8FromMacRoman(IndexedString(kBrandTexts, kRecentPrompt)));
-    for (const RecentDocument& document : recent_documents())
-        view.AddOptionToSelect("mru", truncate_file_name(UTF8FromMacRoman(document.name), kLongestName));
+    for (const std::string& title : recent_document_titles())
+        view.AddOptionToSelect("mru", title);
 }
 
 std::string url_decode(std::string_view text) {
