@@ -19,6 +19,32 @@ constexpr token_field kSubtool[] = {
     {"tool", kShortField, offsetof(tool_value, id), 0, kLastTool, {kToolNames, list_row::kPopup}},
     {"subindex", kShortField, offsetof(tool_value, subtool), 0, 2, {250}}};
 
+// The tools that share a button, or the two ways of a tool.
+int choices_of(int16_t tool) {
+    switch (tool) {
+    case ToolNumber::RectSelection:
+    case ToolNumber::OvalSelection:
+    case ToolNumber::Lasso:
+        return 3;
+    case ToolNumber::LayerAdjuster:
+    case ToolNumber::PathAdjuster:
+    case ToolNumber::Dodge:
+    case ToolNumber::Burn:
+    case ToolNumber::Eraser:
+    case ToolNumber::RubberStamp:
+        return 2;
+    default:
+        return 1;
+    }
+}
+
+bool parse_subtool(tool_value& tool, char** cursor) {
+    token_field subindex = kSubtool[1];
+    if (!parse_fields(std::span(kSubtool).first(1), &tool, cursor, false)) return false;
+    subindex.max = choices_of(tool.id) - 1;
+    return parse_fields({&subindex, 1}, &tool, cursor);
+}
+
 } // namespace
 
 void rec_new_mode(int16_t id) {
@@ -40,6 +66,11 @@ bool proc_new_mode(int16_t mode, session_channel* channel, token_header* header,
 
 bool proc_subtool(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     tool_value tool;
+    if (mode == kParseMode) {
+        if (!parse_subtool(tool, cursor)) return false;
+        rec_fields(token_subtool, kSubtool, &tool, alternate, channel);
+        return true;
+    }
     if (!handle_fields(token_subtool, kSubtool, &tool, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (tool.id == ToolNumber::Eraser || tool.id == ToolNumber::RubberStamp)
