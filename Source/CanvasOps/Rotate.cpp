@@ -45,9 +45,19 @@ public:
     bool UncoversCorners() const override { return !quarter_turns(radians); }
 
 private:
+    // What is turned back must lie where it was.
     Rect NewBounds(const Rect& r, const cruiser&) const override {
-        const Place size = turned_size(r, radians);
-        return rect_around(Map(centre_of(r)), size.x, size.y);
+        Place size = turned_size(r, radians), middle = Map(centre_of(r));
+        if (UncoversCorners()) {
+            size = {reaching_evenly(middle.x, size.x), reaching_evenly(middle.y, size.y)};
+        } else if (RectWidthOf(r) < RectHeightOf(r)) { // half a pixel, if there is one, goes the other way
+            middle = {middle.x - 0.25, middle.y - 0.25};
+        }
+        return rect_around(middle, size.x, size.y);
+    }
+    // One pixel more where whole pixels would otherwise have their middle beside it.
+    static double reaching_evenly(double middle, double size) {
+        return size + std::abs(std::fmod(std::round(2 * middle) - size, 2));
     }
     bool Fill(const picture* source, const plane_work& work) override {
         const bool is_page = source && source->is_document && work.plane == &picture::color_plane;
