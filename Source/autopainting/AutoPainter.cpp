@@ -21,6 +21,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -275,7 +276,9 @@ bool prepare_layer(canvas& doc, bool scripted) {
     bool whole = false, on_layer = false;
     is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
     cruiser* item = on_layer ? doc.current_layer : nullptr;
-    if (!item || item->kind == kind || (item->kind == CruiserKind::Plugin && plugin_floater_locked)) return true;
+    const bool erases = bdef.is_eraser() && item && item->kind == CruiserKind::WaterColor;
+    if (!item || item->kind == kind || erases || (item->kind == CruiserKind::Plugin && plugin_floater_locked))
+        return true;
     return item->kind != CruiserKind::Group && (scripted ? commit_to_floater(item) : commit_to_floater_dialog(item));
 }
 
@@ -314,7 +317,9 @@ void copy_source(canvas& doc) {
 void inner_auto_playback(std::optional<int32_t> count) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    set_pen_type();
+    // Photographs are painted with the user's brush whatever tool is in hand.
+    std::optional<ToolBrushInForce> tools_brush;
+    AutoPainting::instance().isPlaying() ? set_pen_type() : void(tools_brush.emplace());
     const auto unrecorded = [&](auto work) {
         const RecordingPause one_token;
         return work();

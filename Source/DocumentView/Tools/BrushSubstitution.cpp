@@ -1,5 +1,6 @@
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 
+#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/Document/Picture.h"
@@ -78,4 +79,15 @@ void take_ink_eraser_dab() {
 
 void return_ink_eraser_dab() {
     if (std::exchange(inkEraserDab, false)) SetDab(DabType::Eraser);
+}
+
+ToolBrushInForce::ToolBrushInForce() {
+    take_ink_eraser_dab();
+    BrushSubstitution::instance().switchToSubstitution();
+    set_pen_type();
+}
+
+ToolBrushInForce::~ToolBrushInForce() {
+    BrushSubstitution::instance().switchToMain();
+    return_ink_eraser_dab();
 }

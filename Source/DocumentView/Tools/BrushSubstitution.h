@@ -42,3 +42,12 @@ bool cloner_keeps_tool(); // while brushes of that category are chosen; others b
 // such layers know.
 void take_ink_eraser_dab();
 void return_ink_eraser_dab();
+
+// The current tool's brush, for strokes that no pen draws.
+class ToolBrushInForce {
+public:
+    ToolBrushInForce();
+    ToolBrushInForce(const ToolBrushInForce&) = delete;
+    ToolBrushInForce& operator=(const ToolBrushInForce&) = delete;
+    ~ToolBrushInForce();
+};

@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Tools/StrokePlayback.h"
 
-#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Picture.h"
@@ -67,12 +66,10 @@ bool proc_a_stroke_playback(int16_t mode, session_channel* channel, token_header
     } else if (mode == kPlayMode) {
         if (playback_state& state = played_state(cursor); state.mapping) xform_fixed_pnt(&state, read.point);
         if (!brush_can_paint_on(canvas::main_buffer, false)) return false;
-        take_ink_eraser_dab();
-        BrushSubstitution::instance().switchToSubstitution();
-        set_pen_type();
-        play_stroke_at(read.point, read.centered);
-        BrushSubstitution::instance().switchToMain();
-        return_ink_eraser_dab();
+        {
+            const ToolBrushInForce brush;
+            play_stroke_at(read.point, read.centered);
+        }
         done_with_undo();
     }
     return true;
