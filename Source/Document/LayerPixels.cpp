@@ -12,7 +12,7 @@ namespace {
 
 // What stays of a cell where the document is not wholly selected.
 uint32_t masked_cell(uint32_t cell, uint32_t outside, picture_plane plane, const IPictureDatabase& source) {
-    if (plane == &picture::color_plane) return with_top_byte(cell, std::max(top_byte(cell), outside));
+    if (plane == &picture::color_plane) return with_transparency(cell, std::max(top_byte(cell), outside));
     const uint32_t empty = source.GetConstValue();
     if (outside == kUnselected) return empty;
     if (plane != &picture::depth_plane || source.GetType() != kLongData || outside == 0) return cell;

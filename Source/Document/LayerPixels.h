@@ -8,6 +8,15 @@ using picture_plane = picture_database picture::*;
 inline constexpr picture_plane kPicturePlanes[] = {&picture::color_plane, &picture::depth_plane, &picture::wet_plane,
                                                    &picture::digital_wet_plane, &picture::mosaic_plane};
 
+// A layer's pixel made clearer or less clear. Where nothing was painted it stays the plain clear pixel, which hidden
+// paint never is.
+constexpr uint32_t with_transparency(uint32_t pixel, uint32_t byte) {
+    constexpr uint32_t kHiddenBlack = kClearPixel + 1;
+    if (pixel == kClearPixel) return pixel;
+    const uint32_t changed = with_top_byte(pixel == kHiddenBlack ? 0 : pixel, byte);
+    return changed == kClearPixel ? kHiddenBlack : changed;
+}
+
 Rect own_rect(const picture& p, Rect in_document);
 Rect document_rect(const picture& p, Rect own);
 bool is_reference_layer(const cruiser* item);

@@ -2,6 +2,7 @@
 
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -151,7 +152,7 @@ bool apply_layer_mask(cruiser* item) {
     picture* pixels = item->has_pixels() ? static_cast<picture*>(item) : item->GetCachedPicture();
     if (!pixels) return false;
     for_rows(*pixels, *item->layer_mask, true, false, [](uint32_t& pixel, uint8_t shown) {
-        if (shown != 255) pixel = with_top_byte(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
+        if (shown != 255) pixel = with_transparency(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
     });
     return true;
 }

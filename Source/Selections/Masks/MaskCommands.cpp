@@ -7,6 +7,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -215,8 +216,11 @@ void do_copy_to_floater_mask() {
     std::vector<uint32_t> row(values.size());
     for (int y = r.top; y < r.bottom; ++y) {
         get_mask_values(*source->mask, extent, source->mask->view_masked ? 255 : 0, y, r.left, values);
-        std::ranges::transform(values, row.begin(), [=](uint32_t value) { return (value ^ shown) << 24; });
-        item->color_plane->pb_put_alpha(y - item->offset_v, r.left - item->offset_h, RectWidthOf(r), row.data());
+        const int line = y - item->offset_v, start = r.left - item->offset_h;
+        item->color_plane->pb_get(line, start, RectWidthOf(r), row.data());
+        std::ranges::transform(row, values, row.begin(),
+                               [=](uint32_t pixel, uint32_t value) { return with_transparency(pixel, value ^ shown); });
+        item->color_plane->pb_put(line, start, RectWidthOf(r), row.data());
     }
     finish_layer_command(item, token_copy_mask_to_floater);
 }
