@@ -317,7 +317,8 @@ void opacity_floating_respond_proc() {
             show_change(item);
         } else if (item->kind == CruiserKind::Shape) {
             change_shape(static_cast<shape*>(item), [opacity](shape& path) {
-                (is_outline(path) ? path.stroke_opacity : path.fill_opacity) = opacity;
+                if (path.is_stroked()) path.stroke_opacity = opacity;
+                if (!is_outline(path)) path.fill_opacity = opacity;
             });
         }
     }
