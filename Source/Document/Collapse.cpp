@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -73,11 +74,10 @@ void merge(layer* source, picture* target, const layer_mask* mask, const MergeRu
     Rect area = target->whole();
     OffsetRect(&area, target->offset_h, target->offset_v);
     if (!SectRect(&area, &source->bounds, &area)) return;
-    const bool with_depth = rules.with_method && source->depth_plane.valid() && target->depth_plane.valid() &&
-                            source->kind != CruiserKind::WaterColor && source->kind != CruiserKind::LiquidInk;
+    const bool with_depth = rules.with_method && target->depth_plane.valid();
 
     const int widest = std::min<int>(RectWidthOf(area), kLongestSpan);
-    std::vector<uint32_t> from(widest), to(widest), depth(widest), depth_below(widest);
+    std::vector<uint32_t> from(widest), to(widest), depth(widest);
     for (int row = area.top; row < area.bottom; ++row) {
         for (int col = area.left; col < area.right; col += widest) {
             const Span at{false, row, col, std::min(widest, area.right - col)};
@@ -89,10 +89,9 @@ void merge(layer* source, picture* target, const layer_mask* mask, const MergeRu
             collapse_scan(from.data(), to.data(), at.count, rules, col, row);
             target->color_plane->pb_put(there.row, there.col, at.count, to.data());
             if (!with_depth) continue;
-            read_span(source->depth_plane, own, depth.data());
-            read_span(target->depth_plane, there, depth_below.data());
-            Renderer::depth_composite_add(depth_below.data(), depth.data(), from.data(), 0, at.count);
-            target->depth_plane->pb_put(there.row, there.col, at.count, depth_below.data());
+            read_span(target->depth_plane, there, depth.data());
+            lay_relief(*source, at, std::span(from).first(at.count), mask, depth.data());
+            target->depth_plane->pb_put(there.row, there.col, at.count, depth.data());
         }
     }
 }

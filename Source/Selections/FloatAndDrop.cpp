@@ -1,5 +1,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -146,7 +147,10 @@ void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked
     item->mask_inverted = doc->floater_mask_inverted = false;
     item->opacity = UINT16_MAX;
     item->method = from ? from->method : 0;
-    item->depth_method = from ? from->depth_method : int16_t{doc->depth_plane.valid()};
+    // A piece of the page hides the relief that it is moved over.
+    item->depth_method = from                       ? from->depth_method
+                         : doc->depth_plane.valid() ? int16_t{Renderer::kReplaceDepth}
+                                                    : int16_t{Renderer::kIgnoreDepth};
     from ? name_floating_object(item) : make_item_name(item);
     if (masked) return external_set_pencil(kDrawAnywhere);
     force_floating_frisket(doc, item);

@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -44,7 +45,7 @@ public:
     Overlap(picture& target, layer& source) : target(target), source(source) {
         const Rect planes = document_rect(target, target.whole());
         if (!SectRect(&planes, &source.bounds, &area)) area = {};
-        for (auto* row : {&from, &to, &depth_from, &depth_to})
+        for (auto* row : {&from, &to, &depth})
             row->resize(RectWidthOf(area));
     }
     Span At(int row) const { return {false, row, area.left, RectWidthOf(area)}; }
@@ -58,24 +59,18 @@ public:
         const Span there = In(target, at);
         target.color_plane->pb_put(there.row, there.col, there.count, to.data());
     }
-    // Wet layers keep other things in their depth planes.
     void CombineDepth(const Span& at) {
-        const bool has_relief = source.kind == CruiserKind::Layer || source.kind == CruiserKind::Plugin;
-        if (!has_relief || !source.depth_plane.valid() || !target.depth_plane.valid()) return;
+        if (!target.depth_plane.valid()) return;
         const Span there = In(target, at);
-        read_span(source.depth_plane, In(source, at), depth_from.data());
-        read_span(target.depth_plane, there, depth_to.data());
-        Renderer::depth_combine_setup(source.depth_method);
-        Renderer::call_depth_combine_proc(depth_to.data(), depth_from.data(), from.data(), 0, at.count);
-        for (uint32_t& depth : depth_to)
-            depth = (depth & kTopBits) | std::min<uint32_t>(depth & ~kTopBits, UINT16_MAX);
-        target.depth_plane->pb_put(there.row, there.col, there.count, depth_to.data());
+        read_span(target.depth_plane, there, depth.data());
+        lay_relief(source, at, from, mask_in_force(&source), depth.data());
+        target.depth_plane->pb_put(there.row, there.col, there.count, depth.data());
     }
 
     picture& target;
     layer& source;
     Rect area;
-    std::vector<uint32_t> from, to, depth_from, depth_to;
+    std::vector<uint32_t> from, to, depth;
 };
 
 void select_coverage(const std::vector<uint32_t>& source, std::vector<uint32_t>& document) {

@@ -31,27 +31,38 @@ struct DepthPass {
     const uint32_t* preview_row = nullptr;
 };
 
+// Relief fades with its paint, behind a mask and with the layer.
+void fade_relief(uint32_t* depth, int count, uint32_t opacity, const layer_mask* mask, const Span& at) {
+    if (!mask && opacity == UINT16_MAX) return;
+    static std::vector<uint8_t> shown;
+    shown.assign(static_cast<size_t>(count), 255);
+    if (mask) read_mask_span(*mask, at, shown.data());
+    for (int i = 0; i < count; ++i) {
+        const int relief = static_cast<int>(depth[i] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
+        const int share = static_cast<int>(shown[static_cast<size_t>(i)] * opacity / 255);
+        depth[i] = Renderer::kFlatDepth + relief * share / UINT16_MAX;
+    }
+}
+
+void fade(uint32_t* colors, int count, uint32_t opacity) {
+    if (opacity == UINT16_MAX) return;
+    for (int i = 0; i < count; ++i)
+        colors[i] = (colors[i] & 0xFFFFFF) | (255 - (255 - (colors[i] >> 24)) * opacity / UINT16_MAX) << 24;
+}
+
 void combine_depth(layer* item, const Span& local, const uint32_t* colors, const layer_mask* mask, const Span& at,
                    uint32_t* out) {
     read_span(item->depth_plane, local, itembuf2);
-    // Replaced depth follows the colours, which the mask has made clear.
-    if (mask && item->depth_method != Renderer::kReplaceDepth) {
-        static std::vector<uint8_t> shown;
-        shown.resize(static_cast<size_t>(local.count));
-        read_mask_span(*mask, at, shown.data());
-        for (int i = 0; i < local.count; ++i) {
-            const int relief = static_cast<int>(itembuf2[i] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
-            itembuf2[i] = Renderer::kFlatDepth + relief * shown[static_cast<size_t>(i)] / 255;
-        }
-    }
+    // Replaced depth follows the colours, which have faded already.
+    if (item->depth_method != Renderer::kReplaceDepth) fade_relief(itembuf2, local.count, item->opacity, mask, at);
     Renderer::depth_combine_setup(item->depth_method);
     Renderer::call_depth_combine_proc(out, itembuf2, colors, kDepthBase, local.count);
 }
 
 // Paint with relief opens the lighting where it covers; paint without closes it.
-void cover(uint32_t* out, const uint32_t* colors, int count, uint32_t opacity, bool opens) {
+void cover(uint32_t* out, const uint32_t* colors, int count, bool opens) {
     for (int i = 0; i < count; ++i) {
-        const uint32_t weight = out[i] >> 24, covered = (255 - (colors[i] >> 24)) * opacity / 0xFFFF;
+        const uint32_t weight = out[i] >> 24, covered = 255 - (colors[i] >> 24);
         const uint32_t changed = opens ? std::max(weight, covered) : std::min(weight, 255 - covered);
         out[i] = (out[i] & 0xFFFFFF) | changed << 24;
     }
@@ -105,9 +116,10 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
             else
                 read_span(pixels->color_plane, own, itembuf);
             if (mask) mask_span(*mask, at, itembuf);
+            fade(itembuf, part.count, pixels->opacity);
             uint32_t* out = target.pixels_at(i) + part.skip;
             if (has_depth) combine_depth(pixels, own, itembuf, mask, at, out);
-            cover(out, itembuf, part.count, pixels->opacity, has_depth);
+            cover(out, itembuf, part.count, has_depth);
         }
     }
 }
@@ -145,4 +157,21 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
         read_span(p->color_plane, span, itembuf);
         combine_depth(static_cast<layer*>(p), span, itembuf, nullptr, span, out);
     }
+}
+
+void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, uint32_t* below) {
+    static std::vector<uint32_t> own;
+    own.assign(colors.size(), Renderer::kFlatDepth);
+    const bool wet = item.kind == CruiserKind::WaterColor || item.kind == CruiserKind::LiquidInk;
+    const bool has_relief = !wet && item.depth_plane.valid() && item.depth_method != Renderer::kIgnoreDepth;
+    if (has_relief) read_span(item.depth_plane, at.moved(-item.offset_h, -item.offset_v), own.data());
+    const int16_t method = has_relief ? item.depth_method : int16_t{Renderer::kReplaceDepth};
+    if (method == Renderer::kReplaceDepth)
+        fade(colors.data(), at.count, item.opacity);
+    else
+        fade_relief(own.data(), at.count, item.opacity, mask, at);
+    Renderer::depth_combine_setup(method);
+    Renderer::call_depth_combine_proc(below, own.data(), colors.data(), 0, at.count);
+    for (int i = 0; i < at.count; ++i)
+        below[i] = (below[i] & 0xFF000000) | std::min<uint32_t>(below[i] & 0xFFFFFF, UINT16_MAX);
 }

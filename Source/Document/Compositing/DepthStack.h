@@ -4,8 +4,12 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <span>
+
 struct Span;
 struct cruiser;
+struct layer;
+struct layer_mask;
 struct picture;
 
 inline constexpr uint32_t kNeutralDepth = 0xFF080000;
@@ -20,3 +24,8 @@ void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint
 // The depth of all layers in a part of the document, while the selected ones are being dragged by so much.
 void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out);
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);
+
+// Before a part of a layer becomes one with the picture below: changes a row of that picture's own depth so that it
+// looks as before. Paint without relief levels what it covers. The colours are those that the mask shows; they may
+// change.
+void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, uint32_t* below);

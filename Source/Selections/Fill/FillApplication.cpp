@@ -1,5 +1,6 @@
 #include "Source/Selections/Fill/FillApplication.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
@@ -12,6 +13,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
@@ -64,6 +66,20 @@ public:
                 row[i] = static_cast<uint8_t>(Mixed(row[i], fill_luminance(colours[i]), amount));
     }
 
+    // What is painted over wholly leaves nothing of its relief. After the row has been painted.
+    void Level(picture& pixels, int y, int x) {
+        if (opacity < kFullOpacity || !(covers || pixels.is_document) || !pixels.depth_plane.valid()) return;
+        const Span own = Span{false, y, x, static_cast<int>(colours.size())}.moved(-pixels.offset_h, -pixels.offset_v);
+        depth.resize(colours.size());
+        read_span(pixels.depth_plane, own, depth.data());
+        const int flat = static_cast<int>(Renderer::kFlatDepth);
+        for (size_t i = 0; i < depth.size(); ++i) {
+            const int relief = static_cast<int>(depth[i] & 0xFFFF) - flat, kept = 255 - static_cast<int>(Amount(i));
+            depth[i] = flat + relief * kept / 255;
+        }
+        pixels.depth_plane->pb_put(own.row, own.col, own.count, depth.data());
+    }
+
     const FillSource source;
     const bool covers;
 
@@ -94,7 +110,7 @@ private:
     canvas& doc;
     Through through;
     uint32_t opacity;
-    std::vector<uint32_t> colours, selection;
+    std::vector<uint32_t> colours, selection, depth;
 };
 
 void paint_preview(const PixelTarget& target, AreaPainter& painter) {
@@ -135,7 +151,10 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
     PixelEdit edit(target, DocumentRect(area), command,
                    painter.covers || target.mask() ? PixelEdit::Covers : PixelEdit::Recolours);
     edit.dry_first();
-    const auto paint = [&](int y, auto row) { painter.Paint(y, edit.area().left, row); };
+    const auto paint = [&](int y, auto row) {
+        painter.Paint(y, edit.area().left, row);
+        if (!target.mask()) painter.Level(target.pixels(), y, edit.area().left);
+    };
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
     edit.commit();
     return true;
