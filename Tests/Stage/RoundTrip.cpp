@@ -7,6 +7,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
@@ -37,15 +38,18 @@ void Expect(const DocumentState& wanted, const std::string& when, const Document
     if (!differences.empty()) throw StageFailure{when + " the document has" + differences};
 }
 
-// The document keeps its own name.
+// The document keeps its own name and kind.
 void SaveCopy(const char* file) {
     canvas& doc = Document();
     const TQzStringUTF8 folder = doc.getPathPOSIX(), name = doc.getNameOnDisk();
+    const int16_t kind = doc.file_type->GetFileType();
+    doc.file_type->SetFileType(UmbrFileType::Riff);
     doc.setPathPOSIX(TQzStringUTF8::FromUTF8(std::filesystem::current_path().string() + "/"));
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file));
     const bool written = write_out_file(&doc, true, true, false, false) == 0;
     doc.setPathPOSIX(folder);
     doc.setNameOnDisk(name);
+    doc.file_type->SetFileType(kind);
     if (!written) throw StageFailure{"the document can't be saved"};
 }
 
