@@ -69,18 +69,18 @@ MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
 
 } // namespace
 
-// Stored workspaces, shortcuts, palettes and scripts rely on these.
+// Stored workspaces, shortcuts, palettes and scripts rely on these: rows may come, but none may go.
 TEST_F(Commands, KeepTheirRowsNumbersAndTitles) {
-    EXPECT_EQ(CommandRows().size(), 528);
-    EXPECT_EQ(DistinctGuids(CommandRows()), 528);
-    EXPECT_EQ(TitleRows().size(), 564);
-    EXPECT_EQ(DistinctGuids(TitleRows()), 564);
+    EXPECT_GE(CommandRows().size(), 528);
+    EXPECT_EQ(DistinctGuids(CommandRows()), CommandRows().size());
+    EXPECT_GE(TitleRows().size(), 564);
+    EXPECT_EQ(DistinctGuids(TitleRows()), TitleRows().size());
     std::set<uint32_t> numbers;
     for (const UIITEM_DATA& row : CommandRows()) {
         if (row.id != kNoCommandNumber) numbers.insert(row.id);
         EXPECT_TRUE(is_rule(row.rule)) << row.rule;
     }
-    EXPECT_EQ(numbers.size(), 402);
+    EXPECT_GE(numbers.size(), 402);
     EXPECT_EQ(get_guid(63), "D45DC054-A7C6-4C8A-A907-E0E6214CFE81"); // of two rows the first
     EXPECT_EQ(get_guid(62000), "");
     const std::pair<const char*, std::pair<uint32_t, uint32_t>> places[] = {
