@@ -31,6 +31,9 @@ constexpr token_row kTokens[] = {
 #undef SHORT_PARAMETER
 };
 
+static_assert(std::ranges::all_of(kTokens, [](const token_row& row) { return row.token <= kLastToken; }),
+              "a new token moves kLastToken");
+
 constexpr parameter_row kParameters[] = {
 #define TOKEN(name, ...)
 #define LONG_PARAMETER(name, number, keyword) {proc_##name, number, keyword, true},
