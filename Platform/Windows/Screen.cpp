@@ -281,25 +281,42 @@ Rect ScreenBounds() {
     return {0, 0, static_cast<int16_t>(screen.height), static_cast<int16_t>(screen.width)};
 }
 
+namespace {
+
+// Panels in the right half keep their distance from the right edge, and no window is lost outside. Those that move
+// together do it here, too.
+Point MoveAfterResize(const Window& window, const Rect& before) {
+    Rect place = StructureOf(window);
+    if (window.group->attributes & kWindowGroupAttrMoveTogether)
+        for (const auto& other : WindowList()) {
+            const Rect beside = StructureOf(*other);
+            if (other->group == window.group) UnionRect(&place, &beside, &place);
+        }
+    const bool atRight =
+        window.windowClass != kDocumentWindowClass && place.left > before.right / 2 && place.right <= before.right;
+    int h = atRight ? screen.width - before.right : 0, v = 0;
+    if (place.left < before.right && place.top < before.bottom) {
+        h = std::min(h, std::max(0, screen.width - 64) - place.left);
+        v = std::min(v, std::max<int>(GetMBarHeight(), screen.height - 32) - place.top);
+    }
+    return {static_cast<int16_t>(v), static_cast<int16_t>(h)};
+}
+
+} // namespace
+
 void ScreenResized(int width, int height) {
     NeedScreen();
     if (width == screen.width && height == screen.height) return;
     const Rect before = ScreenBounds();
     SizeScreen(width, height);
     if (screen.menuBarResized) screen.menuBarResized(screen.width);
-    for (const WindowRef window : AllWindows()) {
+    std::vector<std::pair<WindowRef, Point>> moves;
+    for (const WindowRef window : AllWindows())
+        moves.emplace_back(window, MoveAfterResize(*window, before));
+    for (const auto& [window, by] : moves) {
         if (!IsValidWindowPtr(window)) continue;
-        // Panels in the right half keep their distance from the right edge, and no window is lost outside.
-        const Rect structure = StructureOf(*window);
-        const bool atRight = window->windowClass != kDocumentWindowClass && structure.left > before.right / 2 &&
-                             structure.right <= before.right;
-        int h = window->content.left + (atRight ? screen.width - before.right : 0), v = window->content.top;
-        if (structure.left < before.right && structure.top < before.bottom) {
-            h = std::min(h, std::max(0, screen.width - 64));
-            v = std::min(v, std::max(GetMBarHeight() + FrameSizesOf(*window).top, screen.height - 32));
-        }
         Rect content = window->content;
-        OffsetRect(&content, h - content.left, v - content.top);
+        OffsetRect(&content, by.h, by.v);
         ChangeContentBounds(window, content, false);
     }
     ScreensChanged();

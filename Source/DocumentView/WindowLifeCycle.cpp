@@ -47,7 +47,9 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/RecentDocuments.h"
+#include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -374,7 +376,9 @@ namespace {
 
 enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
 
-bool SaveQuestionKeys(DialogRef, EventRecord* event, int16_t* item) {
+// And the windows behind, so that they show the document which the question is about.
+bool SaveQuestionKeys(DialogRef dialog, EventRecord* event, int16_t* item) {
+    if (event->what == updateEvt && !IsDialogEvent(event)) process_modal_event(*event, dialog);
     if (event->what != keyDown) return false;
     const auto answer = [item](Answer answer) {
         *item = static_cast<int16_t>(answer);
@@ -432,6 +436,8 @@ bool test_changes(canvas* doc) {
     const UmbrEditArea* area = doc->GetEditArea();
     if (!doc->dirty || (area && area->vuvudAzo) || IsBlankPage(*doc)) return true;
     set_arrow_cursor();
+    show_changes(); // of the document that the one closed before has left in front
+    name_window_after(doc);
     const ResourceHelper texts(application_rsrcid);
     TQzStringUTF8 name = doc->getNameOnDisk();
     shortenFileName(name, kLongestName);

@@ -75,6 +75,7 @@ OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
     Monitors::instance().recalculate();
     NotifyLayouts(Tessary::Umbrane::Framework::Messages::kMainFrame_Resize);
     palettes_follow_screen();
+    centre_welcome_screen();
     insure_palettes_visibility();
     fit_edit_windows();
     return noErr;

@@ -75,10 +75,7 @@ void set_tracking_region(Point global, RgnHandle tracking) {
 }
 
 void tell_desktop_of_documents() {
-    static std::string shown = "Umbrane";
-    const std::string title =
-        canvas::main_buffer ? canvas::main_buffer->getNameOnDisk().UTF8() + " - Umbrane" : "Umbrane";
-    if (title != shown) CurrentHost().SetTitle(shown = title);
+    name_window_after(canvas::main_buffer);
     CurrentHost().SetUnsaved(std::ranges::any_of(buffers, [](const canvas* doc) -> bool { return doc->dirty; }));
 }
 

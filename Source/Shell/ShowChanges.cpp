@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourPicker.h"
@@ -60,6 +61,12 @@ bool only_pixels_changed() {
 }
 
 } // namespace
+
+void name_window_after(const canvas* doc) {
+    static std::string shown = "Umbrane";
+    const std::string title = doc ? doc->getNameOnDisk().UTF8() + " - Umbrane" : "Umbrane";
+    if (title != shown) CurrentHost().SetTitle(shown = title);
+}
 
 void show_changes() {
     fill_work_area();

@@ -11,6 +11,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/GroupMasks.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeRaster.h"
@@ -37,23 +38,6 @@ struct Target {
 void NameAsShadow(cruiser* item) {
     constexpr int16_t kShadow = 259;
     GetIndString(item->name, kMessageList, kShadow);
-}
-
-// Masks of groups aren't drawn: each member gets what lies over it.
-void CopyMask(const layer_mask& mask, cruiser* to) {
-    if (to->kind == CruiserKind::Group) {
-        for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(to)->children))
-            CopyMask(mask, member);
-        return;
-    }
-    const Rect area = to->bounds;
-    if (EmptyRect(&area) || !initialize_layer_mask(to, area, area, mask.outside_value)) return;
-    to->layer_mask->enabled = mask.enabled;
-    std::vector<uint8_t> row(RectWidthOf(area));
-    for (int y = area.top; y < area.bottom; ++y) {
-        get_mask_values(mask, mask.GetFullRect(), mask.outside_value, y, area.left, row);
-        to->layer_mask->pixels->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), row.data());
-    }
 }
 
 // In the open step of undo.
@@ -195,7 +179,7 @@ void convert_text_to_layers(text_cruiser* item, bool undoable) {
         set_floating_picture(canvas::main_buffer, both);
         if (layer* merged = collapse_group(both)) name_after_text(*item->text, made = merged);
     }
-    if (item->layer_mask) CopyMask(*item->layer_mask, made);
+    if (item->layer_mask) mask_members(*item->layer_mask, made);
     if (undoable) done_with_undo();
     layers_changed();
 }
@@ -216,7 +200,7 @@ void convert_text_to_shapes() {
     rec_token(token_text_to_shapes);
     begin_item_edit(token_text_to_shapes);
     PutInPlace(item, group);
-    if (item->layer_mask) CopyMask(*item->layer_mask, group);
+    if (item->layer_mask) mask_members(*item->layer_mask, group);
     done_with_undo();
     layers_changed();
 }

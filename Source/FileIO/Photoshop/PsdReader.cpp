@@ -20,6 +20,7 @@
 #include "Source/FileIO/Photoshop/PsdPaths.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/FileIO/Tiff/TiffCodecs.h"
+#include "Source/Selections/Masks/GroupMasks.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/PackedPaths.h"
@@ -172,7 +173,7 @@ private:
     void ReadResources(BigReader in);
     void UseResources();
     void ReadLayers(BigReader& in);
-    void ReadGroupMarker(const LayerRecord& r);
+    void ReadGroupMarker(const LayerRecord& r, Plane mask);
     layer* ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency);
     void ReadMask(cruiser& item, const LayerRecord& r, Plane values);
     void ReadMerged(BigReader in);
@@ -317,7 +318,7 @@ void PsdReader::ReadDocumentRows(std::vector<Plane>& planes) {
 
 // --- Layers
 
-void PsdReader::ReadGroupMarker(const LayerRecord& r) {
+void PsdReader::ReadGroupMarker(const LayerRecord& r, Plane mask) {
     if (r.section == kPsdGroupStart) {
         // What lies deeper than groups can goes into the last that there is room for.
         cruiser_group* group = groups.back();
@@ -340,6 +341,10 @@ void PsdReader::ReadGroupMarker(const LayerRecord& r) {
     SetPascal(group->name, r.name, sizeof group->name - 1);
     group->open = r.section == kPsdOpenGroup;
     if (r.flags & kPsdHidden) group->flags |= kCruiserHidden;
+    if (r.has_mask) ReadMask(*group, r, std::move(mask));
+    if (!group->layer_mask || !group->layer_mask->enabled) return;
+    mask_members(*group->layer_mask, group);
+    dispose_layer_mask(group);
 }
 
 void PsdReader::ReadMask(cruiser& item, const LayerRecord& r, Plane values) {
@@ -406,7 +411,7 @@ void PsdReader::ReadLayers(BigReader& in) {
                 planes[static_cast<size_t>(channel.id)] = Plane(data, rows);
         }
         if (r.section != kPsdLayer) {
-            ReadGroupMarker(r);
+            ReadGroupMarker(r, std::move(mask));
         } else if (i == 0 && !r.Has(kPsdTransparency) && EqualRect(&area, &doc->bounds)) {
             ReadDocumentRows(planes);
             doc->flags |= r.flags & kPsdHidden ? kCruiserHidden : 0;

@@ -111,8 +111,8 @@ void AddGuides(BigWriter& out, const canvas& doc) {
     data.Int(1).Int(static_cast<uint32_t>(grid.spacing_x * kParts)).Int(static_cast<uint32_t>(grid.spacing_y * kParts));
     data.Int(static_cast<uint32_t>(count));
     for (const queue* list : {&guides.vertical_guides, &guides.horizontal_guides})
-        for (const one_guide_rec* guide : listed<const one_guide_rec>(*list))
-            data.Int(static_cast<uint32_t>(guide->position / (kFixedOne / kParts)))
+        for (const queue* at = list->prev; at != list; at = at->prev) // from the last to the first
+            data.Int(static_cast<uint32_t>(static_cast<const one_guide_rec*>(at)->position / (kFixedOne / kParts)))
                 .Byte(list == &guides.horizontal_guides);
     data.Zeros(data.Size() % 2);
     AddResource(out, 1032, std::move(data));
@@ -131,7 +131,7 @@ struct record {
     size_t lengths = 0; // where those of its channels stand in the records
 
     bool IsGroup() const { return kind == GroupStart || kind == GroupEnd; }
-    const layer_mask* Mask() const { return kind == Layer ? item->layer_mask : nullptr; }
+    const layer_mask* Mask() const { return kind == Layer || kind == GroupEnd ? item->layer_mask : nullptr; }
     Rect Area() const { return pixels ? pixels->bounds : kind == Background ? item->bounds : Rect{}; }
     int Channels() const { return (kind == Background ? 3 : 4) + (Mask() != nullptr); }
 };
@@ -255,7 +255,8 @@ BigWriter LayerWriter::Extra(const record& r) {
     if (const layer_mask* mask = r.Mask()) {
         out.Int(20);
         PutLongRect(out, mask->GetFullRect());
-        out.Byte(mask->outside_value).Byte(static_cast<uint8_t>((!mask->stored_flag) | !mask->enabled << 1)).Short(0);
+        const bool is_off = !mask->enabled || r.IsGroup(); // those of groups are not drawn here
+        out.Byte(mask->outside_value).Byte(static_cast<uint8_t>((!mask->stored_flag) | is_off << 1)).Short(0);
     } else {
         out.Int(0);
     }

@@ -97,6 +97,13 @@ bool CBrandedWindow::DoDialog(bool show) {
     return true;
 }
 
+void CBrandedWindow::Centre() {
+    Rect place;
+    GetWindowBounds(window, kWindowContentRgn, &place);
+    place = centred_rect(ScreenBounds(), RectHeightOf(place), RectWidthOf(place));
+    MoveWindow(window, place.left, place.top, false);
+}
+
 void CBrandedWindow::SetInfo(const unsigned char* major, const unsigned char* minor) {
     const bool hasMajor = major && major[0], hasMinor = minor && minor[0];
     if (!hasMajor && !hasMinor) return; // what is shown stays

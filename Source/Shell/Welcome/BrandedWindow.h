@@ -18,6 +18,7 @@ public:
     ~CBrandedWindow() override;
 
     bool DoDialog(bool show); // false without its picture
+    void Centre();
     void SetInfo(const unsigned char* major, const unsigned char* minor);
 
 protected:

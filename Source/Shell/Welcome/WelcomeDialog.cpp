@@ -166,6 +166,10 @@ void dispose_welcome_screen() {
     SendAppleEvent(kOwnEvents, kQueuedAction, gOurSN, typeNull, nullptr, 0);
 }
 
+void centre_welcome_screen() {
+    if (pWelcomeDialog) pWelcomeDialog->Centre();
+}
+
 void close_welcome_screen_for(std::function<void()> action, int16_t reopen) {
     if (!pWelcomeDialog) return;
     queued_action = [=] {

@@ -13,6 +13,7 @@ void do_welcome_screen(int16_t page, bool show);
 // It shows pages, which need their window bundle.
 bool welcome_screen_available();
 void dispose_welcome_screen(); // when it is shown
+void centre_welcome_screen();
 
 extern bool gShowWelcome; // at the start; a program that is worked by a script has no use for it
 void prep_welcome();      // at the start: turns to the next tip, and asks for the screen

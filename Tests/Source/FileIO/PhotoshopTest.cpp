@@ -138,6 +138,30 @@ TEST_F(PhotoshopFile, HidesTheMembersOfAHiddenGroupAndKeepsAccents) {
     EXPECT_TRUE(static_cast<cruiser*>(group->children.next)->is_hidden());
 }
 
+TEST_F(PhotoshopFile, HidesInEachMemberWhatTheMaskOfTheirGroupHides) {
+    canvas* doc = Make();
+    auto* group = static_cast<cruiser*>(doc->children.next->next);
+    ASSERT_TRUE(new_layer_mask(group, {30, 40, 50, 70}, 0));
+    std::string bytes = Save(doc);
+    ASSERT_TRUE(Read(bytes));
+    EXPECT_TRUE(static_cast<cruiser*>(read->children.next->next)->layer_mask) << "one that is off stays as it is";
+    EXPECT_EQ(Shown(read), Shown(doc));
+
+    const Rect full = group->layer_mask->GetFullRect();
+    BigWriter mask;
+    for (const int side : {full.top, full.left, full.bottom, full.right})
+        mask.Int(static_cast<uint32_t>(side));
+    const std::string place(mask.Data().begin(), mask.Data().end());
+    const size_t flags = bytes.find(place + '\0' + '\2');
+    ASSERT_NE(flags, bytes.npos);
+    bytes[flags + place.size() + 1] = 0;
+    ASSERT_TRUE(Read(bytes));
+    static_cast<cruiser*>(doc->children.next->next)->flags |= kCruiserHidden;
+    for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(group)->children))
+        member->flags |= kCruiserHidden;
+    EXPECT_EQ(Shown(read), Shown(doc));
+}
+
 TEST_F(PhotoshopFile, BringsPathsBackAsShapesWithTheirHoles) {
     init_shape_defaults();
     canvas* doc = Open(100, 200);
