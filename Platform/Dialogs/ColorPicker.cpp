@@ -125,28 +125,24 @@ enum Item : DialogItemIndex { kChoose = 1, kCancel, kRed, kGreen, kBlue, kCode, 
 class Picker {
 public:
     Picker(Point where, const std::string& prompt, uint32_t start) : colour_(hsvOf(start)) {
-        const auto box = [](int left, int top, int wide, int high) {
-            Rect place;
-            SetRect(&place, left, top, left + wide, top + high);
-            return place;
-        };
         constexpr int kTop = 4, kFieldWidth = 72;
         const int strip = kMargin + kSquare + 12, labels = strip + kHueWidth + 12, fields = labels + 44 + kGap;
         const int width = fields + kFieldWidth + kMargin,
                   height = kTop + kSquare + 16 + Look::kDialogControlHeight + kMargin;
         std::vector<ItemSource> items(kFirstLabel - 1);
         const int buttons = kTop + kSquare + 16;
-        items[kChoose - 1] = {kButtonDialogItem, box(width - kMargin - 80, buttons, 80, Look::kDialogControlHeight),
+        items[kChoose - 1] = {kButtonDialogItem, BoxAt(width - kMargin - 80, buttons, 80, Look::kDialogControlHeight),
                               "Choose"};
-        items[kCancel - 1] = {kButtonDialogItem, box(width - kMargin - 168, buttons, 80, Look::kDialogControlHeight),
+        items[kCancel - 1] = {kButtonDialogItem, BoxAt(width - kMargin - 168, buttons, 80, Look::kDialogControlHeight),
                               "Cancel"};
         static constexpr const char* names[] = {"Red", "Green", "Blue", "Hex"};
         for (int i = 0; i < 4; ++i) {
             const int top = kTop + 56 + i * 32;
-            items[kRed - 1 + i] = {kEditTextDialogItem, box(fields, top, kFieldWidth, Look::kDialogControlHeight), {}};
-            items.push_back({kStaticTextDialogItem, box(labels, top, 44, Look::kDialogControlHeight), names[i]});
+            items[kRed - 1 + i] = {
+                kEditTextDialogItem, BoxAt(fields, top, kFieldWidth, Look::kDialogControlHeight), {}};
+            items.push_back({kStaticTextDialogItem, BoxAt(labels, top, 44, Look::kDialogControlHeight), names[i]});
         }
-        Rect bounds = box(where.h, where.v, width, height);
+        Rect bounds = BoxAt(where.h, where.v, width, height);
         if (where == Point{}) {
             const Rect screen = ScreenBounds();
             OffsetRect(&bounds, (RectWidthOf(screen) - width) / 2, (RectHeightOf(screen) - height) * 2 / 5);
@@ -163,8 +159,8 @@ public:
             static_cast<ColourField*>(control)->changed = [this] { show(0); };
             return control;
         };
-        const Rect square = box(kMargin, kTop, kSquare, kSquare), hues = box(strip, kTop, kHueWidth, kSquare);
-        const Rect sample = box(labels, kTop, width - kMargin - labels, 40);
+        const Rect square = BoxAt(kMargin, kTop, kSquare, kSquare), hues = BoxAt(strip, kTop, kHueWidth, kSquare);
+        const Rect sample = BoxAt(labels, kTop, width - kMargin - labels, 40);
         square_ = addField(square, false);
         hues_ = addField(hues, true);
         MakeControl<Sample>(&sample_, window, &sample, start, colour_);

@@ -20,6 +20,11 @@ struct ItemSource {
     Rect place;
     std::string text; // UTF-8
 };
+inline Rect BoxAt(int left, int top, int width, int height) {
+    Rect place;
+    SetRect(&place, left, top, left + width, top + height);
+    return place;
+}
 Handle MakeItemList(const std::vector<ItemSource>& items);
 // An alert of the layer's own: a text and buttons, of which the first is the default.
 DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons,

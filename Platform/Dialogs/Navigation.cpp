@@ -188,12 +188,6 @@ struct NavChooser {
         Rect places, files, popupLabel, popup;
     };
 
-    static Rect box(int left, int top, int width, int height) {
-        Rect place;
-        SetRect(&place, left, top, left + width, top + height);
-        return place;
-    }
-
     bool hasPreview() const { return purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowPreviews); }
     bool hasKinds() const { return !options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup); }
 
@@ -209,47 +203,47 @@ struct NavChooser {
         int top = 4;
         all.items[kNameLabel - 1] = all.items[kName - 1] = none;
         if (purpose == Purpose::save) {
-            all.items[kNameLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth, kRow), "Name"};
-            all.items[kName - 1] = {kEditTextDialogItem, box(listLeft, top, right - listLeft, kRow), {}};
+            all.items[kNameLabel - 1] = {kStaticTextDialogItem, BoxAt(kMargin, top, kPlacesWidth, kRow), "Name"};
+            all.items[kName - 1] = {kEditTextDialogItem, BoxAt(listLeft, top, right - listLeft, kRow), {}};
             top += kRow + kGap;
         }
         arrangeFolder(all.items, listLeft, top, right);
         top += kRow + kGap;
-        all.places = box(kMargin, top, kPlacesWidth, kListHeight);
+        all.places = BoxAt(kMargin, top, kPlacesWidth, kListHeight);
         const int previewWidth = hasPreview() ? kPreviewWidth + kGap : 0;
-        all.files = box(listLeft, top, right - listLeft - previewWidth, kListHeight);
-        if (hasPreview()) record.previewRect = box(right - kPreviewWidth, top, kPreviewWidth, kListHeight);
+        all.files = BoxAt(listLeft, top, right - listLeft - previewWidth, kListHeight);
+        if (hasPreview()) record.previewRect = BoxAt(right - kPreviewWidth, top, kPreviewWidth, kListHeight);
         top += kListHeight + kGap;
-        record.customRect = box(kMargin, top, std::max(customWidth, all.width - 2 * kMargin), customHeight);
+        record.customRect = BoxAt(kMargin, top, std::max(customWidth, all.width - 2 * kMargin), customHeight);
         all.items[kCustomArea - 1] = {kUserDialogItem | kItemDisableBit, record.customRect, {}};
         top += customHeight > 0 ? customHeight + 2 * kGap : kGap;
         arrangeButtons(all.items, accept, top, right);
-        all.popupLabel = box(kMargin, top, kPlacesWidth, kRow);
-        all.popup = box(purpose == Purpose::save ? listLeft : kMargin, top, kPopupWidth, kRow);
+        all.popupLabel = BoxAt(kMargin, top, kPlacesWidth, kRow);
+        all.popup = BoxAt(purpose == Purpose::save ? listLeft : kMargin, top, kPopupWidth, kRow);
         all.height = top + kRow + kMargin;
         return all;
     }
     void arrangeFolder(std::vector<ItemSource>& items, int left, int top, int right) const {
         constexpr int kNewFolderWidth = 96;
         const bool makesFolders = purpose != Purpose::open;
-        items[kFolderLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth - kUpWidth - kGap, kRow),
+        items[kFolderLabel - 1] = {kStaticTextDialogItem, BoxAt(kMargin, top, kPlacesWidth - kUpWidth - kGap, kRow),
                                    "Folder"};
-        items[kUp - 1] = {kButtonDialogItem, box(left - kGap - kUpWidth, top, kUpWidth, kRow), {}};
+        items[kUp - 1] = {kButtonDialogItem, BoxAt(left - kGap - kUpWidth, top, kUpWidth, kRow), {}};
         items[kNewFolder - 1] = {kStaticTextDialogItem | kItemDisableBit, {}, {}};
         if (makesFolders) {
-            items[kNewFolder - 1] = {kButtonDialogItem, box(right - kNewFolderWidth, top, kNewFolderWidth, kRow),
+            items[kNewFolder - 1] = {kButtonDialogItem, BoxAt(right - kNewFolderWidth, top, kNewFolderWidth, kRow),
                                      "New folder"};
             right -= kNewFolderWidth + kGap;
         }
-        items[kPath - 1] = {kEditTextDialogItem, box(left, top, right - left, kRow), {}};
+        items[kPath - 1] = {kEditTextDialogItem, BoxAt(left, top, right - left, kRow), {}};
     }
     void arrangeButtons(std::vector<ItemSource>& items, const std::string& accept, int top, int right) const {
         const std::string cancel = optionText(options.cancelButtonLabel, "Cancel");
         const int acceptWidth = std::max(76, MeasureText(Look::dialogFont(true), accept) + 32);
         const int cancelWidth = std::max(76, MeasureText(Look::dialogFont(), cancel) + 32);
-        items[kAccept - 1] = {kButtonDialogItem, box(right - acceptWidth, top, acceptWidth, kRow), accept};
-        items[kCancel - 1] = {kButtonDialogItem, box(right - acceptWidth - kGap - cancelWidth, top, cancelWidth, kRow),
-                              cancel};
+        items[kAccept - 1] = {kButtonDialogItem, BoxAt(right - acceptWidth, top, acceptWidth, kRow), accept};
+        items[kCancel - 1] = {kButtonDialogItem,
+                              BoxAt(right - acceptWidth - kGap - cancelWidth, top, cancelWidth, kRow), cancel};
     }
 
     bool create() {
@@ -257,7 +251,7 @@ struct NavChooser {
                                                                          : purpose == Purpose::open ? "Open"
                                                                                                     : "Choose");
         const Arrangement all = arrange(accept);
-        Rect bounds = box(0, 0, all.width, all.height);
+        Rect bounds = BoxAt(0, 0, all.width, all.height);
         const Rect screen = ScreenBounds();
         OffsetRect(&bounds, (RectWidthOf(screen) - all.width) / 2,
                    std::max<int>(GetMBarHeight() + 40, (RectHeightOf(screen) - all.height) * 2 / 5));

@@ -2,10 +2,8 @@
 
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerPixels.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/Masks/Channels.h"

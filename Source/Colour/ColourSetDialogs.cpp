@@ -56,9 +56,7 @@ private:
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kByName || item == kName || item == kNearest) choose(item != kNearest);
         if (item == kFind) {
-            Str255 name;
-            GetText(kName, name);
-            found = by_name ? find_color_by_name(TextOf(name)) : lookup_color2(*cur_rgb_color, nullptr);
+            found = by_name ? find_color_by_name(TextIn(kName)) : lookup_color2(*cur_rgb_color, nullptr);
             show_found();
         }
         return DialogChoice::None;

@@ -212,12 +212,6 @@ std::optional<color_set_contents> read_contents(const std::string& path, bool ap
     return parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, appending);
 }
 
-std::string shown_name(const std::string& name) {
-    std::string shown;
-    CStringSubstitution::getInstance()->getDisplayString(name, shown);
-    return shown;
-}
-
 // Another program with the same home may have written the default file since: its swatches stay, and those that it took
 // away go. A set of its own that ships gives way to one that was changed here.
 void take_in_changes(const std::string& path) {
@@ -226,7 +220,7 @@ void take_in_changes(const std::string& path) {
     const auto theirs = parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, false);
     std::set<std::string> there;
     for (const color_set_contents::line& line : theirs.colors)
-        there.insert(line_of(line.color, shown_name(line.name)));
+        there.insert(line_of(line.color, display_string(line.name)));
     const std::set<std::string> here = lines_of_set();
     if (theirs.bad_line || there == on_disk || (!theirs.modified && here != on_disk)) return;
 
@@ -236,7 +230,7 @@ void take_in_changes(const std::string& path) {
     });
     n_colors_in_set = static_cast<int16_t>(n_colors_in_set - std::ssize(gone));
     for (const color_set_contents::line& line : theirs.colors) {
-        const std::string name = shown_name(line.name), text = line_of(line.color, name);
+        const std::string name = display_string(line.name), text = line_of(line.color, name);
         if (!on_disk.contains(text) && !here.contains(text) && !add_color_to_set(name, line.color)) break;
     }
     own_swatches |= theirs.modified;
@@ -291,7 +285,7 @@ bool read_color_set(const std::string& given) {
 
     if (!empty_color_set()) return false;
     for (const color_set_contents::line& line : set->colors) {
-        if (!add_color_to_set(shown_name(line.name), line.color)) break;
+        if (!add_color_to_set(display_string(line.name), line.color)) break;
         color_set_records().back().saved_index = static_cast<int16_t>(n_colors_in_set - 1);
     }
     ct_layout = set->layout;

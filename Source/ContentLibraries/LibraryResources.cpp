@@ -146,16 +146,12 @@ void build_library_icons(LibraryKind kind, int16_t file) {
     const ResType type = get_library_item_ostype(kind), icon_type = library_icon_type(kind);
     const std::vector<LibraryEntry> items = library_entries(file, type), icons = library_entries(file, icon_type);
     if (items.empty()) return;
-    const auto among = [](const std::vector<LibraryEntry>& entries, const LibraryEntry& one) {
-        return std::ranges::any_of(entries,
-                                   [&](const LibraryEntry& e) { return e.id == one.id && e.name == one.name; });
-    };
     const ResourceHelper library(file, true);
     const ResUpdateScope at_once;
     for (const LibraryEntry& icon : icons)
-        if (!among(items, icon)) DestroyResourceAndHandle(Get1Resource(icon_type, icon.id));
+        if (!std::ranges::count(items, icon)) DestroyResourceAndHandle(Get1Resource(icon_type, icon.id));
     for (const LibraryEntry& item : items)
-        if (!among(icons, item))
+        if (!std::ranges::count(icons, item))
             write(file, icon_type, item.id, item.name, library_item_icon(kind, library_record(file, type, item.name)));
     UpdateResFile(file);
 }

@@ -13,6 +13,8 @@ inline constexpr int16_t kLibraryIconSide = 30;
 struct LibraryEntry {
     int16_t id = 0;
     std::string name;
+
+    bool operator==(const LibraryEntry&) const = default;
 };
 // In the order of the file; none for file -1.
 std::vector<LibraryEntry> library_entries(int16_t file, ResType type);

@@ -18,6 +18,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
 
@@ -47,10 +48,6 @@ constexpr DraftText kTexts[] = {
 constexpr int16_t kShownLoom = 8; // so many shafts and treadles stand in text and in the script list
 
 void rec_weaving_draft(weaving& cloth, session_channel* channel = nullptr) {
-    const auto put = [channel](const void* data, size_t size, int16_t type) {
-        const auto count = static_cast<int32_t>(size);
-        channel ? token_put_inner(channel, data, count, type) : token_put(data, count, type);
-    };
     std::vector<std::string> texts;
     token_header header{token_weaving_draft, 0, kTokenHeaderSize + sizeof(TieUp)};
     for (const DraftText& text : kTexts) {
@@ -58,13 +55,13 @@ void rec_weaving_draft(weaving& cloth, session_channel* channel = nullptr) {
         stored.resize((stored.size() + 2) & ~size_t{1});
         header.length += static_cast<int32_t>(sizeof(int16_t) + stored.size());
     }
-    put(&header, kTokenHeaderSize, kItemHeader);
+    put_item(channel, &header, kTokenHeaderSize, kItemHeader);
     for (const std::string& text : texts) {
         const auto length = static_cast<int16_t>(text.size());
-        put(&length, sizeof length, kItemShorts);
-        put(text.data(), text.size(), kItemBytes);
+        put_item(channel, &length, sizeof length, kItemShorts);
+        put_item(channel, text.data(), length, kItemBytes);
     }
-    put(cloth.tieup.data(), sizeof(TieUp), kItemBytes);
+    put_item(channel, cloth.tieup.data(), sizeof(TieUp), kItemBytes);
 }
 
 bool parse_draft(char** cursor, weaving& draft) {
@@ -165,16 +162,11 @@ private:
     static constexpr int kLabelWidth = 14, kLabelHeight = 16;
 
     static int16_t FieldOf(const DraftText& text) { return static_cast<int16_t>(kWarp + 2 * (&text - kTexts)); }
-    std::string Typed(int16_t item) const {
-        Str255 text;
-        GetText(item, text);
-        return std::string(TextOf(text));
-    }
     // Shows the lengths, and has the cloth follow what can be woven. True when that is another one.
     bool TakeTexts() {
         bool changed = std::exchange(shown.tieup, draft.tieup) != draft.tieup;
         for (const DraftText& text : kTexts) {
-            const std::string typed = Typed(FieldOf(text));
+            const std::string typed = TextIn(FieldOf(text));
             const auto symbols = getpat(typed, text.alphabet(draft)).symbols;
             SetText(static_cast<int16_t>(FieldOf(text) + 1), PStr(symbols ? std::to_string(symbols->size()) : "!"));
             if (symbols) changed |= std::exchange(text.in(shown), typed) != typed;
@@ -259,8 +251,8 @@ private:
     }
 
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        if (item == kCopyThreads) SetText(kWeft, PStr(Typed(kWarp)));
-        if (item == kCopyColors) SetText(kWeftColors, PStr(Typed(kWarpColors)));
+        if (item == kCopyThreads) SetText(kWeft, PStr(TextIn(kWarp)));
+        if (item == kCopyColors) SetText(kWeftColors, PStr(TextIn(kWarpColors)));
         if (item == kTieUp) {
             const PortGuard port(GetDialogPort(Dialog()));
             DragInTieUp(LocalEvent(GetDialogWindow(Dialog()), event).where);
@@ -271,7 +263,7 @@ private:
 
     bool OnOk() override {
         for (const DraftText& text : kTexts) {
-            text.in(draft) = Typed(FieldOf(text));
+            text.in(draft) = TextIn(FieldOf(text));
             if (getpat_with_alerts(text.in(draft), text.alphabet(draft), text.context).symbols) continue;
             SelectDialogItemText(Dialog(), FieldOf(text), 0, INT16_MAX);
             return false;

@@ -1,5 +1,6 @@
 #include "Source/Dialogs/DialogHandler.h"
 
+#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -182,6 +183,11 @@ bool CDialogHandler::IsDblClicked(int16_t item) {
 
 Handle CDialogHandler::GetHandle(int16_t item) const { return ItemText(dialog, item); }
 void CDialogHandler::GetText(int16_t item, Str255 text) const { GetDialogItemText(GetHandle(item), text); }
+std::string CDialogHandler::TextIn(int16_t item) const {
+    Str255 text;
+    GetText(item, text);
+    return std::string(TextOf(text));
+}
 void CDialogHandler::SetText(int16_t item, const unsigned char* text) { SetDialogItemText(GetHandle(item), text); }
 void CDialogHandler::PutLong(int16_t item, int32_t value) { PutLongIText(GetHandle(item), value); }
 

@@ -45,6 +45,7 @@ protected:
 
     Handle GetHandle(int16_t item) const;
     void GetText(int16_t item, Str255 text) const;
+    std::string TextIn(int16_t item) const; // the same
     void SetText(int16_t item, const unsigned char* text);
     void SetControlValue(int16_t item, int16_t value);
     void PutLong(int16_t item, int32_t value);

@@ -10,11 +10,7 @@ NameDialog::NameDialog(int16_t id, const std::string& proposed, size_t longest)
     SelectDialogItemText(Dialog(), kName, 0, 32767);
 }
 
-std::string NameDialog::Typed() const {
-    Str255 text;
-    GetText(kName, text);
-    return std::string(TextOf(text));
-}
+std::string NameDialog::Typed() const { return TextIn(kName); }
 
 void NameDialog::OnNullEvent(const EventRecord&) {
     const bool good = IsGood(Typed());

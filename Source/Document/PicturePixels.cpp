@@ -9,6 +9,29 @@
 #include <bit>
 #include <optional>
 
+// The planes beside the colours, each with the value of a place without paint of its kind.
+static std::vector<std::pair<picture_database*, uint32_t>> empty_planes(picture& p) {
+    std::vector<std::pair<picture_database*, uint32_t>> planes;
+    const auto add = [&](picture_database& plane, uint32_t value) {
+        if (plane.valid()) planes.emplace_back(&plane, value);
+    };
+    switch (p.kind) {
+    case CruiserKind::WaterColor:
+        add(p.depth_plane, 0);
+        add(p.digital_wet_plane, 0);
+        add(p.wet_plane, 0);
+        break;
+    case CruiserKind::LiquidInk:
+        add(p.depth_plane, std::bit_cast<uint32_t>(-0.5f));
+        add(p.wet_plane, 0xFF000000);
+        break;
+    default:
+        if (p.depth_plane.valid()) add(p.depth_plane, p.depth_plane->GetConstValue());
+        add(p.digital_wet_plane, 0);
+    }
+    return planes;
+}
+
 void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress) {
     const Rect all = p->whole();
     Rect area;
@@ -18,28 +41,9 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
 
     const int width = RectWidthOf(area), height = RectHeightOf(area);
     const std::vector<uint32_t> colors(width, color);
-    struct Plane {
-        picture_database* db;
-        std::vector<uint32_t> values;
-    };
-    std::vector<Plane> others;
-    const auto also = [&](picture_database& db, uint32_t value) {
-        if (db.valid()) others.push_back({&db, std::vector<uint32_t>(width, value)});
-    };
-    switch (p->kind) {
-    case CruiserKind::WaterColor:
-        also(p->depth_plane, 0);
-        also(p->digital_wet_plane, 0);
-        also(p->wet_plane, 0);
-        break;
-    case CruiserKind::LiquidInk:
-        also(p->depth_plane, std::bit_cast<uint32_t>(-0.5f));
-        also(p->wet_plane, 0xFF000000);
-        break;
-    default:
-        if (p->depth_plane.valid()) also(p->depth_plane, p->depth_plane->GetConstValue());
-        also(p->digital_wet_plane, 0);
-    }
+    std::vector<std::pair<picture_database*, std::vector<uint32_t>>> others;
+    for (const auto& [plane, value] : empty_planes(*p))
+        others.emplace_back(plane, std::vector<uint32_t>(width, value));
 
     for (int i = 0; i < height; ++i) {
         const int row = area.top + i;
@@ -47,8 +51,8 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
             p->color_plane->pb_put(row, area.left, width, colors.data());
         else
             p->color_plane->pb_put_nomask(row, area.left, width, colors.data());
-        for (Plane& other : others)
-            (*other.db)->pb_put(row, area.left, width, other.values.data());
+        for (const auto& [plane, values] : others)
+            (*plane)->pb_put(row, area.left, width, values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
     if (p->kind == CruiserKind::LiquidInk) static_cast<liquid_ink_layer*>(p)->m2d_draw_R(&area); // its new edge

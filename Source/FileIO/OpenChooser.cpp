@@ -134,6 +134,22 @@ private:
     int16_t first = 0;
 };
 
+// For each type its name, below one for all of them.
+std::vector<NavMenuItemSpec> kind_entries(std::span<const OSType> types) {
+    std::vector<NavMenuItemSpec> entries;
+    NavMenuItemSpec entry;
+    GetIndString(entry.menuItemName, 400, 139);
+    entries.push_back(entry);
+    for (const OSType type : types) {
+        entry.menuType = static_cast<OSType>(entries.size());
+        constexpr int16_t kMovie = 365; // the one type that is no kind of picture
+        const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
+        GetIndString(entry.menuItemName, kMessageList, kind ? kind->name : kMovie);
+        entries.push_back(entry);
+    }
+    return entries;
+}
+
 } // namespace
 
 bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, const unsigned char* title, FSSpec& file,
@@ -147,16 +163,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
         SetPascal(options.windowTitle, TextOf(title));
     else
         GetIndString(options.windowTitle, kMessageList, 8);
-    NavMenuItemSpec entry;
-    GetIndString(entry.menuItemName, 400, 139);
-    options.popupExtension.push_back(entry);
-    for (const OSType type : types) {
-        entry.menuType = static_cast<OSType>(options.popupExtension.size());
-        constexpr int16_t kMovie = 365; // the one type that is no kind of picture
-        const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
-        GetIndString(entry.menuItemName, kMessageList, kind ? kind->name : kMovie);
-        options.popupExtension.push_back(entry);
-    }
+    options.popupExtension = kind_entries(types);
 
     std::vector<FSSpec> files;
     while (files.empty()) {

@@ -183,6 +183,19 @@ struct packed_control : palette_obj, Part {
     }
 };
 
+// One whose stored part doesn't tell whether it is disabled.
+template <class Part>
+struct dimmable_control : packed_control<Part> {
+    using packed_control<Part>::packed_control;
+
+    void Enable(bool enable, bool redraw) override {
+        if (std::exchange(disabled, !enable) == enable) this->Update(redraw);
+    }
+    bool IsEnabled() const override { return !disabled; }
+
+    bool disabled = false;
+};
+
 void enable_disable_palette_object(bool enable, palette_obj* object, bool redraw);
 // The name of the function that it runs.
 void get_object_function(palette_obj* object, unsigned char* name);

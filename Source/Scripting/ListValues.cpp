@@ -125,14 +125,9 @@ protected:
         SetText(kValue, PStr(text));
         SelectDialogItemText(Dialog(), kValue, 0, INT16_MAX);
     }
-    std::string Typed(int16_t item) const {
-        Str255 text;
-        GetText(item, text);
-        return std::string(TextOf(text));
-    }
     // Beeps unless there is a number, within the range if that is one.
     bool TakeNumber(int16_t item, double min, double max, double& number) const {
-        const bool good = std::sscanf(Typed(item).c_str(), "%lf", &number) == 1 && std::isfinite(number) &&
+        const bool good = std::sscanf(TextIn(item).c_str(), "%lf", &number) == 1 && std::isfinite(number) &&
                           (min >= max || (number >= min && number <= max));
         if (!good) SysBeep(1);
         return good;
@@ -188,7 +183,7 @@ struct StringDialog : ValueDialog {
         if (Dialog()) Propose(std::string(TextOf(label)), text);
     }
     bool OnOk() override {
-        const std::string text = Typed(kValue);
+        const std::string text = TextIn(kValue);
         stored.assign(1, static_cast<uint8_t>(text.size()));
         stored.insert(stored.end(), text.begin(), text.end());
         if (stored.size() % 2) stored.push_back(0);

@@ -169,19 +169,13 @@ private:
             if (const Fixed now = sliders.number[s.attribute];
                 std::exchange(applied_sliders.number[s.attribute], now) != now)
                 Change(s.attribute, now);
-        if (hit == kName) (ok_allowed = !Name().empty()) ? Enable(kOk) : Disable(kOk);
+        if (hit == kName) (ok_allowed = !TextIn(kName).empty()) ? Enable(kOk) : Disable(kOk);
         return DialogChoice::None;
     }
 
-    std::string Name() const {
-        Str255 text;
-        GetText(kName, text);
-        return std::string(TextOf(text));
-    }
-
     bool OnOk() override {
-        if (defaults || !shared[kShapeName] || Name() == values.name) return true;
-        values.name = Name();
+        if (defaults || !shared[kShapeName] || TextIn(kName) == values.name) return true;
+        values.name = TextIn(kName);
         apply_to_selected_shapes(values, changed.set(kShapeName));
         return true;
     }

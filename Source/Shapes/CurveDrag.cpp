@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Engines/RootSolvers.h"
+#include "Source/Core/PlaneVectors.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -13,15 +14,10 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
-#include <complex>
-
 namespace {
 
-using vector2 = std::complex<double>;
 vector2 real(fixed_pair p) { return {1.0 * p[0], 1.0 * p[1]}; }
 fixed_pair fixed(vector2 v) { return {Truncate(v.real()), Truncate(v.imag())}; }
-double dot(vector2 a, vector2 b) { return (std::conj(a) * b).real(); }
-double cross(vector2 a, vector2 b) { return (std::conj(a) * b).imag(); }
 
 // For a segment without a wing at `bare`: the other wing keeps its direction, and the grabbed point slides.
 bool move_curve_fixed_wing(fixed_pair bare, fixed_pair& wing, fixed_pair end, double t, vector2 d) {

@@ -1,17 +1,14 @@
 #include "Source/Shapes/CurveFitting.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Source/Core/PlaneVectors.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
-#include <complex>
 #include <numbers>
 
 namespace {
 
-using vector2 = std::complex<double>; // in pixels
-double dot(vector2 a, vector2 b) { return (std::conj(a) * b).real(); }
-double cross(vector2 a, vector2 b) { return (std::conj(a) * b).imag(); }
-vector2 unit(vector2 v) { return v == 0.0 ? v : v / std::abs(v); }
+// Vectors are in pixels.
 fixed_pair fixed(vector2 v) { return {Truncate(v.real() * kFixedOne + 0.5), Truncate(v.imag() * kFixedOne + 0.5)}; }
 
 struct save_point {

@@ -1,16 +1,15 @@
 #include "Source/Shapes/OutlineStroke.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Source/Core/PlaneVectors.h"
 #include "Source/Shapes/Flattening.h"
 #include "Source/Text/Outline/OutlineShape.h"
 
-#include <complex>
 #include <numbers>
 
 namespace {
 
 // Places and directions in pixels. Multiplying by kLeft turns a direction to the side of the left chain.
-using vector2 = std::complex<double>;
 constexpr vector2 kLeft{0, 1};
 constexpr double kHalfTurn = std::numbers::pi;
 

@@ -147,11 +147,17 @@ bool cut_to_shape(Rect& area, const shape* item, const COffsetAffine2D& transfor
     return SectRect(&area, &touched, &area);
 }
 
-void render_pass(shape* item, const COffsetAffine2D& transform, uint32_t* pixels, int16_t rows, int16_t columns,
-                 const Rect* clip, bool stroke, bool replace, bool mask) {
+struct render_target {
+    uint32_t* pixels;
+    int16_t rows, columns;
+    const Rect& clip;
+};
+
+void render_pass(shape* item, const COffsetAffine2D& transform, const render_target& target, bool stroke, bool replace,
+                 bool mask) {
     const uint16_t opacity = stroke ? item->stroke_opacity : item->fill_opacity;
-    Rect area{0, 0, rows, columns};
-    if (opacity == 0 || !SectRect(&area, clip, &area) || !cut_to_shape(area, item, transform)) return;
+    Rect area{0, 0, target.rows, target.columns};
+    if (opacity == 0 || !SectRect(&area, &target.clip, &area) || !cut_to_shape(area, item, transform)) return;
 
     // A stroke that crosses itself is still one band of paint, whatever the rule of the fill.
     the_scan_converter->StartRender(stroke || !item->is_even_odd(), RectWidth(&area), RectHeight(&area));
@@ -163,8 +169,8 @@ void render_pass(shape* item, const COffsetAffine2D& transform, uint32_t* pixels
 
     const wide_point origin = mapped(transform, {});
     render_shape_info pass{
-        pixels + static_cast<ptrdiff_t>(area.top) * columns + area.left,
-        columns,
+        target.pixels + static_cast<ptrdiff_t>(area.top) * target.columns + area.left,
+        target.columns,
         {static_cast<int16_t>(area.top - (origin.y >> 16)), static_cast<int16_t>(area.left - (origin.x >> 16))},
         stroke ? item->stroke_color : item->fill_color,
         opacity == 0xFFFF ? kFixedOne : opacity,
@@ -183,7 +189,7 @@ void render_shape(shape* item, const Rect* source, int16_t reduction, uint32_t* 
     COffsetAffine2D transform;
     transform.Init(scale, 0, 0, scale, destination->left * kFixedOne, destination->top * kFixedOne,
                    source->left * kFixedOne, source->top * kFixedOne);
-    render_pass(item, transform, pixels, rows, columns, destination, stroke, replace, mask);
+    render_pass(item, transform, {pixels, rows, columns, *destination}, stroke, replace, mask);
 }
 
 COffsetAffine2D on_whole_pixels(COffsetAffine2D view) {
@@ -199,7 +205,7 @@ void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pix
                          const Rect* area, bool stroke) {
     COffsetAffine2D transform = view;
     transform.Translate({area->left * kFixedOne, area->top * kFixedOne});
-    render_pass(item, transform, pixels, rows, columns, area, stroke, false, false);
+    render_pass(item, transform, {pixels, rows, columns, *area}, stroke, false, false);
 }
 
 bool tile_render_shape(shape* item, layer* target, bool stroke) {

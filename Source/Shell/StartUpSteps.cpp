@@ -132,10 +132,6 @@ void Splash() {
 
 void StartQuickGuide() { CQuickGuide::instance().Navigate(); }
 
-void RestoreTracingPaper() {
-    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
-}
-
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -168,7 +164,7 @@ constexpr StartUpStep kSteps[] = {
     {"menus up to date", Do<update_last_commands>},
     {"selector window", Do<MakeSelectorWindow>},
     {"palettes", Do<init_palettes>},
-    {"tracing paper", Do<RestoreTracingPaper>},
+    {"tracing paper", Do<update_tracing_paper_state>},
     {"welcome", Do<StartQuickGuide, DisposeSplash, prep_welcome>},
 };
 

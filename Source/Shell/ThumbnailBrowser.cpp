@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHooks.h"
@@ -63,11 +64,6 @@ std::vector<Entry> PicturesIn(const std::string& folder, std::span<const OSType>
     return entries;
 }
 
-Rect Box(int left, int top, int right, int bottom) {
-    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
-            static_cast<int16_t>(right)};
-}
-
 // The one that the program has stored with the file, else the picture itself.
 PicHandle PreviewOf(const FSSpec& file) {
     if (const PicHandle own = preview_of_file(file)) return own;
@@ -86,7 +82,7 @@ void DrawPreview(Entry& entry, const Rect& frame) {
     const int longer = std::max({RectWidthOf(picture), RectHeightOf(picture), 1});
     const int width = RectWidthOf(picture) * kPreview / longer, height = RectHeightOf(picture) * kPreview / longer;
     const int left = frame.left + (kPreview - width) / 2, top = frame.top + (kPreview - height) / 2;
-    const Rect place = Box(left, top, left + width, top + height);
+    const Rect place = make_rect(top, left, top + height, left + width);
     DrawPicture(entry.preview, &place);
 }
 
@@ -149,7 +145,7 @@ private:
         CenterWindow(window);
         MoveDialogItem(dialog, kStdOkItemIndex, static_cast<int16_t>(w - 88), static_cast<int16_t>(h - 36));
         MoveDialogItem(dialog, kStdCancelItemIndex, static_cast<int16_t>(w - 168), static_cast<int16_t>(h - 36));
-        return Box(1, 1, w - Look::kScrollBarWidth - 1, rows * kCellHeight + 1);
+        return make_rect(1, 1, rows * kCellHeight + 1, w - Look::kScrollBarWidth - 1);
     }
 
     Entry* EntryOf(Cell cell) {
@@ -174,14 +170,14 @@ private:
         InsetRect(&inside, 2, 2);
         if (selected) Look::roundRect(inside, 4, Look::colours().selected);
         const int left = area->left + (kCellWidth - kPreview) / 2, top = area->top + 4;
-        DrawPreview(*entry, Box(left, top, left + kPreview, top + kPreview));
+        DrawPreview(*entry, make_rect(top, left, top + kPreview, left + kPreview));
         const Typeface font = Look::panelFont();
         const int text = top + kPreview + 3;
-        Look::text(Box(left, text, left + kPreview, text + kLine),
+        Look::text(make_rect(text, left, text + kLine, left + kPreview),
                    std::filesystem::path(PathFromSpec(entry->file)).filename().string(), font, Look::colours().text,
                    Look::Align::centre);
-        Look::text(Box(left, text + kLine, left + kPreview, text + 2 * kLine), entry->size, font, Look::colours().quiet,
-                   Look::Align::centre);
+        Look::text(make_rect(text + kLine, left, text + 2 * kLine, left + kPreview), entry->size, font,
+                   Look::colours().quiet, Look::Align::centre);
     }
 
     static void DrawList(DialogRef dialog, DialogItemIndex) {

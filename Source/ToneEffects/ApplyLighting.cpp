@@ -60,12 +60,6 @@ bool compute_lighting(const EffectPass& pass) {
     return change_rows(pass, {1, 176}, [&](int row, std::span<uint32_t> pixels) { lit.Shade(row, pixels); });
 }
 
-std::string shown_name(const std::string& key) {
-    std::string name;
-    CStringSubstitution::getInstance()->getDisplayString(key, name);
-    return name;
-}
-
 // The whole rectangle is shown small, with a mark for the spot of each light and one for where it comes from.
 class LightingDialog : public LiveDialog {
 public:
@@ -215,7 +209,7 @@ private:
             if (const Handle stored = Get1NamedResource('LITP', PStr(styles_[i])))
                 DrawPicture(reinterpret_cast<PicHandle>(stored), &picture);
             label.top = picture.bottom;
-            Look::text(label, UTF8FromMacRoman(shown_name(styles_[i])), Look::panelFont(), Look::colours().text,
+            Look::text(label, UTF8FromMacRoman(display_string(styles_[i])), Look::panelFont(), Look::colours().text,
                        Look::Align::centre);
         }
     }

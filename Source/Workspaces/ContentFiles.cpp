@@ -90,6 +90,11 @@ OSErr UmbraneContents::GetUserFolderInfo(const unsigned char* name, Place& place
     return original->CopyTo(*own) ? OSErr{ioErr} : OSErr{noErr};
 }
 
+OSErr UmbraneContents::PrepareForUse(const unsigned char* name, Place place, int8_t) {
+    FSSpec spec;
+    return FSMakeFSSpec(place.vRefNum, place.dirID, name, &spec);
+}
+
 // --- Resource files
 
 void ResourceFile::SetFRefNum(int16_t newRefNum, bool closePrevious) {
@@ -153,18 +158,8 @@ OSErr ContentsFolder::GetUserFolderInfo(const unsigned char* name, Place& place)
     return FolderOf(*InUserFolder(name, false), place.vRefNum, place.dirID);
 }
 
-OSErr ContentsFolder::PrepareForUse(const unsigned char* name, Place place, int8_t) {
-    FSSpec spec;
-    return FSMakeFSSpec(place.vRefNum, place.dirID, name, &spec);
-}
-
 PortfolioFolder::PortfolioFolder() = default;
 PortfolioFolder::~PortfolioFolder() = default;
-
-OSErr PortfolioFolder::PrepareForUse(const unsigned char* name, Place place, int8_t) {
-    FSSpec spec;
-    return FSMakeFSSpec(place.vRefNum, place.dirID, name, &spec);
-}
 
 void PortfolioFolder::SetApplicationPortfolioFolder(std::unique_ptr<portfolio_folder> folder) {
     application = std::move(folder);

@@ -49,7 +49,8 @@ protected:
     };
     // Finds or provides the user's own copy. With fnfErr the place is where it can be made.
     virtual OSErr GetUserFolderInfo(const unsigned char* name, Place& place) const;
-    virtual OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission) = 0;
+    // Opens it as its users need it; by itself only looks whether it is there.
+    virtual OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission);
 
     // The file of that name in the user's folder; null for a name that could lead elsewhere.
     TQzCountedPtr<TQzFile> InUserFolder(const unsigned char* name, bool asFolder) const;
@@ -106,7 +107,6 @@ private:
 
 class ContentsFolder : public UmbraneContents {
     OSErr GetUserFolderInfo(const unsigned char* name, Place& place) const override;
-    OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission) override;
 };
 
 // A library in two folders, the shipped one and the user's. One of them is current.
@@ -127,8 +127,6 @@ public:
     bool SetCurrentPortfolioPort(const portfolio_port* port);
 
 private:
-    OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission) override;
-
     std::unique_ptr<portfolio_folder> application, user;
     portfolio_folder* current = nullptr;
 };

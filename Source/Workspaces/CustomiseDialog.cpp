@@ -126,10 +126,8 @@ private:
     }
 
     void CommitName() {
-        Str255 typed;
-        GetText(kName, typed);
-        if (displayed && typed[0] && TextOf(typed) != displayed->getName())
-            displayed->setName(std::string(TextOf(typed)));
+        const std::string typed = TextIn(kName);
+        if (displayed && !typed.empty() && typed != displayed->getName()) displayed->setName(typed);
         Redraw();
     }
 

@@ -98,6 +98,10 @@ bool AutoPainting::currently_photopainting() {
     return canvas::main_buffer && clone_source && clone_source->flags & kCruiserCloneReference;
 }
 
+void AutoPainting::prepare_photograph() {
+    if (currently_photopainting()) canvas::main_buffer->UpdateEmbeddedCloneSource();
+}
+
 float AutoPainting::NumberOfRandomStrokes(int width, int height) const {
     const float share = static_cast<float>(random.number_of_strokes) / kFixedOne;
     return (share < 0.01f ? 500 : std::min(share, 1.0f) * 50000) * (static_cast<float>(width * height) / 1e6f);

@@ -19,6 +19,7 @@ class AutoPainting : public AutoPaintingSettings {
 public:
     static AutoPainting& instance();
     static bool currently_photopainting(); // from the source that the document carries
+    static void prepare_photograph();      // that source, after a change of how it is prepared
 
     // To the end, or until the user clicks. A script tells after how many strokes that was, and its random numbers.
     struct Recorded {

@@ -57,10 +57,6 @@ void take_color(int16_t item) {
     SetUnderpaintingStyle(std::string(TextOf(name)), false);
 }
 
-void prepare_photograph() {
-    if (AutoPainting::currently_photopainting()) canvas::main_buffer->UpdateEmbeddedCloneSource();
-}
-
 void take_settings(const AutoPaintingStyle& style) {
     g_underpaint.mStyle.smartBlur = style.smart_blur / double{kFixedOne};
     g_underpaint.mEdgeType = std::clamp<int16_t>(style.edge_effect, kNoEdge, kJaggedEdge);
@@ -111,7 +107,7 @@ void UpdateToCurrentAPStyle() {
     if (doc && doc->IsEmbeddedCloneSourceInvalid())
         doc->SwitchCloneSource(true);
     else
-        prepare_photograph();
+        AutoPainting::prepare_photograph();
     use_brush_named(style.brush);
     AP_style_is_set = true;
 }
@@ -156,7 +152,7 @@ int16_t auto_painting_color_item() { return color_item; }
 void SetAutoPaintingColor(int16_t item) {
     take_color(item);
     change_style([=](AutoPaintingStyle& style) { style.color_scheme = item; });
-    prepare_photograph();
+    AutoPainting::prepare_photograph();
 }
 
 void start_auto_painting() {

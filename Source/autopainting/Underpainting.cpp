@@ -31,10 +31,6 @@ namespace {
 
 int percent_of(double value) { return RoundHalfEven(value * 100); }
 
-void prepare_source_anew() {
-    if (AutoPainting::currently_photopainting()) canvas::main_buffer->UpdateEmbeddedCloneSource();
-}
-
 } // namespace
 
 bool UnderpaintStyle::operator==(const UnderpaintStyle& other) const {
@@ -76,21 +72,21 @@ static void make_new_jagged_selection(canvas* doc, const Rect& inner, int jag, d
 // --- Settings
 
 void CUnderpaintingMgr::SelectColorScheme(int16_t scheme) {
-    if (std::exchange(mColorScheme, scheme) != scheme) prepare_source_anew();
+    if (std::exchange(mColorScheme, scheme) != scheme) AutoPainting::prepare_photograph();
 }
 
 void CUnderpaintingMgr::SetEdgeEffectType(int16_t type) {
-    if (std::exchange(mEdgeType, type) != type) prepare_source_anew();
+    if (std::exchange(mEdgeType, type) != type) AutoPainting::prepare_photograph();
 }
 
 void CUnderpaintingMgr::SetEdgeAmount(double amount) {
     if (percent_of(std::exchange(mEdgeAmount, amount)) != percent_of(amount) && mEdgeType != kNoEdge)
-        prepare_source_anew();
+        AutoPainting::prepare_photograph();
 }
 
 bool CUnderpaintingMgr::DoEffectIfStyleChanged() {
     if (mStyle == mAppliedStyle) return false;
-    prepare_source_anew();
+    AutoPainting::prepare_photograph();
     return true;
 }
 

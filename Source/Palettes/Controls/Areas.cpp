@@ -57,7 +57,7 @@ bool offscreen_placement(const Rect& place, const Rect& area, Rect& from, Rect& 
 // --- Drawing areas
 
 quickdraw_rect_object::quickdraw_rect_object(const packed_palette_obj& header, const packed_quickdraw_rect_object& part)
-    : packed_control(header, part) {
+    : dimmable_control(header, part) {
     AddRemoveUpdateTable(true);
     if (const auto& make = control_tables().create_buddy[update_category]) buddy = make(this);
 }
@@ -87,10 +87,6 @@ bool quickdraw_rect_object::hit(const EventRecord& event) {
 void quickdraw_rect_object::OnParentResize(int dh, int dv) {
     palette_obj::OnParentResize(dh, dv);
     if (buddy) buddy->OnParentResize(dh, dv);
-}
-
-void quickdraw_rect_object::Enable(bool enable, bool redraw) {
-    if (std::exchange(disabled, !enable) == enable) Update(redraw);
 }
 
 // --- Programmed areas

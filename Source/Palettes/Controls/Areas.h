@@ -6,9 +6,8 @@
 #include "Source/Palettes/PaletteObject.h"
 
 // A drawing area. Its hit_rect is its place.
-struct quickdraw_rect_object : packed_control<packed_quickdraw_rect_object> {
+struct quickdraw_rect_object : dimmable_control<packed_quickdraw_rect_object> {
     std::unique_ptr<CPalettedBuddy> buddy; // may be null
-    bool disabled = false;
 
     quickdraw_rect_object(const packed_palette_obj& header, const packed_quickdraw_rect_object& part);
     ~quickdraw_rect_object() override;
@@ -16,8 +15,6 @@ struct quickdraw_rect_object : packed_control<packed_quickdraw_rect_object> {
     bool draw(Handle pic, const Rect& area, int16_t pass) override;
     bool hit(const EventRecord& event) override;
     void OnParentResize(int dh, int dv) override;
-    void Enable(bool enable, bool redraw) override;
-    bool IsEnabled() const override { return !disabled; }
 };
 
 // A picture that a procedure computes whenever it is drawn. Any value pushed to it only redraws it.

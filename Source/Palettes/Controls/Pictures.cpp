@@ -10,7 +10,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 
 rect_picture_object::rect_picture_object(const packed_palette_obj& header, const packed_rect_picture_object& part)
-    : packed_control(header, part), picture(control_picture(picture_id)) {
+    : dimmable_control(header, part), picture(control_picture(picture_id)) {
     flags |= ControlFlag::Bound;
     register_for_menu_update(nullptr, 0, this, command_name);
     AddRemoveUpdateTable(true);
@@ -36,10 +36,6 @@ bool rect_picture_object::hit(const EventRecord& event) {
     });
     if (released) run(command_name, event.modifiers);
     return true;
-}
-
-void rect_picture_object::Enable(bool enable, bool redraw) {
-    if (std::exchange(disabled, !enable) == enable) Update(redraw);
 }
 
 void rect_picture_object::SetBool(bool on, bool redraw) {

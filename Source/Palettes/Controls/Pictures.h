@@ -4,15 +4,13 @@
 #include "Source/Palettes/PaletteObject.h"
 
 // Its function's name is its category too, through which it lights up.
-struct rect_picture_object : packed_control<packed_rect_picture_object> {
-    bool disabled = false, selected = false;
+struct rect_picture_object : dimmable_control<packed_rect_picture_object> {
+    bool selected = false;
     Handle picture; // not owned
 
     rect_picture_object(const packed_palette_obj& header, const packed_rect_picture_object& part);
     bool draw(Handle pic, const Rect& area, int16_t pass) override;
     bool hit(const EventRecord& event) override;
-    void Enable(bool enable, bool redraw) override;
-    bool IsEnabled() const override { return !disabled; }
     void SetBool(bool on, bool redraw) override;
     void SetPicId(int16_t id, bool redraw) override;
     int16_t GetCursor(const EventRecord& event) override;

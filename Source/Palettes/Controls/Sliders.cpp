@@ -235,14 +235,14 @@ void slider_object::OnParentResize(int dh, int dv) {
 // --- The field
 
 edit_text_object::edit_text_object(const packed_palette_obj& header, const packed_edit_text_object& part)
-    : packed_control(header, part), min_value(lowest * kFixedOne), max_value(highest * kFixedOne) {
+    : dimmable_control(header, part), min_value(lowest * kFixedOne), max_value(highest * kFixedOne) {
     flags &= ~ControlFlag::DropDown;
     AddRemoveUpdateTable(true);
 }
 
 edit_text_object::edit_text_object(const packed_palette_obj& header, const packed_slider_object& part)
-    : packed_control(header, {part, part.edit_font, part.edit_size, static_cast<int16_t>(part.min_value >> 16),
-                              static_cast<int16_t>(part.max_value >> 16)}),
+    : dimmable_control(header, {part, part.edit_font, part.edit_size, static_cast<int16_t>(part.min_value >> 16),
+                                static_cast<int16_t>(part.max_value >> 16)}),
       min_value(part.min_value), max_value(part.max_value), step(part.step), readout_kind(part.readout_kind),
       own_value(part.min_value) {
     type = ControlType::EditText;
@@ -325,10 +325,6 @@ Fixed edit_text_object::GetFixed() {
 }
 
 void edit_text_object::GetString(unsigned char* text) { SetPascal(text, box.Text()); }
-
-void edit_text_object::Enable(bool enable, bool redraw) {
-    if (std::exchange(disabled, !enable) == enable) Update(redraw);
-}
 
 void edit_text_object::Update(bool redraw) {
     is_bound() && !box.IsActive() ? ShowValue(*record->value, redraw) : palette_obj::Update(redraw);

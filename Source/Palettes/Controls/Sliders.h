@@ -74,12 +74,11 @@ private:
 };
 
 // Its text is its value.
-struct edit_text_object : packed_control<packed_edit_text_object>, focus_control {
+struct edit_text_object : dimmable_control<packed_edit_text_object>, focus_control {
     std::unique_ptr<slider, SliderDisposer> record; // of the pop-up slider; may be null
     Fixed min_value = 0, max_value = 0, step = 0;
     int16_t readout_kind = Readout::None;
     int16_t commit_modifiers = 0;
-    bool disabled = false;
 
     edit_text_object(const packed_palette_obj& header, const packed_edit_text_object& part);
     edit_text_object(const packed_palette_obj& header, const packed_slider_object& part);
@@ -99,8 +98,6 @@ struct edit_text_object : packed_control<packed_edit_text_object>, focus_control
     Fixed GetFixed() override;
     int16_t GetShort() override { return static_cast<int16_t>((GetFixed() + 0x8000) >> 16); }
     void GetString(unsigned char* text) override;
-    void Enable(bool enable, bool redraw) override;
-    bool IsEnabled() const override { return !disabled; }
     void Update(bool redraw) override;
     void SetBool(bool value, bool redraw) override { SetShort(value, redraw); }
     void SetShort(int16_t value, bool redraw) override;

@@ -62,9 +62,7 @@ private:
     }
     bool OnOk() override {
         constexpr size_t kLongest = 31;
-        Str255 typed;
-        GetText(kName, typed);
-        SetPascal(name, TextOf(typed), kLongest);
+        SetPascal(name, TextIn(kName), kLongest);
         return true;
     }
     static constexpr int16_t kNameLabel = 8;

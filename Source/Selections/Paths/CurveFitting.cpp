@@ -1,25 +1,22 @@
 // Fitting curves to the polygon of a selection path.
 #include "Platform/Basics/Rounding.h"
+#include "Source/Core/PlaneVectors.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
-#include <complex>
 #include <numbers>
 
 namespace {
 
-using vector = std::complex<double>; // in pixels
+// Vectors are in pixels.
 
-double cross(vector a, vector b) { return a.real() * b.imag() - a.imag() * b.real(); }
-double dot(vector a, vector b) { return a.real() * b.real() + a.imag() * b.imag(); }
 double divided(double value, double by) { return by == 0 ? value : value / by; }
-vector unit(vector v) { return v == 0.0 ? v : v / std::abs(v); }
 
-CFixedPoint2 as_fixed(vector v) { return {RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne)}; }
+CFixedPoint2 as_fixed(vector2 v) { return {RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne)}; }
 
 struct save_point {
-    vector at, in, out;   // and the unit tangents that arrive and leave
+    vector2 at, in, out;  // and the unit tangents that arrive and leave
     double length = 0;    // to the next point
     double alignment = 0; // of its tangent with the next one's, and the sine between them
     double turn = 0;
@@ -31,7 +28,7 @@ class Fitting {
 public:
     explicit Fitting(frisket& path) : path(path), n(path.edge_count()), points(n) {
         for (int i = 0; i < n; ++i)
-            P(i).at = vector(path.points[i].x, path.points[i].y) / double{kFixedOne};
+            P(i).at = vector2(path.points[i].x, path.points[i].y) / double{kFixedOne};
         for (int i = 0; i < n; ++i) {
             P(i).length = std::abs(P(i + 1).at - P(i).at);
             P(i).out = P(i + 1).in = unit(P(i + 1).at - P(i).at);
@@ -100,27 +97,27 @@ private:
         if (p.alignment > std::max(before.alignment, after.alignment) &&
             (p.turn * before.turn < 0 || p.turn * after.turn < 0))
             return true;
-        const vector a = p.at - before.at, b = after.at - p.at;
+        const vector2 a = p.at - before.at, b = after.at - p.at;
         return i < n - 1 && (a.real() * b.real() > 0) != (a.imag() * b.imag() > 0);
     }
 
-    void Emit(vector anchor, vector c1, vector c2) {
+    void Emit(vector2 anchor, vector2 c1, vector2 c2) {
         path.control_points.push_back(
             {frisket_control_point::kHasSegment, as_fixed(anchor), as_fixed(c1), as_fixed(c2)});
     }
     void makeline(int i) { Emit(P(i).at, P(i).at, P(i + 1).at); }
 
     void makespline(int a, int b) {
-        const vector q0 = P(a).at, q3 = P(b).at, t0 = P(a).out, t3 = P(b).in, chord = q3 - q0;
+        const vector2 q0 = P(a).at, q3 = P(b).at, t0 = P(a).out, t3 = P(b).in, chord = q3 - q0;
         const double length = std::abs(chord);
         double alpha = length / 3, beta = alpha, least = 1000000, across = 0, turning = 0;
         for (int j = a + 1; j < b; ++j) {
-            const vector q = P(j).at, t = P(j).in;
+            const vector2 q = P(j).at, t = P(j).in;
             turning += std::abs(P(j).turn);
             const double first = 4.0 / 3 * divided(cross(q0 - q, t), cross(t, t0)),
                          second = 4.0 / 3 * divided(cross(q3 - q, t), cross(t3, t));
-            const vector off = q - (q0 + q3) / 2.0 - 3.0 / 8 * (first * t0 - second * t3),
-                         direction = unit(chord - (first * t0 + second * t3) / 2.0);
+            const vector2 off = q - (q0 + q3) / 2.0 - 3.0 / 8 * (first * t0 - second * t3),
+                          direction = unit(chord - (first * t0 + second * t3) / 2.0);
             const double error = std::abs(cross(direction, off)) + std::abs(dot(direction, off));
             if (first < 0 || second < 0 || error >= least) continue;
             least = error, alpha = first, beta = second, across = std::abs(cross(direction, off));

@@ -111,14 +111,11 @@ void add_crossings(const queue& paths, double y, std::vector<double>& crossings)
 void refresh_thumbnails(int16_t file) {
     const ResourceHelper current(file);
     const std::vector<LibraryEntry> items = library_entries(file, kPackedPaths);
-    const auto among = [](const std::vector<LibraryEntry>& all, const LibraryEntry& one) {
-        return std::ranges::any_of(all, [&](const LibraryEntry& e) { return e.id == one.id && e.name == one.name; });
-    };
     const std::vector<LibraryEntry> thumbnails = library_entries(file, kThumbnail);
     for (const LibraryEntry& thumbnail : thumbnails)
-        if (!among(items, thumbnail)) DestroyResourceAndHandle(Get1Resource(kThumbnail, thumbnail.id));
+        if (!std::ranges::count(items, thumbnail)) DestroyResourceAndHandle(Get1Resource(kThumbnail, thumbnail.id));
     for (LibraryEntry item : items) {
-        if (among(thumbnails, item)) continue;
+        if (std::ranges::count(thumbnails, item)) continue;
         Handle made = render_frisket_bw(HandleBytes(Get1Resource(kPackedPaths, item.id)));
         if (!add_resource(file, made, kThumbnail, item.id, PStr(item.name), true) && made) DisposeHandle(made);
     }

@@ -175,13 +175,9 @@ struct path_token {
     void Record(session_channel* channel = nullptr) const {
         const token_header header{token, create_undo ? kCreateUndo : uint16_t{0},
                                   head() + static_cast<int32_t>(block.size())};
-        const auto put = [channel](const void* data, size_t size, int16_t type) {
-            const auto bytes = static_cast<int32_t>(size);
-            channel ? token_put_inner(channel, data, bytes, type) : token_put(data, bytes, type);
-        };
-        put(&header, kTokenHeaderSize, kItemHeader);
-        whole() ? put(&rect, sizeof rect, kItemShorts) : put(&op, sizeof op, kItemShorts);
-        if (whole()) put(&feather, sizeof feather, kItemLongs);
+        put_item(channel, &header, kTokenHeaderSize, kItemHeader);
+        whole() ? put_item(channel, &rect, sizeof rect, kItemShorts) : put_item(channel, &op, sizeof op, kItemShorts);
+        if (whole()) put_item(channel, &feather, sizeof feather, kItemLongs);
         put_token_body(channel, block);
     }
 
