@@ -141,7 +141,7 @@ void hand_over(EngineEntry entry, BrushSavePnt p) {
 } // namespace
 
 void brush_first_point(BrushSavePnt* p) {
-    start_stroke_updates();
+    if (draw_in_output_point) start_stroke_updates(); // the copies of a multi-stroke brush show together
     stroke_aborted = false;
     stroke_has_engine = true;
     hand_over(BrushEngine_brush_first_point, with_stored_pen(*p, true));

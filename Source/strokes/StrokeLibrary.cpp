@@ -173,6 +173,7 @@ uint32_t copy_color() {
 void replay_multi(Fixed ox, Fixed oy, bool busy_cursor) {
     if (busy_cursor) set_wait_cursor();
     start_undo_stroke_start();
+    start_stroke_updates();
     for (int i = 0; i < bdef.njitter; ++i) {
         const Fixed turn = FixRand(), distance = FixedProduct(ConcFixRand(), to_fixed(bdef.jitter));
         const uint32_t color = copy_color();
