@@ -118,7 +118,7 @@ bool water_color_layer::Commit() { return commit_wet_layer(this); }
 
 void water_color_layer::FindWater() {
     const WaterSettings settings = dry() ? WaterSettings(bdef) : waters.back();
-    waters.clear(), water_numbers.clear();
+    waters.clear(), water_numbers.clear(), water_levels.clear();
     wet_area = {};
     const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
     if (found.Null()) return;
@@ -128,7 +128,7 @@ void water_color_layer::FindWater() {
 
 namespace {
 
-constexpr uint8_t kNoWater = 255;
+constexpr uint8_t kNoWater = WaterPart::kNoWater;
 constexpr float kMuchFaster = 3;
 
 // The blocks that a rectangle touches.
@@ -165,31 +165,41 @@ void water_color_layer::add_wet_rect(const Rect& r) {
     const Rect blocks = blocks_under(touched);
     for (int row = blocks.top; row < blocks.bottom; ++row)
         for (int column = blocks.left; column < blocks.right; ++column) {
-            uint8_t& there = water_numbers[row * blocks_across(*this) + column];
+            const int block = row * blocks_across(*this) + column;
+            uint8_t& there = water_numbers[block];
             if (there == kNoWater || waters[there].dry_rate > kMuchFaster * waters[number].dry_rate) there = number;
+            water_levels[block] = INFINITY; // painted, not flooded
         }
 }
 
-// Water that has run into a block without any brings its number along.
+// Water that runs into a block, where there was none or much less, brings its number along.
 void water_color_layer::FollowWater() {
+    constexpr float kFlooded = 2;
     const int across = blocks_across(*this), down = blocks_down(*this);
-    const std::vector<uint8_t> before(water_numbers.size(), kNoWater), old = std::exchange(water_numbers, before);
-    const auto number_beside = [&](int row, int column) {
-        for (int v = std::max(row - 1, 0); v <= std::min(row + 1, down - 1); ++v)
-            for (int h = std::max(column - 1, 0); h <= std::min(column + 1, across - 1); ++h)
-                if (old[v * across + h] != kNoWater) return old[v * across + h];
-        return static_cast<uint8_t>(waters.size() - 1);
-    };
+    const std::vector<uint8_t> old = std::exchange(water_numbers, std::vector(water_numbers.size(), kNoWater));
+    const std::vector<float> before = std::exchange(water_levels, std::vector(water_numbers.size(), 0.0f));
     std::vector<uint32_t> water(static_cast<size_t>(RectWidthOf(wet_area)));
     for (int y = wet_area.top; y < wet_area.bottom; ++y) {
         wet_plane->pb_get(y, wet_area.left, RectWidthOf(wet_area), water.data());
-        const int row = y / WaterPart::kBlock;
         for (int x = wet_area.left; x < wet_area.right; ++x) {
-            uint8_t& number = water_numbers[row * across + x / WaterPart::kBlock];
-            if (number != kNoWater || water[static_cast<size_t>(x - wet_area.left)] == 0) continue;
-            const uint8_t own = old[row * across + x / WaterPart::kBlock];
-            number = own != kNoWater ? own : number_beside(row, x / WaterPart::kBlock);
+            float& level = water_levels[y / WaterPart::kBlock * across + x / WaterPart::kBlock];
+            level = std::max(level, std::bit_cast<float>(water[static_cast<size_t>(x - wet_area.left)]));
         }
+    }
+    const auto number_of_highest = [&](int row, int column) {
+        auto number = static_cast<uint8_t>(waters.size() - 1);
+        float highest = 0;
+        for (int v = std::max(row - 1, 0); v <= std::min(row + 1, down - 1); ++v)
+            for (int h = std::max(column - 1, 0); h <= std::min(column + 1, across - 1); ++h)
+                if (const int there = v * across + h; old[there] != kNoWater && water_levels[there] > highest)
+                    highest = water_levels[there], number = old[there];
+        return number;
+    };
+    for (int block = 0; block < std::ssize(water_numbers); ++block) {
+        if (water_levels[block] == 0) continue;
+        const bool flooded = !before.empty() && water_levels[block] > kFlooded * before[block];
+        water_numbers[block] =
+            flooded || old[block] == kNoWater ? number_of_highest(block / across, block % across) : old[block];
     }
 }
 
@@ -199,26 +209,28 @@ bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
     flush_stroke_buffer(); // a script has the step where it came within the stroke
     rec_token(token_diffuse_water_color_layer);
     Rect left{};
+    const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
     for (size_t i = 0; i < waters.size(); ++i)
-        Flow(static_cast<uint8_t>(i), changed, &left);
+        Flow({water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this), blocks_down(*this),
+              static_cast<uint8_t>(i), chance},
+             changed, &left);
     wet_area = left;
     if (EmptyRect(&wet_area))
-        waters.clear(), water_numbers.clear();
+        waters.clear(), water_numbers.clear(), water_levels.clear();
     else if (!water_numbers.empty())
         FollowWater();
     being_painted |= dry(); // the last of the water may have left nothing
     return true;
 }
 
-void water_color_layer::Flow(uint8_t number, std::vector<Rect>* changed, Rect* left) {
-    const WaterPart part = {water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this), number};
-    if (part.numbers && std::ranges::find(water_numbers, number) == water_numbers.end()) return;
+void water_color_layer::Flow(const WaterPart& part, std::vector<Rect>* changed, Rect* left) {
+    if (part.numbers && std::ranges::find(water_numbers, part.number) == water_numbers.end()) return;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     WetRows wet = find_water(view, wide(wet_area));
     const WetRows reached = wet.Grown(FlowWindow::kReach);
     reached.ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
-    deposit_step(view, wet, waters[number], part);
-    diffuse_step(view, wet, waters[number], &document, part);
+    deposit_step(view, wet, waters[part.number], part);
+    diffuse_step(view, wet, waters[part.number], &document, part);
 
     constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
     reached.ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);

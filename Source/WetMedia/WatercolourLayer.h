@@ -14,6 +14,7 @@ struct water_color_layer : layer {
     Rect wet_area{}; // in the layer's own pixels
     std::vector<WaterSettings> waters;
     std::vector<uint8_t> water_numbers; // which of them each block of WaterPart has; empty while there is only one
+    std::vector<float> water_levels;    // the highest in each block after the last step
     bool delayed = false;               // it flows only some time after the last stroke
     uint32_t last_output_ticks = 0;     // when that was
 
@@ -31,7 +32,8 @@ struct water_color_layer : layer {
 
 private:
     uint8_t NumberOf(const WaterSettings&);
-    void Flow(uint8_t number, std::vector<Rect>* changed, Rect* left); // adds to what changed, and to what is wet still
+    // Adds to what changed, and to what is wet still.
+    void Flow(const WaterPart&, std::vector<Rect>* changed, Rect* left);
     void FollowWater();
 };
 

@@ -183,6 +183,24 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     EXPECT_NEAR(weak_share(245), share, 0.1 * share); // where it runs thin
 }
 
+TEST_F(Media, TwoWatersMeetWithoutAnEdge) {
+    constexpr uint8_t kNumbers[] = {0, 0, 1, 1};
+    const auto pixels_of_second = [&](int column) {
+        int count = 0;
+        for (int y = 0; y < WaterPart::kBlock; ++y)
+            for (uint32_t step = 0; step < 64; ++step) {
+                const auto has = [&](uint8_t number) { return WaterPart{kNumbers, 4, 1, number, step}.Has(column, y); };
+                EXPECT_NE(has(0), has(1));
+                count += has(1);
+            }
+        return count / 1024.0;
+    };
+    EXPECT_EQ(pixels_of_second(20), 0);
+    EXPECT_NEAR(pixels_of_second(28), 0.25, 0.1);
+    EXPECT_NEAR(pixels_of_second(32), 0.5, 0.1);
+    EXPECT_EQ(pixels_of_second(44), 1);
+}
+
 TEST_F(Media, WatercolourIsNoDarkerWithALargerBrush) {
     host.layer.make_watercolour();
     host.paint_on(host.layer);
