@@ -92,15 +92,14 @@ public:
 };
 
 bool make_selection(const EffectPass& pass) {
-    const Rect area = pass.in_document();
     save_selection_undo(pass.doc, token_color_mask);
     clear_selection(pass.doc);
-    external_set_pencil(2);
     if (!selcm_rect(pass, nullptr)) {
         if (open_undo_step) undo(true);
         return false;
     }
-    dirty_selection(&area);
+    dirty_selection(nullptr);
+    external_set_pencil(pass.doc->selection_pixels ? kDrawInside : kDrawAnywhere);
     return true;
 }
 
