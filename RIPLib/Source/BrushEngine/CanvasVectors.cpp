@@ -50,15 +50,10 @@ void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = fals
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, lay);
 }
 
-// A rounding bias for each painted pixel, drawn in order.
-void draw_biases(const uint16_t* weights, uint16_t least, uint32_t* bias, int count) {
-    RIP::RRandomData* random = RIP::RRandomData::instance();
-    if (std::all_of(weights, weights + count, [=](uint16_t w) { return w >= least; })) {
-        std::copy_n(random->get_airrand_run(static_cast<size_t>(count)), count, bias);
-        return;
-    }
-    for (int i = 0; i < count; ++i)
-        bias[i] = weights[i] >= least ? random->get_airrand_token() : 0;
+// The random rounding biases of a run from one of its pixels on.
+const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from) {
+    constexpr uint32_t kRing = 191;
+    return RIP::RRandomData::instance()->get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % kRing;
 }
 
 // From the first pixel to the last whose coverage is at least so much, which is more than none. The clear corners of a
@@ -83,26 +78,18 @@ struct PaintedPart {
     }
 };
 
-// Lays a run whose painted pixels follow each other without a gap, as those of most dabs do. False: nothing done.
-bool lay_unbroken(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
+void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
     const uint32_t strength = state.opacity_k16447;
-    if (strength == 0 || run.count > static_cast<int>(RIP::RRandomData::kLongestRun)) return false;
+    if (strength == 0) return;
     const uint32_t least_coverage = (128 * least_weight - 64 + strength - 1) / strength;
-    if (least_coverage > 255) return true;
-    const auto least = static_cast<uint8_t>(least_coverage);
-    const auto [first, end] = PaintedPart(run.coverage, run.count, least);
-    if (first == end) return true;
-    uint8_t gap = 0;
-    for (int i = first; i < end; ++i)
-        gap |= run.coverage[i] < least;
-    if (gap) return false;
-    const uint32_t* bias = RIP::RRandomData::instance()->get_airrand_run(static_cast<size_t>(end - first));
+    if (least_coverage > 255) return;
+    const auto [first, end] = PaintedPart(run.coverage, run.count, static_cast<uint8_t>(least_coverage));
+    if (first == end) return;
     // The pixels around it do no harm and fill up a step.
     const int from = std::max(std::min(first, run.count - kRowStep), 0);
     const int count = std::min(std::max(end - from, kRowStep), run.count - from);
     const auto lay = state.alter_transparency ? lay_pen_over_layer : lay_pen_keeping_top;
-    lay(run.colors() + from, run.coverage + from, state.color, strength, bias + (from - first), count);
-    return true;
+    lay(run.colors() + from, run.coverage + from, state.color, strength, roundings(run, from), count);
 }
 
 } // namespace
@@ -128,22 +115,14 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 
 // Random rounding keeps many thin layers of paint from settling into bands.
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    const PenWeight weight{*state};
     // On a layer a weight below 1/255 leaves the pixel alone.
-    const uint16_t least = state->alter_transparency ? 128 : 1;
-    if (run->mask_kind() == MaskMode::Unmasked && lay_unbroken(*run, *state, least)) return;
-    uint32_t paint[kPieceLength], bias[kPieceLength];
+    if (run->mask_kind() == MaskMode::Unmasked && run->count <= kPieceLength)
+        return lay_unmasked(*run, *state, state->alter_transparency ? 128 : 1);
+    const PenWeight weight{*state};
+    uint32_t paint[kPieceLength];
     std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
-    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](VectorPiece piece, const uint16_t* weights) {
-        int first = 0, end = piece.count;
-        while (first < end && weights[first] < least)
-            ++first;
-        while (end > first && weights[end - 1] < least)
-            --end;
-        piece.pixels += first;
-        piece.count = end - first;
-        draw_biases(weights + first, least, bias, piece.count);
-        mix_piece(*state, piece, paint, weights + first, bias);
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
+        mix_piece(*state, piece, paint, weights, roundings(*run, piece.pixels - run->colors()));
     });
 }
 

@@ -22,6 +22,7 @@ struct VectorBrushMessage {
     const uint32_t* selection_row = nullptr; // the mask is the top byte
     int16_t x = 0;                           // the first pixel in the picture
     int16_t y = 0;
+    uint32_t rounding = 0; // the place of its random roundings, by where it lies in the dab
 
     uint32_t* colors() const { return static_cast<uint32_t*>(pixels); }
     uint8_t* mask_bytes() const { return static_cast<uint8_t*>(pixels); }

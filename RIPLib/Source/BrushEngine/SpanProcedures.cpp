@@ -42,6 +42,13 @@ struct DabInTile {
 
 uint32_t* tile_row(const tileinfo* info, int i, int row) { return info->tile[i]->GetData() + row * kTileSide; }
 
+// Where the random roundings of a row of the dab begin: each elsewhere, or they would show as a pattern. Counted in the
+// dab, they are the same however tiles part it.
+uint32_t rounding_of_row(int row) {
+    const uint32_t mixed = static_cast<uint32_t>(row + 1) * 0x9E3779B1;
+    return (mixed ^ mixed >> 15) * 0x2C1B3C6D >> 20;
+}
+
 // Cuts the dab into runs and hands them on. fill(run, row, column) points a run at its pixels and lets it be painted.
 template <typename Fill>
 void for_each_run(const DabInTile& in, uint16_t flags, Fill fill) {
@@ -54,7 +61,9 @@ void for_each_run(const DabInTile& in, uint16_t flags, Fill fill) {
                                .count = static_cast<int16_t>(count),
                                .coverage = coverage,
                                .x = static_cast<int16_t>(in.left + in.info->h),
-                               .y = static_cast<int16_t>(row + in.info->v)};
+                               .y = static_cast<int16_t>(row + in.info->v),
+                               .rounding =
+                                   rounding_of_row(row - in.corner.v) + static_cast<uint32_t>(in.left - in.corner.h)};
         if (flags & MessageFlag::Grain) run.grain_row = brush_get_grain(run.x, run.y, run.count);
         if (in.state->masked_target) {
             glbFunc.zelkGetPictureRow(*glbUmbrane.main_drawing_picture, kSelectionRows, run.y, run.x, run.count,

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <algorithm>
 
@@ -132,6 +133,8 @@ enum class CloneMarker { Follows, Stays };
 
 void store(const pen_header* dab, Point point, picture* target, BrushStateRec* state, int16_t kind, PerTileProc proc,
            CloneMarker marker = CloneMarker::Follows) {
+    constexpr size_t kDabsApart = 95; // so that dabs close to each other round no pixel alike
+    RIP::RRandomData::instance()->get_airrand_run(kDabsApart);
     update_clone_offsets(point, false);
     update_grain_offsets();
     Rect rect;

@@ -31,8 +31,7 @@ bool PlaneTiles::SaveForUndo(int column, int row) const {
 }
 
 // Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue.
-uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount) {
-    const int64_t chance = RandomBuffer::Next16Bits();
+uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount, uint32_t chance) {
     const auto added = [&](int shift) {
         return static_cast<uint32_t>((int64_t{pBSR->absorption_table[color >> shift & 255]} * amount + chance) >> 16);
     };
@@ -47,8 +46,10 @@ uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share) {
 }
 
 PaintTarget::PaintTarget(picture* target, canvas* document)
-    : view(glbFunc.view_picture(target)), selection(target, document), plane_(view.color, kColorPlane),
-      dye_(view.digital_wet, kDigitalWetPlane), water_(view.wet, kWetPlane) {
+    : view(glbFunc.view_picture(target)), selection(target, document),
+      luck_(RandomBuffer::Next16Bits() + static_cast<uint32_t>(view.offset_h) * PaintedTile::kColumnsApart +
+            static_cast<uint32_t>(view.offset_v) * PaintedTile::kRowsApart),
+      plane_(view.color, kColorPlane), dye_(view.digital_wet, kDigitalWetPlane), water_(view.wet, kWetPlane) {
     const MaskView mask = painted_mask();
     if (override_depth) {
         plane_ = {mask.kind == MaskKind::Image ? view.depth : nullptr, kDepthPlane};
@@ -124,7 +125,8 @@ void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32
                            .wet_row = &no_water,
                            .selection_row = &own,
                            .x = static_cast<int16_t>(x),
-                           .y = static_cast<int16_t>(y)};
+                           .y = static_cast<int16_t>(y),
+                           .rounding = Chance(x, y)};
     if (override_depth) {
         BrushStateRec unsmoothed = *pBSR;
         unsmoothed.smoothing = unsmoothed.smoothing_8 = 0;

@@ -74,7 +74,7 @@ private:
     int saved_[16] = {};
 };
 
-uint32_t WCDyeAdd(uint32_t color, uint32_t dye, Fixed amount);
+uint32_t WCDyeAdd(uint32_t color, uint32_t dye, Fixed amount, uint32_t chance); // of 16 bits
 uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share); // of the wetness; the cell holds a float
 
 // One tile of what is painted, by places in the picture.
@@ -91,10 +91,17 @@ struct PaintedTile {
     Kind kind;
     uint32_t *cells, *water;
     int left, top;
+    uint32_t luck; // see Chance
     float water_share = 1;
 
     bool is_mask() const { return kind >= MaskInPixels; }
     uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
+    // 16 bits by the place on the page, however the tiles lie there.
+    static constexpr uint32_t kColumnsApart = 0x9E3779B1, kRowsApart = 0x85EBCA77;
+    uint32_t Chance(int x, int y) const {
+        const uint32_t mixed = luck + static_cast<uint32_t>(x) * kColumnsApart + static_cast<uint32_t>(y) * kRowsApart;
+        return (mixed ^ mixed >> 15) * 0x2C1B3C6D >> 16;
+    }
     // An amount of 1.0 covers.
     void Mix(int x, int y, uint32_t color, Fixed amount) const {
         const int i = index(x, y);
@@ -103,7 +110,7 @@ struct PaintedTile {
         } else if (kind == Pixels) {
             cells[i] = NewBrushMix(color, cells[i], amount);
         } else if (kind == Dye) {
-            cells[i] = WCDyeAdd(color, cells[i], amount);
+            cells[i] = WCDyeAdd(color, cells[i], amount, Chance(x, y));
             water[i] = WCWaterAdd(water[i], amount, water_share);
         } else {
             mask_value(x, y) = NewBrushMaskMix(static_cast<uint8_t>(color), mask_value(x, y), amount);
@@ -168,15 +175,16 @@ public:
         area.Intersect({0, 0, view.height, view.width});
         const bool dyes = kind_ == PaintedTile::Dye && purpose == TileUse::Change;
         (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
-            if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top});
+            if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top, luck_});
             water_.ForTiles(part, purpose, [&](uint32_t* water, int, int, const CRect&) {
-                use(PaintedTile{part, kind_, cells, water, left, top, water_share});
+                use(PaintedTile{part, kind_, cells, water, left, top, luck_, water_share});
             });
         });
     }
 
 private:
     PaintedTile::Kind kind_ = PaintedTile::Pixels;
+    uint32_t luck_;
     PlaneTiles plane_, dye_, water_;
 };
 
