@@ -2,7 +2,9 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/KeyTable.h"
+#include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/VuvudAzo/BLMenus.h"
 
 #include <algorithm>
 
@@ -16,8 +18,17 @@ constexpr std::pair<std::string_view, const char*> guids_of_commands[] = {
 #undef TITLE
 };
 
+// Texts are about the whole program, also while the brush creator's own keys hold.
+struct MainKeys {
+    MainKeys() { CSCKManager::SwitchTable(kMainKeys); }
+    ~MainKeys() {
+        if (get_update_cat_value(MenuFact::BrushCreatorActive) == 1) CSCKManager::SwitchTable(kBrushCreatorKeys);
+    }
+};
+
 // As a menu shows it.
 std::string key_of(const std::string& guid) {
+    const MainKeys keys;
     constexpr MenuID kNowhere = 4566;
     const MenuRef menu = NewMenu(kNowhere, PStr(" "));
     update_menu_sck(menu, AppendMenuItemText(menu, PStr(" ")), guid);
