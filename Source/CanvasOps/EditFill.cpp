@@ -110,7 +110,8 @@ public:
         constexpr int16_t kTitleWidth = 60, kPattern = 358;
         MakeSlider(kOpacity, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth);
         if (!clone_source) Disable(kFirstSource + kFillCloneSource);
-        if (clone_source && !clone_source->is_document)
+        const auto* source_document = dynamic_cast<const canvas*>(clone_source);
+        if (clone_source && (!clone_source->is_document || (source_document && source_document->wrap_on)))
             SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));
         init_weaves();
         for (int16_t each = kFillColour; each <= kFillWeave; ++each)
