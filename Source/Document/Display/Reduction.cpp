@@ -172,6 +172,20 @@ void reduce_mask_bytes(const Sampling& s, const Reduction& by, uint8_t* out, int
         with_block(by.block, [&](auto size) { reduce_mask<size()>(s, out, first, last, columns); });
 }
 
+// The page may end within a block. Its last pixels go on to the end of that, or others would show in the mean.
+void continue_edges(ITile& page, const Sampling& s, int span) {
+    const int right = s.right >> 16, bottom = s.bottom >> 16;
+    const int columns = std::min((right + span - 1) / span * span, s.stride),
+              rows = std::min((bottom + span - 1) / span * span, s.stride);
+    if (right < 1 || bottom < 1 || (columns == right && rows == bottom)) return;
+    uint32_t* const cells = page.GetData();
+    for (int y = 0; y < rows; ++y) {
+        uint32_t* const row = cells + static_cast<ptrdiff_t>(y) * s.stride;
+        if (y >= bottom) std::copy_n(row - s.stride, right, row);
+        std::fill(row + right, row + columns, row[right - 1]);
+    }
+}
+
 // Makes what a tile does not have yet of these rows.
 void complete_blocks(KeptBlocks& kept, const Sampling& s, const Reduction& by, int first, int last, uint32_t tops) {
     if (kept.first == kept.last) kept.first = kept.last = static_cast<int16_t>(first);
@@ -212,6 +226,7 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     const uint32_t tops = opaque ? 0 : 0xFF000000;
     const int stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
     const bool may_keep = s.tile && s.pixels == s.tile->GetData();
+    if (may_keep && opaque) continue_edges(*s.tile, s, span);
     if (KeptBlocks* kept = may_keep ? keep_blocks(s.tile, 2 * stride + opaque, stride) : nullptr) {
         complete_blocks(*kept, s, by, first, last, tops);
         s.pixels = kept->cells;
