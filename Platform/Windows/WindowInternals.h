@@ -76,6 +76,9 @@ void MarkScreen(const Rect& global);
 void MarkWindow(const Window& window);
 void MarkTitleBar(Window& window);
 
+// A window goes that may have been pressed.
+void ForgetPress(WindowRef window);
+
 // Moves and sizes; tells the window's handlers.
 void ChangeContentBounds(WindowRef window, const Rect& content, bool invalidateNew);
 const WindowControls& Controls();

@@ -363,13 +363,20 @@ OSStatus StandardWindowHandling(WindowRef window, EventRef event) {
 
 namespace {
 
+WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
+bool pressedIsGone = false;
+
 bool SendMouseEvent(EventRef event) {
-    // What begins in a window goes on there, wherever the pointer is.
-    static WindowRef pressed = nullptr;
     const Point where = EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint);
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(where, &window);
-    if (event->kind == kEventMouseDown) pressed = window;
+    if (event->kind == kEventMouseDown) {
+        // The rest of a double click is not for what the first click has uncovered or opened.
+        const bool isRest = EventParameter<uint32_t>(event, kEventParamClickCount, typeUInt32) > 1;
+        if (pressedIsGone && isRest) return true;
+        pressedIsGone = false;
+        pressed = window;
+    }
     if ((event->kind == kEventMouseUp || event->kind == kEventMouseDragged) && IsValidWindowPtr(pressed))
         window = pressed;
 
@@ -425,6 +432,12 @@ OwnedEvent KeyOfPlace(EventRef typed) {
 }
 
 } // namespace
+
+void ForgetPress(WindowRef window) {
+    if (pressed != window) return;
+    pressed = nullptr;
+    pressedIsGone = true;
+}
 
 bool DispatchEvent(EventRef event) {
     const OwnedEvent kept(RetainEvent(event));

@@ -238,6 +238,7 @@ void DisposeWindow(WindowRef window) {
     SendWindowEvent(*window, kEventWindowClosed);
     ForgetTrackingRegions(window);
     ForgetWindowEvents(window);
+    ForgetPress(window);
     GrafPtr current = nullptr;
     GetPort(&current);
     if (current == window->port) SetPort(nullptr);
