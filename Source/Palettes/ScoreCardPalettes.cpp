@@ -66,6 +66,18 @@ void StretchLayers(palette* p) {
     layers->OnParentResize(0, std::max(spare, layers->min_content_height - layers->content_height));
 }
 
+// No header is cut at the top: the column goes on past it, or back to where it begins.
+int ScrollToWholeHeader(palette* p, int offset, int most) {
+    int top = 0;
+    for (const score_card_object* card : score_cards(p)) {
+        if (!card->Visible()) continue;
+        const int below = top + score_card_object::kHeaderHeight;
+        if (offset > top && offset < below) return offset > p->scroll_offset || offset == most ? below : top;
+        top += card->full_height();
+    }
+    return offset;
+}
+
 void SetAll(palette* p, const score_card_object* open, bool othersOpen) {
     for (score_card_object* card : score_cards(p))
         card == open || othersOpen ? card->open(false) : card->close(false);
@@ -329,7 +341,8 @@ void score_card_redo_scroll_bar(palette* p, bool adjust) {
 
 void score_card_new_scroll_offset(palette* p, int offset) {
     const CardMetrics metrics = score_card_list_metrics(p);
-    offset = std::clamp(offset, 0, std::max(0, metrics.total - metrics.visible));
+    const int most = std::max(0, metrics.total - metrics.visible);
+    offset = ScrollToWholeHeader(p, std::clamp(offset, 0, most), most);
     if (offset == p->scroll_offset) return;
     deactivate_obj_with_focus();
     p->scroll_offset = static_cast<int16_t>(offset);
