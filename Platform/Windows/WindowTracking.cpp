@@ -371,9 +371,9 @@ bool SendMouseEvent(EventRef event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(where, &window);
     if (event->kind == kEventMouseDown) {
-        // The rest of a double click is not for what the first click has uncovered or opened.
+        // The rest of a double click is not for the document that the first click has uncovered or opened.
         const bool isRest = EventParameter<uint32_t>(event, kEventParamClickCount, typeUInt32) > 1;
-        if (pressedIsGone && isRest) return true;
+        if (pressedIsGone && isRest && window && window->windowClass == kDocumentWindowClass) return true;
         pressedIsGone = false;
         pressed = window;
     }
@@ -436,7 +436,7 @@ OwnedEvent KeyOfPlace(EventRef typed) {
 void ForgetPress(WindowRef window) {
     if (pressed != window) return;
     pressed = nullptr;
-    pressedIsGone = true;
+    pressedIsGone = window->windowClass != kDocumentWindowClass;
 }
 
 bool DispatchEvent(EventRef event) {
