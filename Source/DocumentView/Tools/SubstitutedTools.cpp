@@ -136,6 +136,15 @@ BrushDefinition DefaultOf(int16_t toolBrush) {
     return b;
 }
 
+// As it will be read from the settings, to the last bit: a script then repeats also the tool's first strokes.
+BrushDefinition StoredDefaultOf(int16_t toolBrush) {
+    BrushDefinition brush = DefaultOf(toolBrush);
+    std::stringstream text;
+    brush.save_to_XML(text, false);
+    brush.open_from_XML(text, "");
+    return brush;
+}
+
 // As the user has it, and as it was at first.
 constexpr ResType kCurrent = 'SBBC', kDefault = 'SBBD';
 
@@ -158,7 +167,7 @@ public:
         const int16_t brushId = ToolBrushId();
         {
             const ResourceHelper settings(SettingsFile());
-            if (!Read(kDefault, brushId, brush)) brush = DefaultOf(brushId);
+            if (!Read(kDefault, brushId, brush)) brush = StoredDefaultOf(brushId);
         }
         Save(brushId);
         SwitchIn();
@@ -174,7 +183,7 @@ protected:
         taken = ToolBrushId();
         {
             const ResourceHelper settings(SettingsFile());
-            if (!Read(kCurrent, taken, brush) && !Read(kDefault, taken, brush)) brush = DefaultOf(taken);
+            if (!Read(kCurrent, taken, brush) && !Read(kDefault, taken, brush)) brush = StoredDefaultOf(taken);
         }
         if (brush.version_number == 0) brush.version_number = kVersion;
         BrushSubstitution& brushes = BrushSubstitution::instance();
