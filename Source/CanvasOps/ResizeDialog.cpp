@@ -13,7 +13,6 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
@@ -209,5 +208,4 @@ void CMDResize(const CMDParams& params) {
         per_inch = static_cast<float>(asking.PerInch());
     }
     resize_the_image(std::abs(scale - 1) >= kLeastChange ? scale : 1, per_inch);
-    update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }

@@ -14,6 +14,7 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -21,7 +22,6 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -95,10 +95,7 @@ struct DocumentResolution : undo_item {
     float per_inch;
 
     explicit DocumentResolution(float per_inch) : per_inch(per_inch) {}
-    void replay(undo_stack_entry& step, bool) override {
-        std::swap(per_inch, step.canvas->resolution);
-        update_void_dispatcher(UpdateCategory::DocumentSize, true);
-    }
+    void replay(undo_stack_entry& step, bool) override { std::swap(per_inch, step.canvas->resolution); }
 };
 
 bool set_resolution(canvas& doc, float per_inch) {
@@ -108,6 +105,7 @@ bool set_resolution(canvas& doc, float per_inch) {
         if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, 1);
     done_with_undo();
     doc.dirty = true;
+    note_change(Change::document);
     return true;
 }
 
