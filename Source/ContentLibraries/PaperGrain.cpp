@@ -169,28 +169,13 @@ void invert_grain() {
     update_grain_stats();
 }
 
-bool load_fill_pattern(const std::string& name) {
-    enum { kNoPaper = 15, kEmptyPaper = 91 };
-    OwnedHandle record = load_record(name);
-    if (!record) {
-        stop_alert(kNoPaper);
-        return false;
-    }
-    if (!grain_old_style && paper_state.scale != kFixedOne)
-        if (OwnedHandle resized{resize_paper_texture(record.get(), paper_state.scale)}) record = std::move(resized);
-    const PaperRecord paper = read_paper(record.get(), grain_old_style ? 4 : 1);
-    if (paper.cells.empty()) {
-        stop_alert(kEmptyPaper);
-        return false;
-    }
+// The grain repeats the first columns behind the last, so that a row can be read across its end. False without memory.
+static bool take_cells(const PaperRecord& paper) {
     const int stride = std::max(paper.columns + kLongestRead, kShortestRow);
     DisposeHandle(grain_body);
     grain_nrows = grain_ncols = 0;
     grain_body = NewHandle(paper.rows * stride);
-    if (!grain_body) {
-        stop_alert(kNoMemoryMessage);
-        return false;
-    }
+    if (!grain_body) return false;
     grain_nrows = static_cast<int16_t>(paper.rows);
     grain_ncols = static_cast<int16_t>(paper.columns);
     grain_x_ncols = static_cast<int16_t>(stride);
@@ -206,6 +191,27 @@ bool load_fill_pattern(const std::string& name) {
             bytes[static_cast<size_t>(column)] = adjusted(cell(static_cast<size_t>(row * paper.columns + column)));
         for (size_t i = static_cast<size_t>(paper.columns); i < bytes.size(); ++i)
             bytes[i] = bytes[i - static_cast<size_t>(paper.columns)];
+    }
+    return true;
+}
+
+bool load_fill_pattern(const std::string& name) {
+    enum { kNoPaper = 15, kEmptyPaper = 91 };
+    OwnedHandle record = load_record(name);
+    if (!record) {
+        stop_alert(kNoPaper);
+        return false;
+    }
+    if (!grain_old_style && paper_state.scale != kFixedOne)
+        if (OwnedHandle resized{resize_paper_texture(record.get(), paper_state.scale)}) record = std::move(resized);
+    const PaperRecord paper = read_paper(record.get(), grain_old_style ? 4 : 1);
+    if (paper.cells.empty()) {
+        stop_alert(kEmptyPaper);
+        return false;
+    }
+    if (!take_cells(paper)) {
+        stop_alert(kNoMemoryMessage);
+        return false;
     }
     update_size_controls();
 

@@ -300,11 +300,9 @@ bool commit_all_dialog(cruiser* item) {
 
 namespace {
 
-bool commit_step_open = false;
-
-void open_commit_step(int16_t command) {
-    if (!commit_step_open) init_operations_undo(command);
-    commit_step_open = true;
+// Several items become pixels in one step of undo, but for masks, which need their own.
+void open_commit_step(int16_t command, bool& step_open) {
+    if (!std::exchange(step_open, true)) init_operations_undo(command);
 }
 
 bool commit_shape(shape* item) {
@@ -319,11 +317,11 @@ bool commit_shape(shape* item) {
     return made;
 }
 
-void commit_mask(layer* item) {
+void commit_mask(layer* item, bool& step_open) {
     canvas* doc = canvas::main_buffer;
     if (!item->layer_mask) return;
     const bool undoable = init_layer_mask_undo(doc, item, token_apply_layer_mask);
-    commit_step_open = false;
+    step_open = false;
     if (!undoable && !doc->undo_off) {
         stop_alert(kCannotUndoMessage);
         return;
@@ -335,37 +333,37 @@ void commit_mask(layer* item) {
         dispose_layer_mask(item);
 }
 
-void commit_item(cruiser* item) {
+void commit_item(cruiser* item, bool& step_open) {
     constexpr int16_t kCannotCommit = 568;
     bool made = true;
     switch (item->kind) {
     case CruiserKind::Group:
-        open_commit_step(token_collapse);
+        open_commit_step(token_collapse, step_open);
         collapse_group(static_cast<cruiser_group*>(item));
         break;
     case CruiserKind::Shape:
         if (!is_drawn(*static_cast<shape*>(item))) return;
-        open_commit_step(token_convert_to_floater);
+        open_commit_step(token_convert_to_floater, step_open);
         made = commit_shape(static_cast<shape*>(item));
         break;
     case CruiserKind::Plugin:
-        open_commit_step(token_commit_to_floater);
+        open_commit_step(token_commit_to_floater, step_open);
         made = pf_to_floater(static_cast<cruiser_plugin*>(item), true);
         break;
     case CruiserKind::WaterColor:
-        open_commit_step(token_commit_to_floater);
+        open_commit_step(token_commit_to_floater, step_open);
         made = static_cast<water_color_layer*>(item)->Commit();
         break;
     case CruiserKind::LiquidInk:
-        open_commit_step(token_commit_to_floater);
+        open_commit_step(token_commit_to_floater, step_open);
         made = static_cast<liquid_ink_layer*>(item)->Commit();
         break;
     case CruiserKind::Text:
-        open_commit_step(token_text_to_layers);
+        open_commit_step(token_text_to_layers, step_open);
         convert_text_to_layers(static_cast<text_cruiser*>(item), false);
         break;
     default:
-        commit_mask(static_cast<layer*>(item));
+        commit_mask(static_cast<layer*>(item), step_open);
     }
     if (!made) stop_alert(kCannotCommit);
 }
@@ -375,18 +373,18 @@ void commit_item(cruiser* item) {
 void convert_to_floater() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer) return;
-    commit_step_open = false;
-    for_all_selected_floaters(commit_item);
+    bool step_open = false;
+    for_all_selected_floaters([&](cruiser* item) { commit_item(item, step_open); });
     doc->dirty = true;
     rec_token(token_convert_to_floater);
     redo_floating_picture();
 }
 
 void commit_all_layers() {
-    commit_step_open = false;
+    bool step_open = false;
     if (canvas::main_buffer)
-        for_all_floaters_no_text(canvas::main_buffer, [](cruiser* item) {
-            if (item->kind == CruiserKind::Plugin) commit_item(item);
+        for_all_floaters_no_text(canvas::main_buffer, [&](cruiser* item) {
+            if (item->kind == CruiserKind::Plugin) commit_item(item, step_open);
         });
 }
 

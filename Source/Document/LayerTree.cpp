@@ -189,7 +189,7 @@ bool asf_are_real_pictures(cruiser_group* group) {
     return true;
 }
 
-void fasf_group(cruiser_group* group, void (*fn)(cruiser*), bool force) {
+void fasf_group(cruiser_group* group, const item_function& fn, bool force) {
     for (cruiser *item = first_of(group), *after; item; item = after) {
         after = next_in(group, item);
         const bool wanted = force || item->selected;
@@ -207,11 +207,11 @@ void fasf_group(cruiser_group* group, void (*fn)(cruiser*), bool force) {
     }
 }
 
-void for_all_selected_floaters(void (*fn)(cruiser*)) {
+void for_all_selected_floaters(const item_function& fn) {
     if (canvas::main_buffer) fasf_group(canvas::main_buffer, fn, false);
 }
 
-void fafg_group(cruiser_group* group, void (*fn)(cruiser*), bool include_groups) {
+void fafg_group(cruiser_group* group, const item_function& fn, bool include_groups) {
     for (cruiser *item = first_of(group), *after; item; item = after) {
         after = next_in(group, item);
         cruiser_group* container = as_container(item);
@@ -221,10 +221,10 @@ void fafg_group(cruiser_group* group, void (*fn)(cruiser*), bool include_groups)
     }
 }
 
-void for_all_floaters_in_group(cruiser_group* group, void (*fn)(cruiser*)) { fafg_group(group, fn, false); }
-void for_all_floaters_including_group(cruiser_group* group, void (*fn)(cruiser*)) { fafg_group(group, fn, true); }
+void for_all_floaters_in_group(cruiser_group* group, const item_function& fn) { fafg_group(group, fn, false); }
+void for_all_floaters_including_group(cruiser_group* group, const item_function& fn) { fafg_group(group, fn, true); }
 
-void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*)) {
+void for_all_floaters_no_text(cruiser_group* group, const item_function& fn) {
     for (cruiser *item = first_of(group), *after; item; item = after) {
         after = next_in(group, item);
         cruiser_group* container = as_container(item);

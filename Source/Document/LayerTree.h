@@ -3,6 +3,8 @@
 
 #include "Source/Document/Cruiser.h"
 
+#include <functional>
+
 // The current layer of the active document; null without either.
 cruiser* active_item();
 
@@ -53,14 +55,15 @@ bool cruiser_has_transparency(cruiser* item);
 int16_t count_selected_floaters(cruiser_group* group);
 bool asf_are_real_pictures(cruiser_group* group);
 
+using item_function = std::function<void(cruiser*)>;
 // Walkers over the selected items, or all with force; the function may unlink or delete what it is given.
-void fasf_group(cruiser_group* group, void (*fn)(cruiser*), bool force);
-void for_all_selected_floaters(void (*fn)(cruiser*));
-inline void for_all_selected_shapes(void (*fn)(cruiser*)) { for_all_selected_floaters(fn); }
-void fafg_group(cruiser_group* group, void (*fn)(cruiser*), bool include_groups);
-void for_all_floaters_in_group(cruiser_group* group, void (*fn)(cruiser*));
-void for_all_floaters_including_group(cruiser_group* group, void (*fn)(cruiser*));
-void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*));
+void fasf_group(cruiser_group* group, const item_function& fn, bool force);
+void for_all_selected_floaters(const item_function& fn);
+inline void for_all_selected_shapes(const item_function& fn) { for_all_selected_floaters(fn); }
+void fafg_group(cruiser_group* group, const item_function& fn, bool include_groups);
+void for_all_floaters_in_group(cruiser_group* group, const item_function& fn);
+void for_all_floaters_including_group(cruiser_group* group, const item_function& fn);
+void for_all_floaters_no_text(cruiser_group* group, const item_function& fn);
 
 void redo_flo_list();
 

@@ -214,10 +214,9 @@ void update_rt_corner_info(bool redraw) {
 }
 
 void update_layer_corner_info(bool redraw) {
-    static Rect all;
-    all = {};
+    Rect all;
     if (is_floating(canvas::main_buffer))
-        for_all_selected_floaters([](cruiser* item) {
+        for_all_selected_floaters([&](cruiser* item) {
             Rect r;
             compute_item_rect(item, &r);
             UnionRect(&all, &r, &all);

@@ -183,15 +183,15 @@ cruiser* first_selected_floater() {
 }
 
 std::vector<cruiser*> selected_floaters() {
-    static std::vector<cruiser*> found;
-    for_all_selected_floaters([](cruiser* item) {
+    std::vector<cruiser*> found;
+    for_all_selected_floaters([&](cruiser* item) {
         // What floats on a layer goes with it.
         const auto holds = [item](cruiser* other) {
             return as_container(other) && real_find_enclosing_group(as_container(other), item);
         };
         if (std::ranges::none_of(found, holds)) found.push_back(item);
     });
-    return std::exchange(found, {});
+    return found;
 }
 
 std::vector<cruiser*> chosen_layers(canvas* doc) {
