@@ -1,5 +1,6 @@
 // How long a painter waits between strokes: whole actions on 6000 x 4000 pixels with 10 and with 40 layers, played by
 // the user of the stage. It is processor time until the program has come to rest; of a drag, that of a middle step.
+// Liquid ink of radius 300 has a picture of its own, and is measured by its mean sample.
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/Core/Rectangles.h"
@@ -24,15 +25,15 @@
 
 namespace {
 
-enum class Of { Whole, Step, Lift };
+enum class Of { Whole, Step, Mean, Lift };
 struct Action {
-    const char* name;
+    std::string name;
     Of of;
     int aims[2]; // milliseconds with 10 and with 40 layers; 0 for none
-    std::vector<const char*> before;
-    const char* line;
+    std::vector<std::string> before;
+    std::string line;
 };
-const Action kActions[] = {
+const std::vector<Action> kActions = {
     {"first stroke", Of::Whole, {}, {"brush \"Pens\" \"Ink Pen\"", "layers \"/5\""}, "drag 700 500 to 800 500"},
     {"lifting the pen", Of::Lift, {16, 33}, {}, "drag 700 500 to 1100 700"},
     {"rest after it", Of::Whole, {16, 33}, {}, "wait 3"},
@@ -69,6 +70,27 @@ const Action kActions[] = {
     {"opening", Of::Whole, {}, {"key w with command"}, "open Documents/waiting.rif"},
 };
 
+std::vector<Action> InkActions() {
+    std::vector<Action> actions;
+    for (const char* brush :
+         {"Smooth Ink", "Coarse Ink", "Flat Ink", "Dry Flat Ink", "Ink Knife", "Ink Comb", "Ink Streaks", "Ink Threads",
+          "Ink Splatter", "Ink Blots", "Ink Resist", "Ink Softener", "Ink Eraser"})
+        actions.push_back({brush,
+                           Of::Mean,
+                           {12},
+                           {"brush \"Liquid Ink\" \"" + std::string(brush) + "\" 300", "drag 500 300 to 600 400"},
+                           "pen 600 400 0.3 1100 500 1 900 700 0.6"});
+    return actions;
+}
+
+struct Played {
+    std::string name, layers;
+    int aims;
+    std::vector<Action> actions;
+};
+const Played kPlayed[] = {
+    {"10 layers", "10", 0, kActions}, {"40 layers", "40", 1, kActions}, {"liquid ink", "10", 0, InkActions()}};
+
 // --- The picture
 
 void Paint(picture& p, const Rect& r, uint32_t seed) {
@@ -104,18 +126,23 @@ void MakePicture(Stage&, StageWords& words) {
 
 std::vector<double> steps; // milliseconds each; the first is the rest before the action
 std::vector<double>* times;
+const std::vector<Action>* actions;
 
 void BeginAction(Stage&, StageWords&) { steps.clear(); }
+void Discard(Stage&, StageWords&) { close_all_documents(false); }
 void EndAction(Stage&, StageWords&) {
-    const Of of = kActions[times->size()].of;
+    const Of of = (*actions)[times->size()].of;
     const auto from = of == Of::Lift ? steps.end() - 2 : steps.begin() + 1, middle = from + (steps.end() - from) / 2;
+    const double whole = std::accumulate(from, steps.end(), 0.0);
     if (of == Of::Step) std::nth_element(from, middle, steps.end());
-    times->push_back(of == Of::Step ? *middle : std::accumulate(from, steps.end(), 0.0));
+    times->push_back(of == Of::Step   ? *middle
+                     : of == Of::Mean ? whole / static_cast<double>(steps.end() - from)
+                                      : whole);
 }
 
 constexpr NamedVerb kVerbs[] = {{"layered", MakePicture}, {"layers", ChooseLayers}, {"brush", TakeBrush},
                                 {"control", WorkControl}, {"pick", PickItem},       {"begin", BeginAction},
-                                {"end", EndAction}};
+                                {"end", EndAction},       {"discard", Discard}};
 
 int Run(std::unique_ptr<Host> host) {
     auto& idle = static_cast<MemoryHost&>(*host).idle;
@@ -131,37 +158,40 @@ int Run(std::unique_ptr<Host> host) {
 
 std::vector<StageLine> Scenario(const std::string& layers) {
     std::vector<StageLine> lines{{"", "screen 1920 1200"}, {"", "layered " + layers}, {"", "wait 10"}};
-    for (const Action& action : kActions) {
-        for (const char* line : action.before)
+    for (const Action& action : *actions) {
+        for (const std::string& line : action.before)
             lines.push_back({action.name, line});
-        for (const char* line : {"begin", action.line, "end"})
+        for (const std::string& line : {std::string("begin"), action.line, std::string("end")})
             lines.push_back({action.name, line});
     }
+    lines.push_back({"", "discard"});
     return lines;
 }
 
 // All actions of a picture are played at once, when the first is asked for.
-void Wait(benchmark::State& state, int picture, size_t action) {
-    static std::optional<std::vector<double>> known[2];
+void Wait(benchmark::State& state, size_t picture, size_t action) {
+    static std::optional<std::vector<double>> known[std::size(kPlayed)];
+    const Played& played = kPlayed[picture];
     if (!known[picture])
         known[picture] = InOwnProcess([&](std::vector<double>& results) {
             times = &results;
-            RunStage(picture ? "40" : "10", Run, kVerbs, Scenario);
+            actions = &played.actions;
+            RunStage(played.layers, Run, kVerbs, Scenario);
         });
     const std::vector<double>& found = *known[picture];
     for (auto _ : state)
         state.SetIterationTime(action < found.size() ? found[action] / 1e3 : 0);
     if (action >= found.size()) state.SkipWithError("it could not be played");
-    if (const int aim = kActions[action].aims[picture]) state.counters["aim_ms"] = aim;
+    if (const int aim = played.actions[action].aims[played.aims]) state.counters["aim_ms"] = aim;
 }
 
 } // namespace
 
 int main(int argc, char** argv) {
-    for (int picture = 0; picture < 2; ++picture)
-        for (size_t i = 0; i < std::size(kActions); ++i)
-            benchmark::RegisterBenchmark(
-                ((picture ? "40 layers/" : "10 layers/") + std::string(kActions[i].name)).c_str(), Wait, picture, i)
+    for (size_t picture = 0; picture < std::size(kPlayed); ++picture)
+        for (size_t i = 0; i < kPlayed[picture].actions.size(); ++i)
+            benchmark::RegisterBenchmark((kPlayed[picture].name + '/' + kPlayed[picture].actions[i].name).c_str(), Wait,
+                                         picture, i)
                 ->Iterations(1)
                 ->UseManualTime()
                 ->Unit(benchmark::kMillisecond);

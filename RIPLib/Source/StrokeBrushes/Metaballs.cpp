@@ -4,46 +4,36 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
-#include "RIPLib/Source/StrokeBrushes/InkBlocks.h"
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
 
 #include <bit>
-#include <experimental/simd>
 
 namespace {
 
-constexpr float kNoInk = -0.5f;
+constexpr size_t kMostWaiting = 64;
 
 float varied(float by) { return 1 - by + by * urand(); }
-Fixed weight_of(float share) { return std::clamp(Truncate(share * 65536 + 0.5f), 0, kFixedOne); }
 
-template <typename Change>
-void change_height(uint32_t& cell, Change change) {
-    cell = std::bit_cast<uint32_t>(change(std::bit_cast<float>(cell)));
+// The cells that drops may touch.
+CRect bounds_of(std::span<const InkDrop> drops) {
+    constexpr float kFar = 1e9f;
+    float left = kFar, top = kFar, right = -kFar, bottom = -kFar;
+    for (const InkDrop& drop : drops) {
+        left = std::min(left, drop.at.x - drop.outer), right = std::max(right, drop.at.x + drop.outer);
+        top = std::min(top, drop.at.y - drop.outer), bottom = std::max(bottom, drop.at.y + drop.outer);
+    }
+    const auto cell = [](float place) {
+        const int whole = Truncate<int16_t>(place);
+        return whole - (static_cast<float>(whole) > place);
+    };
+    return {cell(top), cell(left), cell(bottom) + 1, cell(right) + 1};
 }
 
-using Floats = std::experimental::native_simd<float>;
-
-// How a drop fades from its full middle to nothing. Without smoothness its edge is hard.
-struct Rim {
-    explicit Rim(const metaball& ball)
-        : outer(ball.Outer()), inner(std::max(0.0f, (1 - ball.smoothness) * ball.radius)),
-          steepness(outer > inner ? 1 / (outer - inner) : 0) {}
-
-    // A row of cells, the first so far from the middle. It is filled to a whole number of vectors.
-    void Weigh(CVector2D first, int count, float* weights) const {
-        const Floats places([](auto lane) { return static_cast<float>(lane); });
-        for (int i = 0; i < count; i += static_cast<int>(Floats::size())) {
-            const Floats x = places + (first.x + static_cast<float>(i)), squared = x * x + first.y * first.y;
-            const Floats s = min(max((sqrt(squared) - inner) * steepness, Floats(0)), Floats(1));
-            Floats weight = 1 - s * s * (3 - 2 * s);
-            where(squared > outer * outer, weight) = 0;
-            weight.copy_to(weights + i, std::experimental::element_aligned);
-        }
-    }
-
-    float outer, inner, steepness;
-};
+// A height also shapes the pixels above and to the left of it.
+void add_shown(CRect area, CRect& changed) {
+    area.Inset(-1, -1);
+    changed.Add(area);
+}
 
 void weigh_by_selection(const SelectionBelow& selection, int x, int y, int count, float* weights) {
     Fixed open[kTileSide];
@@ -51,14 +41,6 @@ void weigh_by_selection(const SelectionBelow& selection, int x, int y, int count
     selection.Weigh(x, y, {open, open + count});
     for (int i = 0; i < count; ++i)
         weights[i] *= static_cast<float>(open[i]) / kFixedOne;
-}
-
-// Softening is slow; larger drops do it only in their middle.
-metaball small_enough_to_soften(metaball ball, const CRect& area) {
-    constexpr int kMostCells = 15000;
-    constexpr float kLargestRadius = 60;
-    if (area.Width() * area.Height() > kMostCells) ball.radius *= kLargestRadius / ball.Outer();
-    return ball;
 }
 
 template <typename Cell>
@@ -76,14 +58,7 @@ SoftenLayer<Cell> softened(IPictureDatabase* plane, const CRect& area, float amo
 
 } // namespace
 
-CRect metaball::Bounds() const {
-    const auto cell = [](float place) {
-        const int whole = Truncate<int16_t>(place);
-        return whole - (static_cast<float>(whole) > place);
-    };
-    const float reach = Outer();
-    return {cell(at.y - reach), cell(at.x - reach), cell(at.y + reach) + 1, cell(at.x + reach) + 1};
-}
+Fixed weight_of(float share) { return std::clamp(Truncate(share * 65536 + 0.5f), 0, kFixedOne); }
 
 uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight) {
     const int share = (weight - (weight >> 8)) >> 8, opacity = 255 - static_cast<int>(pixel >> 24);
@@ -109,134 +84,134 @@ InkRenderer::InkRenderer(picture* layer, canvas* document)
       selection_(layer, document), shown_(view_.color, kColorPlane), heights_(view_.depth, kDepthPlane),
       colors_(view_.wet, kWetPlane) {}
 
-CRect InkRenderer::AreaOf(const metaball& ball) const {
-    CRect area = ball.Bounds();
+CRect InkRenderer::Clipped(CRect area) const {
     area.Intersect({0, 0, view_.height, view_.width});
     return area;
 }
 
-// Calls change(cell, weight, x, y) under a drop. Heights lie at the corners of pixels, colours in their middles.
-// Cells that hold `done` need no change: most drops of a stroke fall on their own colour.
+// Calls change(cells, weights, x, y, count) for each row under a drop.
 template <typename Change>
-void InkRenderer::ForCells(PlaneTiles& plane, const metaball& ball, float middle, Change change,
-                           std::optional<uint32_t> done) {
-    const CRect area = AreaOf(ball);
+void InkRenderer::ForRows(PlaneTiles& plane, const InkDrop& drop, const CRect& area, float middle, Change change) {
     if (!shown_.Touch(area)) return;
-    const Rim rim(ball);
     plane.ForTiles(area, TileUse::Change, [&](uint32_t* cells, int left, int top, const CRect& part) {
-        if (done) {
-            const InkBlocks blocks(part.left - left, part.Width());
-            if (hold_only(cells + (part.top - top) * kTileSide, part.Height(), blocks, *done)) return;
-        }
-        float weights[kTileSide + Floats::size()];
+        const int count = part.Width();
+        float weights[kTileSide];
         for (int y = part.top; y < part.bottom; ++y) {
-            uint32_t* row = cells + (y - top) * kTileSide + part.left - left;
-            int x = part.left, count = part.Width();
-            while (count > 0 && row[0] == done)
-                ++row, ++x, --count;
-            while (count > 0 && row[count - 1] == done)
-                --count;
-            if (count == 0) continue;
-            rim.Weigh(CPoint2D{static_cast<float>(x) + middle, static_cast<float>(y) + middle} - ball.at, count,
-                      weights);
-            if (selection_) weigh_by_selection(selection_, x, y, count, weights);
-            for (int i = 0; i < count; ++i)
-                change(row[i], weights[i], x + i, y);
+            const CPoint2D first{static_cast<float>(part.left) + middle, static_cast<float>(y) + middle};
+            weigh_cells(drop, first - drop.at, count, weights);
+            if (selection_) weigh_by_selection(selection_, part.left, y, count, weights);
+            change(cells + (y - top) * kTileSide + part.left - left, weights, part.left, y, count);
         }
     });
 }
 
-void InkRenderer::AddHeightMetaball(const metaball& ball, float volume) {
-    const CRect all = ball.Bounds(), area = AreaOf(ball);
-    if (!selection_ && area.Width() == all.Width() && area.Height() == all.Height()) {
-        if (!shown_.Touch(area)) return;
-        const Rim rim(ball);
-        heights_.ForTiles(area, TileUse::Change, [&](uint32_t* cells, int left, int top, const CRect& part) {
-            const InkBlocks blocks(part.left - left, part.Width());
-            const HeightDrop drop{.x = ball.at.x - static_cast<float>(left + blocks.first),
-                                  .y = ball.at.y - static_cast<float>(part.top),
-                                  .outer = rim.outer,
-                                  .inner = rim.inner,
-                                  .steepness = rim.steepness,
-                                  .volume = volume};
-            raise_heights(cells + (part.top - top) * kTileSide, part.Height(), blocks, drop);
-        });
-        return;
-    }
-    ForCells(heights_, ball, 0, [&](uint32_t& cell, float weight, int, int) {
-        change_height(cell, [&](float height) { return height + weight * volume; });
-    });
+// Among the many bristles of a wide brush, half the drops with twice the ink run together just as well.
+float drops_in_one(const BrushDefinitionRecord& b) {
+    constexpr float kWide = 100, kFarthest = 1.2f; // of their radius
+    return std::clamp(b.painted_radius() / kWide, 1.0f, std::max(kFarthest / std::max(b.advance, 0.1f), 1.0f));
 }
 
-void InkRenderer::AddEraseMetaball(const metaball& ball) {
-    ForCells(heights_, ball, 0, [&](uint32_t& cell, float weight, int, int) {
-        change_height(cell,
-                      [&](float height) { return height + (kNoInk - height) * std::min(weight * ball.volume, 1.f); });
-    });
+// Softening is slow; larger drops do it only in their middle.
+InkDrop InkRenderer::SofteningDrop(const metaball& ball) const {
+    constexpr int kMostCells = 15000;
+    constexpr float kLargestRadius = 60;
+    const InkDrop drop(ball.at, ball.radius, ball.smoothness, 1);
+    const CRect area = Clipped(bounds_of({&drop, 1}));
+    if (area.Width() * area.Height() <= kMostCells) return drop;
+    return {ball.at, ball.radius * (kLargestRadius / drop.outer), ball.smoothness, 1};
 }
 
-void InkRenderer::AddColorMetaball(metaball ball, uint32_t color, float amount) {
-    ball.radius += 0.5f;
-    ForCells(
-        colors_, ball, 0.5f,
-        [&](uint32_t& cell, float weight, int, int) {
-            if (cell != color && weight > 0) cell = TransMix(color, cell, weight_of(weight * amount));
-        },
-        color);
-}
-
-void InkRenderer::AddSoftenMetaball(metaball ball, float soften) {
-    ball = small_enough_to_soften(ball, AreaOf(ball));
-    const CRect area = AreaOf(ball);
+void InkRenderer::SoftenHeights(const metaball& ball, float soften, CRect& changed) {
+    const InkDrop drop = SofteningDrop(ball);
+    const CRect area = Clipped(bounds_of({&drop, 1}));
     if (area.Width() == 0 || area.Height() == 0) return;
     CFloatLayer soft = softened<float>(view_.depth, area, soften);
-    ForCells(heights_, ball, 0, [&](uint32_t& cell, float weight, int x, int y) {
-        const float wanted = soft.RowPointer(y - area.top)[x - area.left];
-        change_height(cell, [&](float height) { return height + (wanted - height) * weight; });
+    ForRows(heights_, drop, area, 0, [&](uint32_t* cells, const float* weights, int x, int y, int count) {
+        const float* wanted = soft.RowPointer(y - area.top) + x - area.left;
+        for (int i = 0; i < count; ++i) {
+            const float height = std::bit_cast<float>(cells[i]);
+            cells[i] = std::bit_cast<uint32_t>(height + (wanted[i] - height) * weights[i]);
+        }
     });
+    add_shown(area, changed);
 }
 
-void InkRenderer::AddColorSoftenMetaball(metaball ball, float soften, float amount) {
-    ball = small_enough_to_soften(ball, AreaOf(ball));
-    const CRect area = AreaOf(ball);
+void InkRenderer::SoftenColors(const metaball& ball, float soften, float amount, CRect& changed) {
+    const InkDrop drop = SofteningDrop(ball);
+    const CRect area = Clipped(bounds_of({&drop, 1}));
     if (area.Width() == 0 || area.Height() == 0) return;
     CPixelLayer soft = softened<uint32_t>(view_.wet, area, soften);
-    ForCells(colors_, ball, 0.5f, [&](uint32_t& cell, float weight, int x, int y) {
-        if (weight > 0) cell = TransMix(soft.RowPointer(y - area.top)[x - area.left], cell, weight_of(weight * amount));
+    if (soft.Even() && soft.RowPointer(0)[0] >> 24 == 0) return;
+    ForRows(colors_, drop, area, 0.5f, [&](uint32_t* cells, const float* weights, int x, int y, int count) {
+        const uint32_t* wanted = soft.RowPointer(y - area.top) + x - area.left;
+        for (int i = 0; i < count; ++i)
+            if (weights[i] > 0 && (wanted[i] != cells[i] || cells[i] >> 24 != 0))
+                cells[i] = TransMix(wanted[i], cells[i], weight_of(weights[i] * amount));
     });
+    add_shown(area, changed);
 }
 
-void InkRenderer::Apply(const metaball& ball, uint32_t color, const Amounts& amounts) {
+// What the selection and the picture's edges leave of the ink in a tile; null when that is all.
+const float* InkRenderer::OpenCells(const CRect& area, int left, int top) {
+    const CRect inside = Clipped(area);
+    if (!selection_ && area.right <= inside.right && area.bottom <= inside.bottom) return nullptr;
+    open_.resize(kTileSide * kTileSide);
+    const int first = std::max(inside.left, left), last = std::min(inside.right, left + kTileSide);
+    for (int y = std::max(area.top, top); y < std::min(area.bottom, top + kTileSide); ++y) {
+        float* row = &open_[static_cast<size_t>(y - top) * kTileSide];
+        std::fill_n(row, kTileSide, 0.0f);
+        if (y >= inside.bottom) continue;
+        std::fill(row + first - left, row + last - left, 1.0f);
+        if (selection_) weigh_by_selection(selection_, first, y, last - first, row + first - left);
+    }
+    return open_.data();
+}
+
+void InkRenderer::Fall(std::vector<InkDrop>& drops, PlaneTiles& plane, Ink ink, CRect& changed) {
+    if (drops.empty()) return;
+    const CRect all = bounds_of(drops), area = Clipped(all);
+    if (shown_.Touch(area))
+        plane.ForTiles(area, TileUse::Change, [&](uint32_t* cells, int left, int top, const CRect& part) {
+            ink({cells, OpenCells(all, left, top), left, top, part}, drops);
+        });
+    add_shown(all, changed);
+    drops.clear();
+}
+
+void InkRenderer::Fall(CRect& changed) {
+    Fall(ink_drops_, heights_, brush().liquid_ink_type == LiquidInkType::Erase ? erase_heights : raise_heights,
+         changed);
+    Fall(color_drops_, colors_, mix_colors, changed);
+}
+
+void InkRenderer::Drop(const metaball& ball, uint32_t color, const Amounts& amounts, CRect& changed) {
     using namespace LiquidInkType;
     const int16_t type = brush().liquid_ink_type;
     const bool inks_and_colors = type == InkPlusColor || type == PresoftenedInkPlusColor;
-    if (type == PresoftenedInkPlusColor) AddSoftenMetaball(ball, amounts.presoften);
-    if (inks_and_colors || type == InkOnly) AddHeightMetaball(ball, ball.volume);
-    if (inks_and_colors || type == ColorOnly) AddColorMetaball(ball, color & 0xFFFFFF, amounts.color);
-    if (type == SoftenInkPlusColor || type == SoftenInkOnly) AddSoftenMetaball(ball, amounts.soften);
+    if (type == PresoftenedInkPlusColor) SoftenHeights(ball, amounts.presoften, changed);
+    if (type == SoftenInkPlusColor || type == SoftenInkOnly) SoftenHeights(ball, amounts.soften, changed);
     if (type == SoftenInkPlusColor || type == SoftenColorOnly)
-        AddColorSoftenMetaball(ball, amounts.color_soften, amounts.color);
-    if (type == Resist) AddHeightMetaball(ball, -ball.volume);
-    if (type == Erase) AddEraseMetaball(ball);
+        SoftenColors(ball, amounts.color_soften, amounts.color, changed);
+    if (inks_and_colors || type == InkOnly || type == Resist || type == Erase)
+        ink_drops_.emplace_back(ball.at, ball.radius, ball.smoothness, type == Resist ? -ball.volume : ball.volume);
+    if (inks_and_colors || type == ColorOnly)
+        color_drops_.emplace_back(ball.at, ball.radius + 0.5f, ball.smoothness, amounts.color, color & 0xFFFFFF);
+    if (type == PresoftenedInkPlusColor || repeats_ || ink_drops_.size() + color_drops_.size() >= kMostWaiting)
+        Fall(changed);
 }
 
-void InkRenderer::Drop(metaball ball, uint32_t color, const Amounts& amounts, CRect& changed) {
-    const int16_t type = brush().liquid_ink_type;
-    if (type < LiquidInkType::InkPlusColor || type > LiquidInkType::PresoftenedInkPlusColor) return;
-    if (!std::isfinite(ball.at.x + ball.at.y + ball.Outer() + ball.volume)) return;
+void InkRenderer::DropCopies(metaball ball, uint32_t color, const Amounts& amounts, CRect& changed) {
+    if (!std::isfinite(ball.at.x + ball.at.y + ball.radius * (1 + ball.smoothness) + ball.volume)) return;
     int16_t copy = 0;
-    do {
-        Apply(ball, color, amounts);
-        // A height also shapes the pixels above and to the left of it.
-        CRect shown = ball.Bounds();
-        shown.Inset(-1, -1);
-        changed.Add(shown);
-    } while (repeats_ && CBrush::NextWrapAroundAlias(copy, ball.at.x, ball.at.y, document_));
+    do
+        Drop(ball, color, amounts, changed);
+    while (repeats_ && CBrush::NextWrapAroundAlias(copy, ball.at.x, ball.at.y, document_));
 }
 
 void InkRenderer::RenderLiquidInk(CPoint2D at, float radius, uint32_t color, float amount, CRect& changed) {
-    Drop({at, radius, brush().smoothness, amount * brush().volume}, color,
-         {amount, 10 * amount, 10 * amount, 10 * amount}, changed);
+    DropCopies({at, radius, brush().smoothness, amount * brush().volume}, color,
+               {amount, 10 * amount, 10 * amount, 10 * amount}, changed);
+    Fall(changed);
 }
 
 void InkRenderer::RenderLiquidInkVector(TBristlePoint& bristle, const BrushTrackingState& pen, CRect& changed) {
@@ -248,22 +223,26 @@ void InkRenderer::RenderLiquidInkVector(TBristlePoint& bristle, const BrushTrack
     float left = direction.Unitize();
     const float pressure = static_cast<float>(pen.point->pressure) / 65536, rise = (pressure - state.pressure) / left;
     const float size = (b.bristle_fraction > 0 ? b.bristle_fraction : kThinnest) * b.feature_size * bristle.size_factor;
+    const float together = drops_in_one(b);
+    BrushSavePnt here = *pen.point;
+    BrushTrackingState drop = pen;
+    drop.point = &here;
     for (int drops = 0; left > state.size && drops < kMostDrops; ++drops) {
         state.at += direction * state.size;
         state.pressure += rise * state.size;
-        left -= std::exchange(state.size, std::max(size * b.advance, kLeastStep));
+        left -= std::exchange(state.size, std::max(size * b.advance * together, kLeastStep));
 
-        BrushSavePnt here = *pen.point;
-        here.x = to_fixed(state.at.x), here.y = to_fixed(state.at.y), here.pressure = to_fixed(state.pressure);
-        BrushTrackingState drop = pen;
-        drop.point = &here;
+        here.pressure = to_fixed(state.pressure);
+        if (b.volume_animator == Animator::Clone) here.x = to_fixed(state.at.x), here.y = to_fixed(state.at.y);
         const float radius = size * varied(b.random_size);
         const float volume = std::lerp(b.min_volume, 1.0f, static_cast<float>(volume_fraction(&drop)) / 65536) *
-                             b.volume * bristle.volume_factor * varied(b.random_volume);
+                             together * b.volume * bristle.volume_factor * varied(b.random_volume);
         const bool clones = b.clone_sample && *glbUmbrane.clone_source;
         const uint32_t color = clones ? GetRandomColor(CBrush::PaintFor(state.at, 0)).Get() : bristle.bristle_color;
-        Drop({state.at, radius, b.smoothness, volume}, color,
-             {static_cast<float>(pBSR->opacity) / 65536, 10 * state.pressure, 10 * pressure, 10 * pressure}, changed);
+        DropCopies({state.at, radius, b.smoothness, volume}, color,
+                   {static_cast<float>(pBSR->opacity) / 65536, 10 * state.pressure, 10 * pressure, 10 * pressure},
+                   changed);
     }
+    Fall(changed);
     state = {bristle.current, pressure, std::max(state.size - left, 0.0f)};
 }

@@ -3,8 +3,9 @@
 #pragma once
 
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
+#include "RIPLib/Source/StrokeBrushes/InkDrops.h"
 
-#include <optional>
+#include <vector>
 
 struct TBristlePoint;
 
@@ -13,9 +14,6 @@ struct metaball {
     float radius = 0;
     float smoothness = 0; // the rim's width, of the radius
     float volume = 0;
-
-    float Outer() const { return (1 + smoothness) * radius; }
-    CRect Bounds() const;
 };
 
 // Where a bristle left its last drop.
@@ -27,6 +25,7 @@ struct TVectorizationState {
 
 // Mixes a colour into a pixel with transparency.
 uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight);
+Fixed weight_of(float share); // as it takes it
 
 // Drops ink on a layer, in the way that the current brush asks. `changed` grows by what was touched.
 class InkRenderer {
@@ -42,20 +41,26 @@ private:
         float color, soften, presoften, color_soften;
     };
 
-    void Drop(metaball, uint32_t color, const Amounts&, CRect& changed);
-    void Apply(const metaball&, uint32_t color, const Amounts&);
-    void AddHeightMetaball(const metaball&, float volume);
-    void AddEraseMetaball(const metaball&);
-    void AddColorMetaball(metaball, uint32_t color, float amount);
-    void AddSoftenMetaball(metaball, float soften);
-    void AddColorSoftenMetaball(metaball, float soften, float amount);
-    CRect AreaOf(const metaball&) const;
+    void DropCopies(metaball, uint32_t color, const Amounts&, CRect& changed); // also over the edges that repeat
+    void Drop(const metaball&, uint32_t color, const Amounts&, CRect& changed);
+    InkDrop SofteningDrop(const metaball&) const;
+    void SoftenHeights(const metaball&, float soften, CRect& changed);
+    void SoftenColors(const metaball&, float soften, float amount, CRect& changed);
     template <typename Change>
-    void ForCells(PlaneTiles&, const metaball&, float middle, Change, std::optional<uint32_t> done = {});
+    void ForRows(PlaneTiles&, const InkDrop&, const CRect& area, float middle, Change);
+
+    // Lets the drops fall that have been collected.
+    void Fall(CRect& changed);
+    using Ink = void(const InkTile&, std::span<const InkDrop>);
+    void Fall(std::vector<InkDrop>&, PlaneTiles&, Ink, CRect& changed);
+    const float* OpenCells(const CRect& area, int left, int top);
+    CRect Clipped(CRect area) const;
 
     canvas* document_;
     PictureView view_;
     bool repeats_;
     SelectionBelow selection_;
     PlaneTiles shown_, heights_, colors_;
+    std::vector<InkDrop> ink_drops_, color_drops_;
+    std::vector<float> open_; // cells of a tile
 };

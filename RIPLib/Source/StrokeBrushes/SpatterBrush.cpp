@@ -13,6 +13,7 @@
 #include "RIPLib/Source/StrokeBrushes/Metaballs.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -55,6 +56,8 @@ private:
     void Paint(const Droplet&, CRect& changed);
     void PaintSoft(const Droplet&, CRect& changed);
     void PaintStreak(const Droplet&, CRect& changed);
+
+    std::optional<InkRenderer> ink_; // of the step being painted
 };
 
 CVector2D CSpatterBrush::InCircle(float radius) {
@@ -81,6 +84,9 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
     const CVector3D axis = spray_axis(to, option);
     const auto [across, along] = spray_frame(axis, width);
     if (running.draws_depth) set_depth(current);
+    ink_.reset();
+    if (type_ == Ink && glbFunc.view_picture(target_picture_).kind == CruiserKind::LiquidInk)
+        ink_.emplace(target_picture_, target_canvas_);
 
     for (int i = 0; i < count; ++i) {
         const float way = static_cast<float>(i) / static_cast<float>(count + 1);
@@ -104,9 +110,7 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
 
 void CSpatterBrush::Paint(const Droplet& droplet, CRect& changed) {
     if (type_ == Ink) {
-        if (glbFunc.view_picture(target_picture_).kind == CruiserKind::LiquidInk)
-            InkRenderer(target_picture_, target_canvas_)
-                .RenderLiquidInk(droplet.at, droplet.radius, droplet.color, droplet.opacity, changed);
+        if (ink_) ink_->RenderLiquidInk(droplet.at, droplet.radius, droplet.color, droplet.opacity, changed);
         return;
     }
     for (const bool depth : {false, true}) {
