@@ -283,8 +283,7 @@ bool has_thick_paint(const picture& p) {
 
 bool has_live_paint(cruiser& item) {
     const auto* p = dynamic_cast<picture*>(&item);
-    return p && p->kind == CruiserKind::Layer &&
-           (has_thick_paint(*p) || (p->digital_wet && !p->digital_wet->AllDry()));
+    return p && p->kind == CruiserKind::Layer && (has_thick_paint(*p) || (p->digital_wet && !p->digital_wet->AllDry()));
 }
 
 // Other programs have no such method, or reckon it in another way.

@@ -104,16 +104,39 @@ struct render_shape_info {
     Fixed opacity;
     int16_t method;
     bool replace, mask;
+    const Fixed* outline = nullptr; // its coverage, in as many columns, where it hides the fill below it
 };
+
+constexpr bool is_normal(int16_t method) {
+    constexpr int16_t kNormalMethod = 8;
+    return method == 0 || method == kNormalMethod;
+}
+
+// A shape whose fill and outline are equally clear is so as a whole: the fill doesn't show through the outline.
+bool fades_as_one(const shape& s) {
+    return s.is_filled() && s.is_stroked() && s.fill_opacity == s.stroke_opacity && s.fill_opacity < UINT16_MAX &&
+           is_normal(s.fill_method()) && is_normal(s.stroke_method());
+}
+
+// What must be left of the fill so that the outline, laid over it, makes up for the rest.
+void leave_out_outline(const render_shape_info& pass, const Fixed* outline, int32_t count, Fixed* coverage) {
+    const double opacity = pass.opacity / double{kFixedOne};
+    for (int32_t i = 0; i < count; ++i) {
+        if (outline[i] == 0) continue;
+        const double covered = outline[i] / double{kFixedOne};
+        coverage[i] = Truncate(coverage[i] * (1 - covered) / (1 - opacity * covered));
+    }
+}
 
 uint32_t transparency(Fixed coverage) {
     return coverage >= kFixedOne ? 0 : static_cast<uint32_t>(255 - (coverage >> 8)) << 24;
 }
 
 void rsscanproc(void* context, int32_t y, int32_t x, int32_t count, Fixed* coverage) {
-    constexpr int16_t kNormalMethod = 8;
     const auto& pass = *static_cast<render_shape_info*>(context);
-    uint32_t* row = pass.pixels + static_cast<ptrdiff_t>(y) * pass.columns + x;
+    const ptrdiff_t place = static_cast<ptrdiff_t>(y) * pass.columns + x;
+    uint32_t* row = pass.pixels + place;
+    if (pass.outline) leave_out_outline(pass, pass.outline + place, count, coverage);
     if (pass.mask) {
         for (int32_t i = 0; i < count; ++i)
             row[i] = (row[i] & kColourBits) |
@@ -121,7 +144,7 @@ void rsscanproc(void* context, int32_t y, int32_t x, int32_t count, Fixed* cover
     } else if (pass.replace) {
         for (int32_t i = 0; i < count; ++i)
             row[i] = coverage[i] == kFixedOne ? pass.colour : (pass.colour & kColourBits) | transparency(coverage[i]);
-    } else if (pass.method == 0 || pass.method == kNormalMethod) {
+    } else if (is_normal(pass.method)) {
         composite_flat_color(kScanReplace, pass.opacity, reinterpret_cast<CPixel*>(row), CPixel(pass.colour), coverage,
                              static_cast<int16_t>(count));
     } else {
@@ -147,6 +170,25 @@ bool cut_to_shape(Rect& area, const shape* item, const COffsetAffine2D& transfor
     return SectRect(&area, &touched, &area);
 }
 
+struct coverage_buffer {
+    std::vector<Fixed> cells;
+    int32_t columns;
+};
+
+void keep_coverage(void* context, int32_t y, int32_t x, int32_t count, Fixed* coverage) {
+    auto& kept = *static_cast<coverage_buffer*>(context);
+    std::copy_n(coverage, count, &kept.cells[static_cast<size_t>(y) * kept.columns + x]);
+}
+
+std::vector<Fixed> outline_coverage(shape* item, const edge_feeder& feeder, int32_t columns) {
+    const int rows = RectHeight(&feeder.area);
+    coverage_buffer kept{std::vector<Fixed>(static_cast<size_t>(rows) * columns), columns};
+    the_scan_converter->StartRender(true, RectWidth(&feeder.area), rows);
+    feeder.OutlineSegments(item);
+    the_scan_converter->Render(&kept, keep_coverage);
+    return std::move(kept.cells);
+}
+
 struct render_target {
     uint32_t* pixels;
     int16_t rows, columns;
@@ -159,9 +201,11 @@ void render_pass(shape* item, const COffsetAffine2D& transform, const render_tar
     Rect area{0, 0, target.rows, target.columns};
     if (opacity == 0 || !SectRect(&area, &target.clip, &area) || !cut_to_shape(area, item, transform)) return;
 
+    const edge_feeder feeder{transform, area};
+    std::vector<Fixed> outline;
+    if (!stroke && fades_as_one(*item)) outline = outline_coverage(item, feeder, target.columns);
     // A stroke that crosses itself is still one band of paint, whatever the rule of the fill.
     the_scan_converter->StartRender(stroke || !item->is_even_odd(), RectWidth(&area), RectHeight(&area));
-    const edge_feeder feeder{transform, area};
     if (stroke)
         feeder.OutlineSegments(item);
     else
@@ -176,7 +220,8 @@ void render_pass(shape* item, const COffsetAffine2D& transform, const render_tar
         opacity == 0xFFFF ? kFixedOne : opacity,
         stroke ? item->stroke_method() : item->fill_method(),
         replace,
-        mask};
+        mask,
+        outline.empty() ? nullptr : outline.data()};
     float_combine_setup_shapes(item, stroke);
     the_scan_converter->Render(&pass, rsscanproc);
 }
