@@ -359,6 +359,41 @@ OSStatus UmbrDocWindow::HandleCursorChange(EventRef event) {
     return noErr;
 }
 
+// What its places and sizes are, may be and have become.
+OSStatus UmbrDocWindow::HandleSizeEvent(EventRef event) {
+    switch (GetEventKind(event)) {
+    case kEventWindowBoundsChanging: {
+        const Rect start = EventParameter<Rect>(event, kEventParamOriginalBounds, typeQDRectangle);
+        const Rect proposed = EventParameter<Rect>(event, kEventParamCurrentBounds, typeQDRectangle);
+        SetParameter(event, kEventParamCurrentBounds, typeQDRectangle, ConstrainBounds(start, proposed));
+        return noErr;
+    }
+    case kEventWindowBoundsChanged:
+        OnBoundsChanged();
+        return noErr;
+    case kEventWindowResizeStarted:
+    case kEventWindowDragStarted:
+        user_changing = true;
+        return noErr;
+    case kEventWindowResizeCompleted:
+    case kEventWindowDragCompleted:
+        user_changing = false;
+        if (!IsMaximizedMode()) normal_bounds = StructureOf(window);
+        return noErr;
+    case kEventWindowZoom:
+        MaximizeAllWindows(!IsMaximizedMode());
+        return noErr;
+    case kEventWindowGetIdealSize:
+        SetParameter(event, kEventParamDimensions, typeQDPoint, GetIdealSize());
+        return noErr;
+    case kEventWindowGetMinimumSize:
+        SetParameter(event, kEventParamDimensions, typeQDPoint, edit_area->vuvudAzo ? Point{492, 737} : Point{32, 32});
+        return noErr;
+    default:
+        return eventNotHandledErr;
+    }
+}
+
 OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
     const uint32_t eventClass = GetEventClass(event), kind = GetEventKind(event);
     if (eventClass == kEventClassMouse && kind == kEventMouseExited) {
@@ -400,24 +435,6 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
                      uint32_t{activates ? kActivateAndIgnoreClick : kDoNotActivateAndHandleClick});
         return noErr;
     }
-    case kEventWindowBoundsChanging: {
-        const Rect start = EventParameter<Rect>(event, kEventParamOriginalBounds, typeQDRectangle);
-        const Rect proposed = EventParameter<Rect>(event, kEventParamCurrentBounds, typeQDRectangle);
-        SetParameter(event, kEventParamCurrentBounds, typeQDRectangle, ConstrainBounds(start, proposed));
-        return noErr;
-    }
-    case kEventWindowBoundsChanged:
-        OnBoundsChanged();
-        return noErr;
-    case kEventWindowResizeStarted:
-    case kEventWindowDragStarted:
-        user_changing = true;
-        return noErr;
-    case kEventWindowResizeCompleted:
-    case kEventWindowDragCompleted:
-        user_changing = false;
-        if (!IsMaximizedMode()) normal_bounds = StructureOf(window);
-        return noErr;
     case kEventWindowClickContentRgn:
         return lab && lab->mouse_down_event(pointerEvent().Export(true)) ? OSStatus{noErr} : eventNotHandledErr;
     case kEventWindowCursorChange:
@@ -425,19 +442,10 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
     case kEventWindowClose:
         if (!in_modal_menu_state) CloseFile(true);
         return noErr;
-    case kEventWindowZoom:
-        MaximizeAllWindows(!IsMaximizedMode());
-        return noErr;
     case kEventWindowContextualMenuSelect:
         edit_area->ContextClick(pointerEvent());
         return eventNotHandledErr;
-    case kEventWindowGetIdealSize:
-        SetParameter(event, kEventParamDimensions, typeQDPoint, GetIdealSize());
-        return noErr;
-    case kEventWindowGetMinimumSize:
-        SetParameter(event, kEventParamDimensions, typeQDPoint, edit_area->vuvudAzo ? Point{492, 737} : Point{32, 32});
-        return noErr;
     default:
-        return eventNotHandledErr;
+        return HandleSizeEvent(event);
     }
 }

@@ -53,6 +53,7 @@ private:
     void SetTrackingArea();
     OSStatus HandleWindowEvent(EventRef event);
     OSStatus HandleCursorChange(EventRef event);
+    OSStatus HandleSizeEvent(EventRef event);
     void OnBoundsChanged();
     void OnActivate(bool active);
     void ShowToolTip(Point local);

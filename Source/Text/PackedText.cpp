@@ -19,6 +19,23 @@ bool UnpackColorPattern(BigReader& in, uint32_t& colour) {
     return true;
 }
 
+// How large the text is, how it is turned and how it and its shadow are painted.
+text_parameters UnpackMeasures(BigReader& in) {
+    const auto point = [&] {
+        const float y = in.Short();
+        return Vector2D{static_cast<float>(in.Short()), y};
+    };
+    text_parameters p;
+    for (float* value : {&p.point_size, &p.ratio, &p.angle, &p.slant, &p.tracking, &p.leading, &p.body.opacity,
+                         &p.body.blur, &p.body.direction})
+        *value = in.Get<float>();
+    p.centre = point();
+    for (float* value : {&p.shadow.opacity, &p.shadow.blur, &p.shadow.direction})
+        *value = in.Get<float>();
+    p.shadow_offset = point();
+    return p;
+}
+
 } // namespace
 
 std::vector<uint8_t> CText::PackData() const {
@@ -52,22 +69,10 @@ bool CText::HasCurve(std::span<const uint8_t> record) {
 
 bool CText::UnpackData(std::span<const uint8_t> record, bool hostOrderCurveFloats) {
     BigReader in(record);
-    const auto point = [&] {
-        const float y = in.Short();
-        return Vector2D{static_cast<float>(in.Short()), y};
-    };
     const uint16_t version = HasCurve(record) ? GetBig<uint16_t>(record.data()) : kOldest;
     in.Skip(4);
     const size_t text_length = in.UShort(), font_length = in.UShort();
-    text_parameters p;
-    for (float* value : {&p.point_size, &p.ratio, &p.angle, &p.slant, &p.tracking, &p.leading, &p.body.opacity,
-                         &p.body.blur, &p.body.direction})
-        *value = in.Get<float>();
-    p.centre = point();
-    for (float* value : {&p.shadow.opacity, &p.shadow.blur, &p.shadow.direction})
-        *value = in.Get<float>();
-    p.shadow_offset = point();
-
+    text_parameters p = UnpackMeasures(in);
     const uint8_t flags = in.Byte(), methods = in.Byte();
     fColorMethods = methods & kColorMethodBits;
     in.Skip(2);
