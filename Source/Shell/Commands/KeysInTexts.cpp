@@ -44,11 +44,12 @@ std::string title_of(const std::string& guid) {
     return text.ends_with(dots) ? text.substr(0, text.size() - dots.size()) : text;
 }
 
+// Empty for a command that no menu shows.
 std::string place_in_menus(const std::string& guid) {
     const auto& bars = CSCKManager::GetBarList();
     const auto holder =
         std::ranges::find_if(bars, [&](const auto& bar) { return std::ranges::count(bar->items, guid); });
-    if (holder == bars.end()) return title_of(guid);
+    if (holder == bars.end()) return {};
     for (const auto& bar : bars)
         for (const std::string& item : bar->items)
             if (const ItemData* data = CSCKManager::GetItem(item); data && data->flyoutBarRef == (*holder)->guid)
@@ -56,15 +57,17 @@ std::string place_in_menus(const std::string& guid) {
     return title_of(guid);
 }
 
-// Of what stands between braces; empty when it names no command.
+// Of what stands between braces; empty when it names no command. Of several rows with one function the first counts
+// that has a key, or a place.
 std::string filled_in(std::string_view name) {
     constexpr std::string_view kPlace = "menu ";
     const bool place = name.starts_with(kPlace);
     if (place) name.remove_prefix(kPlace.size());
-    const auto* command = std::ranges::find(guids_of_commands, name, [](const auto& row) { return row.first; });
-    if (command == std::end(guids_of_commands)) return {};
-    const std::string key = place ? "" : key_of(command->second);
-    return key.empty() ? place_in_menus(command->second) : key;
+    for (const auto& find : {key_of, place_in_menus})
+        for (const auto& [command, guid] : guids_of_commands)
+            if (command == name && !(place && find == key_of))
+                if (const std::string text = find(guid); !text.empty()) return text;
+    return {};
 }
 
 } // namespace

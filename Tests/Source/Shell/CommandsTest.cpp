@@ -247,8 +247,8 @@ TEST_F(Commands, OfNamedItemsFollowTheFacts) {
 
 // Texts name commands, and the help none that is not there.
 TEST_F(Commands, KeysAreFilledIntoTexts) {
-    EXPECT_EQ(WithKeysInForce("{CMDUndo} is {menu CMDUndo}; {CMDAlign}; {a {CMDFillet}"),
-              "Ctrl+Z is Edit > Undo; Layers > Align; {a {CMDFillet}");
+    EXPECT_EQ(WithKeysInForce("{CMDUndo} is {menu CMDUndo}; {CMDAlign}; {CMDQuickClone}; {a {CMDFillet}"),
+              "Ctrl+Z is Edit > Undo; Layers > Align; File > Quick Clone; {a {CMDFillet}");
     int pages = 0;
     for (const auto& page : std::filesystem::recursive_directory_iterator(ShippedFile("Help"))) {
         if (page.path().extension() != ".html") continue;
