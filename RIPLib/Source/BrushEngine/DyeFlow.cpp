@@ -109,7 +109,7 @@ public:
         : layer_(layer), settings_(settings), part_(part),
           document_(document && document->selection_masks ? document : nullptr),
           water_(*layer.wet, layer.width, layer.height), dye_(*layer.digital_wet, layer.width, layer.height),
-          grain_(layer.width), selected_(layer.width) {
+          grain_(layer), selected_(layer) {
         const std::array<float, 16> wind = wind_table(settings.wind_direction, 16 / kNeighbours);
         for (int i = 0; i < kNeighbours; ++i) {
             const int k = kNeighbours == 16 ? i : kSmallRing[i], divisor = 16 / kNeighbours;

@@ -64,7 +64,7 @@ void FlowWindow::Store(int y, WetRows::Span span) {
 }
 
 void GrainWindow::Load(int y, WetRows::Span span) {
-    read_grain(y + *glbUmbrane.grain_y_offset, span.begin + *glbUmbrane.grain_x_offset, span.count(),
+    read_grain(y + top_ + *glbUmbrane.grain_y_offset, span.begin + left_ + *glbUmbrane.grain_x_offset, span.count(),
                (*this)[y] + span.begin);
 }
 

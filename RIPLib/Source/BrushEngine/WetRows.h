@@ -98,16 +98,18 @@ void flow_through(const WetRows& wet, Load load, Flow flow, Store store) {
     }
 }
 
-// The paper under those rows, as the last dab found it.
+// The paper under those rows, as the last dab found it: that of the page, wherever the picture lies on it.
 class GrainWindow {
 public:
-    explicit GrainWindow(int width) : pitch_(width + 2 * FlowWindow::kReach), cells_(static_cast<size_t>(5 * pitch_)) {}
+    explicit GrainWindow(const PictureView& p)
+        : left_(p.offset_h), top_(p.offset_v), pitch_(p.width + 2 * FlowWindow::kReach),
+          cells_(static_cast<size_t>(5 * pitch_)) {}
 
     void Load(int y, WetRows::Span);
     uint8_t* operator[](int y) { return &cells_[static_cast<size_t>((y + 10) % 5 * pitch_ + FlowWindow::kReach)]; }
 
 private:
-    int pitch_;
+    int left_, top_, pitch_;
     std::vector<uint8_t> cells_;
 };
 

@@ -46,8 +46,8 @@ class Spreading {
 public:
     explicit Spreading(const WetPicture& wet)
         : wet_(wet), masked_(wet.document.selection_masks || wet.preserves_transparency),
-          paint_(*wet.target.digital_wet, wet.target.width, wet.target.height), grain_(wet.target.width),
-          selected_(wet.target.width), straight_(wet.target.width), aslant_(wet.target.width) {}
+          paint_(*wet.target.digital_wet, wet.target.width, wet.target.height), grain_(wet.target),
+          selected_(wet.target), straight_(wet.target.width), aslant_(wet.target.width) {}
 
     void Pass(const WetRows& fresh) {
         flow_through(

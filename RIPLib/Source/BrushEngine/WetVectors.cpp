@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
 #include <bit>
@@ -87,14 +88,11 @@ uint32_t seen(const BrushStateRec& state, int32_t fine, int32_t due) {
     return fine - (light << kFinePlaces) > (dark - light) * due ? value - 1 : value;
 }
 
-// Which part of the rounding is due, 0 to 255: another one for each pixel and each dab, and the same when the stroke is
-// played again.
+// Which part of the rounding is due, 0 to 255: another one for each pixel of the page and each dab, and the same when
+// the stroke is played again.
 class Dither {
 public:
-    Dither(const VectorBrushMessage& run, const BrushStateRec& state)
-        : x_(run.x),
-          row_(static_cast<uint32_t>(run.y) * 0x85EBCA6B ^ static_cast<uint32_t>(state.dab_h >> 16) * 0xC2B2AE35 ^
-               static_cast<uint32_t>(state.dab_v >> 16) * 0x27D4EB2F) {}
+    Dither(const VectorBrushMessage& run, const BrushStateRec& state) : Dither(run, state, to_document({})) {}
     int32_t operator()(int i) const {
         uint32_t mixed = (row_ + static_cast<uint32_t>(x_ + i)) * 0x9E3779B1;
         mixed = (mixed ^ mixed >> 15) * 0x85EBCA77;
@@ -102,6 +100,11 @@ public:
     }
 
 private:
+    Dither(const VectorBrushMessage& run, const BrushStateRec& state, Point origin)
+        : x_(run.x + origin.h), row_(static_cast<uint32_t>(run.y + origin.v) * 0x85EBCA6B ^
+                                     static_cast<uint32_t>((state.dab_h >> 16) + origin.h) * 0xC2B2AE35 ^
+                                     static_cast<uint32_t>((state.dab_v >> 16) + origin.v) * 0x27D4EB2F) {}
+
     int x_;
     uint32_t row_;
 };
