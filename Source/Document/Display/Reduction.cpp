@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <utility>
 
 #include "RIPLib/Source/PicDB/TileManager.h"
@@ -196,6 +197,30 @@ void complete_blocks(KeptBlocks& kept, const Sampling& s, const Reduction& by, i
     kept.last = static_cast<int16_t>(std::max<int>(kept.last, last));
 }
 
+// Rows and columns of a tile, from its left edge.
+struct Part {
+    int top, bottom, width;
+};
+
+bool is_even(const Sampling& s, const Part& part) {
+    const uint8_t* row = s.mask + static_cast<ptrdiff_t>(part.top) * 4 * s.stride;
+    const uint8_t value = *row;
+    for (int y = part.top; y < part.bottom; ++y, row += 4 * s.stride)
+        if (row[0] != value || std::memcmp(row, row + 1, static_cast<size_t>(part.width) - 1) != 0) return false;
+    return true;
+}
+
+// The same pixels, as clear as the mask makes them.
+HOT void apply_mask(const Sampling& s, const Part& part, uint32_t* __restrict out) {
+    for (int y = part.top; y < part.bottom; ++y) {
+        const uint32_t* __restrict from = s.pixels + static_cast<ptrdiff_t>(y) * s.stride;
+        const uint8_t* __restrict mask = s.mask + static_cast<ptrdiff_t>(y) * 4 * s.stride;
+        uint32_t* __restrict to = out + static_cast<ptrdiff_t>(y) * s.stride;
+        for (ptrdiff_t x = 0; x < part.width; ++x)
+            to[x] = (from[x] & 0xFFFFFF) | (255 - (mask[x] * (255 - (from[x] >> 24)) >> 8)) << 24;
+    }
+}
+
 } // namespace
 
 Reduction reduction_at(Fixed zoom) {
@@ -225,6 +250,13 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
 
     const uint32_t tops = opaque ? 0 : 0xFF000000;
     const int stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
+    // What a mask hides must not tint what it shows of the same block.
+    if (const Part read{first * span, last * span, columns * span}; s.mask && !is_even(s, read)) {
+        auto* masked = reinterpret_cast<uint32_t*>(buffers.MaskBytes());
+        apply_mask(s, read, masked);
+        s.pixels = masked;
+        s.mask = nullptr;
+    }
     const bool may_keep = s.tile && s.pixels == s.tile->GetData();
     if (may_keep && opaque) continue_edges(*s.tile, s, span);
     if (KeptBlocks* kept = may_keep ? keep_blocks(s.tile, 2 * stride + opaque, stride) : nullptr) {
