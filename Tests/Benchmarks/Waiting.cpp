@@ -61,11 +61,11 @@ const std::vector<Action> kActions = {
     {"inverting the selection", Of::Whole, {100, 100}, {}, "key i with command shift"},
     {"undoing that selection", Of::Whole, {100, 100}, {}, "key z with command"},
     {"turning the page", Of::Step, {16, 33}, {"key r"}, "drag 700 500 to 700 560"},
-    {"saving", Of::Whole, {}, {"key b", "key s with command", "type \"waiting\""}, "key return"},
+    {"saving", Of::Whole, {}, {"key b", "key d with command", "key s with command", "type \"waiting\""}, "key return"},
     {"saving after a stroke",
      Of::Whole,
      {215, 750},
-     {"brush \"Pens\" \"Ink Pen\"", "layers \"/7\"", "drag 700 500 to 800 500"},
+     {"brush \"Pens\" \"Ink Pen\"", "layers \"/9\"", "drag 700 500 to 800 500"},
      "key s with command"},
     {"opening", Of::Whole, {}, {"key w with command"}, "open Documents/waiting.rif"},
 };

@@ -416,9 +416,7 @@ bool ITileManager::write_dirty_buffer() {
     if (!GetTempFileOpen()) return false;
     const ChangesLists running;
     const KeepsUndo keeps_undo;
-    ITile* oldest = nullptr;
-    for (ITile* tile = tiles_.front(); tile; tile = TileList::next(tile))
-        if (tile->GetFlag(kTileDirty) && (!oldest || tile->GetLRU() < oldest->GetLRU())) oldest = tile;
+    ITile* oldest = use_order().OldestDirty();
     if (!oldest || !write_tile(oldest, oldest->GetControl())) return false;
     MoveToListBack(oldest);
     return true;

@@ -73,3 +73,16 @@ ITile* UseOrder::OldestHolding(uint32_t value, bool clean) {
             best = tile;
     return best;
 }
+
+ITile* UseOrder::OldestDirty() {
+    const auto first = [&]() -> ITile* {
+        while (!dirty_.empty() && (IsStale(dirty_.front()) || !dirty_.front().tile->GetFlag(kTileDirty)))
+            dirty_.pop_front();
+        return dirty_.empty() ? nullptr : dirty_.front().tile;
+    };
+    if (ITile* tile = first()) return tile;
+    for (const auto& [tile, place] : places_)
+        if (tile->GetFlag(kTileDirty)) dirty_.push_back({tile->GetLRU(), tile});
+    std::ranges::sort(dirty_, {}, &Use::stamp);
+    return first();
+}

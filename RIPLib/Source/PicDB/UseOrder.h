@@ -22,6 +22,7 @@ public:
     ITile* FirstUnused();
     ITile* Oldest(bool clean); // may look at all buffers
     ITile* OldestHolding(uint32_t value, bool clean);
+    ITile* OldestDirty(); // locked or not
 
 private:
     struct Use {
@@ -35,5 +36,6 @@ private:
     int64_t front_ = 0, back_ = 0;
     std::map<int64_t, ITile*> unused_; // by their places
     std::deque<Use> used_;             // oldest first; whatever is not here was used later
+    std::deque<Use> dirty_;            // the same
     std::unordered_set<ITile*> constants_;
 };

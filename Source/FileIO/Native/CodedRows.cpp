@@ -56,7 +56,8 @@ void row_digest::Add(const void* data, size_t size) {
     std::copy(from + whole * rest.size(), from + size, rest.begin());
 }
 
-void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, int columns) {
+void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, int columns, uint32_t bits) {
+    std::vector<uint32_t> masked;
     const auto tile_of = [](int at) { return (at < 0 ? at - kTileSide + 1 : at) / kTileSide; };
     Note(top - tile_of(top) * kTileSide, left - tile_of(left) * kTileSide, rows, columns);
     for (int trow = tile_of(top); trow * kTileSide < top + rows; ++trow)
@@ -66,15 +67,24 @@ void row_digest::AddCells(IPictureDatabase& plane, int top, int left, int rows, 
             uint32_t value = position ? position->GetConstValue() : plane.GetConstValue();
             const bool empty = !position || position->IsConstant();
             const ITile* tile = empty ? nullptr : plane.load_tile(tcol, trow, false, false);
+            const uint32_t* cells = tile ? tile->GetData() : nullptr;
+            bool even = !tile || tile_is_constant(tile, value);
+            if (!even && ~bits) {
+                masked.resize(kTileSide * kTileSide);
+                std::transform(cells, cells + masked.size(), masked.begin(),
+                               [bits](uint32_t cell) { return cell & bits; });
+                cells = masked.data(), value = masked[0];
+                even = std::ranges::all_of(masked, [value](uint32_t cell) { return cell == value; });
+            }
             // Even tiles lose their memory at any time. Their places count: paint may have moved from one to another.
-            if (!tile || tile_is_constant(tile, value)) {
-                Add(std::array<int, 16>{trow, tcol, static_cast<int>(value)}.data(), rest.size());
+            if (even) {
+                Add(std::array<int, 16>{trow, tcol, static_cast<int>(value & bits)}.data(), rest.size());
                 continue;
             }
             const auto within = [](int at, int number) { return std::clamp(at - number * kTileSide, 0, kTileSide); };
             const int first = within(left, tcol), end = within(left + columns, tcol);
             for (int y = within(top, trow); y < within(top + rows, trow); ++y)
-                Add(tile->GetData() + y * kTileSide + first, (end - first) * sizeof(uint32_t));
+                Add(cells + y * kTileSide + first, (end - first) * sizeof(uint32_t));
         }
 }
 
@@ -95,16 +105,23 @@ void saved_rows::Remember(const std::string& file, std::vector<coded_rows> secti
     if (latest.size() > kMostFiles) latest.pop_back();
 }
 
-const coded_rows* saved_rows::Find(uint64_t rows) {
-    for (const saved_file& one : latest) {
-        const auto found = std::ranges::find(one.sections, rows, &coded_rows::rows);
-        if (found == one.sections.end()) continue;
-        if (path != one.path) {
-            path = one.path;
-            file = std::ifstream();
-            if (std::error_code none; std::filesystem::is_regular_file(path, none)) file.open(path, std::ios::binary);
+const coded_rows* saved_rows::Find(uint64_t layout, std::span<const uint64_t> bands) {
+    const std::string* where = nullptr;
+    const coded_rows* best = nullptr;
+    size_t most = 0;
+    for (const saved_file& one : latest)
+        for (const coded_rows& rows : one.sections) {
+            if (rows.layout != layout || rows.bands.size() != bands.size()) continue;
+            size_t same = 0;
+            for (size_t i = 0; i < bands.size(); ++i)
+                same += rows.bands[i].rows == bands[i];
+            if (2 * same >= bands.size() && same > most) most = same, best = &rows, where = &one.path;
         }
-        if (file.is_open()) return &*found;
+    if (!best) return nullptr;
+    if (path != *where) {
+        path = *where;
+        file = std::ifstream();
+        if (std::error_code none; std::filesystem::is_regular_file(path, none)) file.open(path, std::ios::binary);
     }
-    return nullptr;
+    return file.is_open() ? best : nullptr;
 }

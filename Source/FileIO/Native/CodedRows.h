@@ -3,9 +3,11 @@
 #pragma once
 
 #include "Frameworks/Travik/Travik.h"
+#include "Source/FileIO/Native/RowRecords.h"
 
 #include <array>
 #include <fstream>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -16,8 +18,9 @@ class row_digest {
 public:
     void Add(const void* data, size_t size);
     void Note(auto... numbers) { (Add(&numbers, sizeof numbers), ...); }
-    // A part of a plane, and where it lies in the tiles. It may reach beyond them.
-    void AddCells(IPictureDatabase& plane, int top, int left, int rows, int columns);
+    // A part of a plane, and where it lies in the tiles. It may reach beyond them. Only some bits of the cells may
+    // count.
+    void AddCells(IPictureDatabase& plane, int top, int left, int rows, int columns, uint32_t bits = ~0u);
     uint64_t Value() const;
 
 private:
@@ -28,20 +31,21 @@ private:
     uint64_t length = 0;
 };
 
-struct extended_chunk {
-    uint16_t kind = 0;
-    uint32_t offset = 0;
+// Some rows of a plane, within one row of tiles.
+struct coded_band {
+    uint64_t rows = 0;  // the digest of what they were made from
+    int64_t size = 0;   // in the file
+    uint64_t bytes = 0; // the digest of what stands there
 };
 
 // All rows of a section.
 struct coded_rows {
-    uint64_t rows = 0; // the digest of what they were made from
-    RIFF_Header head;  // says where the chunks begin
-    std::vector<extended_chunk> table;
-    std::vector<uint8_t> front; // between the header and the rows
-    int64_t place = 0;          // in the file
-    int64_t size = 0;
-    uint64_t bytes = 0; // the digest of what stands there
+    uint64_t layout = 0; // the digest of which planes there are, and how large
+    RIFF_Header head;    // says where the chunks begin
+    huffman_code code;
+    std::vector<uint8_t> front;    // between the header and the rows
+    int64_t place = 0;             // of the first band in the file; the others follow
+    std::vector<coded_band> bands; // plane by plane
 };
 
 // What the latest files hold.
@@ -49,8 +53,8 @@ class saved_rows {
 public:
     static void Remember(const std::string& file, std::vector<coded_rows> sections);
 
-    // Null when no file has such rows. Otherwise the file is open.
-    const coded_rows* Find(uint64_t rows);
+    // The rows that have most bands in common with these. Null when no file has half of them; otherwise it is open.
+    const coded_rows* Find(uint64_t layout, std::span<const uint64_t> bands);
     std::istream& File() { return file; }
 
 private:

@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -102,6 +103,30 @@ std::vector<planned_section> plan_items(canvas& doc) {
     return plan;
 }
 
+using TakeRow = std::function<void(const void*)>;
+
+// A chunk of a section. Its rows are counted from the section's first.
+struct coded_plane {
+    uint16_t kind;
+    int index;
+    std::function<void(row_digest&, int from, int rows)> digest;
+    std::function<void(int from, int rows, const TakeRow&)> for_rows;
+};
+
+struct row_part {
+    int from, rows;
+};
+
+// They end where a row of tiles does.
+std::vector<row_part> parts_of(int rows, int top) {
+    std::vector<row_part> parts;
+    for (int from = 0; from < rows; from += parts.back().rows) {
+        const int within = ((top + from) % kTileSide + kTileSide) % kTileSide;
+        parts.push_back({from, std::min(kTileSide - within, rows - from)});
+    }
+    return parts;
+}
+
 class document_writer {
 public:
     document_writer(std::ostream& out, canvas& doc) : out(out), doc(doc) {}
@@ -119,12 +144,13 @@ private:
     bool WriteBare(const RIFF_Header& head, std::span<const uint8_t> body, const std::vector<stored_record>& records,
                    bool has_next);
 
-    // Rows that a file has already are copied. Otherwise a function writes them.
-    template <typename Code>
-    void WriteRows(riff_writer& section, const RIFF_Header& head, const row_digest& rows, Code code);
-    // Hands the rows of a part of a plane to a function.
-    template <typename Take>
-    void ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take);
+    // The rows of a section. Those that a file has already are copied.
+    void WriteRows(riff_writer& section, const RIFF_Header& head, int top, const std::vector<coded_plane>& planes);
+    const coded_rows* BeginRows(riff_writer& section, const coded_plane& first, std::span<const row_part> parts,
+                                const row_digest& layout, std::span<const uint64_t> bands);
+    // Hands some rows of a part of a plane to a function.
+    void ForRows(const picture_database& plane, int top, int left, int columns, int rows, const TakeRow& take);
+    void NoteProgress(int rows);
 
     // Bytes that only Reselect would bring back must not open as a selection in force.
     bool HasStaleSelection() const {
@@ -144,33 +170,89 @@ private:
 
 constexpr int kPasses = 2; // over rows that have to be coded
 
-template <typename Code>
-void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, const row_digest& rows, Code code) {
-    if (head.flags & kRiffRaw) return code();
-    row_digest digest = rows;
-    digest.Note(head.rows, head.columns, static_cast<uint16_t>(head.flags & kRiffNoLevelTable));
-    const coded_rows* known = earlier.Find(digest.Value());
-    if (known && section.ro_copy(*known, earlier.File()))
-        rows_done += kPasses * head.rows;
-    else
-        code();
-    written.push_back(section.Coded());
-    written.back().rows = digest.Value();
+void document_writer::NoteProgress(int rows) {
+    constexpr int64_t kRowsBetweenReports = 16;
+    const int64_t before = std::exchange(rows_done, rows_done + rows);
+    if (before / kRowsBetweenReports != rows_done / kRowsBetweenReports)
+        wk_fraction(static_cast<double>(rows_done) / static_cast<double>(rows_to_do), false);
 }
 
-template <typename Take>
-void document_writer::ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take) {
-    row.resize(std::max<size_t>(row.size(), head.columns));
+// Begins the section with the code of rows that a file has already, when they are much the same; null when none has.
+const coded_rows* document_writer::BeginRows(riff_writer& section, const coded_plane& first,
+                                             std::span<const row_part> parts, const row_digest& layout,
+                                             std::span<const uint64_t> bands) {
+    const TakeRow count = [&](const void* row) { section.ro_compute(static_cast<const uint32_t*>(row)); };
+    if (const coded_rows* known = earlier.Find(layout.Value(), bands)) {
+        for (size_t i = 0; i < parts.size(); ++i)
+            if (known->bands[i].rows != bands[i]) first.for_rows(parts[i].from, parts[i].rows, count);
+        if (section.BeginLike(*known)) return known;
+    }
+    for (const row_part& part : parts)
+        first.for_rows(part.from, part.rows, count);
+    section.Begin();
+    return nullptr;
+}
+
+void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, int top,
+                                const std::vector<coded_plane>& planes) {
+    const TakeRow write = [&](const void* row) { section.ro_scan(row); };
+    if (head.flags & kRiffRaw) { // as quickly written as compared
+        section.Begin();
+        for (const coded_plane& plane : planes) {
+            section.ro_chunk(plane.kind, plane.index);
+            plane.for_rows(0, head.rows, write);
+        }
+        return;
+    }
+    const std::vector<row_part> parts = parts_of(head.rows, top);
+    row_digest layout;
+    layout.Note(head.rows, head.columns, static_cast<uint16_t>(head.flags & kRiffNoLevelTable), parts[0].rows);
+    std::vector<uint64_t> bands;
+    for (const coded_plane& plane : planes) {
+        layout.Note(plane.kind, plane.index);
+        for (const row_part& part : parts) {
+            row_digest rows;
+            plane.digest(rows, part.from, part.rows);
+            bands.push_back(rows.Value());
+        }
+    }
+
+    const coded_rows* known = BeginRows(section, planes[0], parts, layout, bands);
+    int64_t place = known ? known->place : 0;
+    size_t band = 0;
+    for (const coded_plane& plane : planes) {
+        section.ro_chunk(plane.kind, plane.index);
+        bool copied = false, same_above = true; // a row is coded by what sets it apart from the one above
+        for (const row_part& part : parts) {
+            const coded_band old = known ? known->bands[band] : coded_band();
+            const bool same = known && old.rows == bands[band];
+            section.ro_band(bands[band++]);
+            const bool copied_above =
+                std::exchange(copied, same && same_above && section.ro_copy(old, place, earlier.File()));
+            if (copied) {
+                NoteProgress(part.rows);
+            } else {
+                if (copied_above) plane.for_rows(part.from - 1, 1, [&](const void* row) { section.ro_pass(row); });
+                plane.for_rows(part.from, part.rows, write);
+            }
+            same_above = same;
+            place += old.size;
+        }
+    }
+    written.push_back(section.Coded(layout.Value()));
+}
+
+void document_writer::ForRows(const picture_database& plane, int top, int left, int columns, int rows,
+                              const TakeRow& take) {
+    row.resize(std::max<size_t>(row.size(), columns));
     const bool stale_selection = &plane == &doc.color_plane && HasStaleSelection();
-    for (int y = 0; y < head.rows; ++y) {
-        plane->pb_get_extended(top + y, left, head.columns, row.data());
+    for (int y = top; y < top + rows; ++y) {
+        plane->pb_get_extended(y, left, columns, row.data());
         if (stale_selection)
             for (uint32_t& pixel : row)
                 pixel &= kColourBits;
         take(row.data());
-        constexpr int64_t kRowsBetweenReports = 16;
-        if (++rows_done % kRowsBetweenReports == 0)
-            wk_fraction(static_cast<double>(rows_done) / static_cast<double>(rows_to_do), false);
+        NoteProgress(1);
     }
 }
 
@@ -185,48 +267,38 @@ bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int le
     head.flags |= RawFlag(head.columns);
     constexpr int kOtherChunks = 5;
     riff_writer section(out, head, channels + kOtherChunks + has_depth);
-
-    struct chunk {
-        const picture_database& plane;
-        uint16_t kind;
-        int index;
-        const user_mask* mask = nullptr;
+    const int columns = head.columns;
+    std::vector<coded_plane> planes;
+    const auto add = [&](const picture_database& plane, uint16_t kind, int index) {
+        const uint32_t bits = &plane == &doc.color_plane && HasStaleSelection() ? kColourBits : ~0u;
+        planes.push_back({kind, index,
+                          [=, &plane](row_digest& digest, int from, int rows) {
+                              digest.AddCells(*plane, top + from, left, rows, columns, bits);
+                          },
+                          [=, this, &plane](int from, int rows, const TakeRow& take) {
+                              ForRows(plane, top + from, left, columns, rows, take);
+                          }});
     };
-    std::vector<chunk> chunks{{p.color_plane, RiffKind::Pixels, 0}};
-    if (!p.is_document && p.wet_plane.valid()) chunks.push_back({p.wet_plane, RiffKind::Pixels, 1});
-    if (has_wet_paint(p) || p.kind == CruiserKind::WaterColor)
-        chunks.push_back({p.digital_wet_plane, RiffKind::Pixels, 2});
+    add(p.color_plane, RiffKind::Pixels, 0);
+    if (!p.is_document && p.wet_plane.valid()) add(p.wet_plane, RiffKind::Pixels, 1);
+    if (has_wet_paint(p) || p.kind == CruiserKind::WaterColor) add(p.digital_wet_plane, RiffKind::Pixels, 2);
     int index = kRiffFirstChannel;
+    std::vector<uint8_t> values(columns);
     for (const user_mask* mask : listed<const user_mask>(p.user_masks))
-        chunks.push_back({mask->pixels, RiffKind::Mask, index++, mask});
-    if (has_depth) chunks.push_back({p.depth_plane, RiffKind::Depth, index + 1});
-
-    row_digest digest;
-    digest.Note(p.is_document && HasStaleSelection());
-    for (const chunk& c : chunks) {
-        if (head.flags & kRiffRaw) break; // these are as quickly written
-        digest.Note(c.kind, c.index, c.mask && c.mask->view_masked);
-        // Four values of a mask lie in a cell.
-        const int from = c.mask ? left / 4 : left, to = c.mask ? (left + head.columns + 3) / 4 : left + head.columns;
-        digest.AddCells(*c.plane, top, from, head.rows, to - from);
-    }
-    WriteRows(section, head, digest, [&] {
-        if (!(head.flags & kRiffRaw))
-            ForRows(p.color_plane, head, top, left, [&](const uint32_t* pixels) { section.ro_compute(pixels); });
-        section.Begin();
-        std::vector<uint8_t> values(head.columns);
-        for (const chunk& c : chunks) {
-            section.ro_chunk(c.kind, c.index);
-            if (!c.mask) {
-                ForRows(c.plane, head, top, left, [&](const uint32_t* pixels) { section.ro_scan(pixels); });
-                continue;
-            }
-            for (int y = 0; y < head.rows; ++y) {
-                c.plane->pb_get_mask_packed(top + y, left, head.columns, values.data(), !c.mask->view_masked);
-                section.ro_scan(values.data());
-            }
-        }
-    });
+        planes.push_back({RiffKind::Mask, index++,
+                          [=](row_digest& digest, int from, int rows) {
+                              digest.Note(mask->view_masked, left % 4); // four values lie in a cell
+                              digest.AddCells(*mask->pixels, top + from, left / 4, rows,
+                                              (left + columns + 3) / 4 - left / 4);
+                          },
+                          [=, &values](int from, int rows, const TakeRow& take) {
+                              for (int y = top + from; y < top + from + rows; ++y) {
+                                  mask->pixels->pb_get_mask_packed(y, left, columns, values.data(), !mask->view_masked);
+                                  take(values.data());
+                              }
+                          }});
+    if (has_depth) add(p.depth_plane, RiffKind::Depth, index + 1);
+    WriteRows(section, head, top, planes);
 
     int16_t id = 0;
     for (const user_mask* mask : listed<const user_mask>(p.user_masks))
@@ -289,23 +361,19 @@ bool document_writer::WriteMask(const layer_mask& mask, bool has_next) {
 
     std::vector<uint8_t> values(head.columns);
     std::vector<uint32_t> pixels(head.columns);
-    const auto for_rows = [&](auto take) {
-        for (int y = 0; y < head.rows; ++y) {
+    const auto digest = [&](row_digest& to, int from, int rows) {
+        to.Note('MASK');
+        to.AddCells(*mask.pixels, from, 0, rows, (head.columns + 3) / 4);
+    };
+    const auto for_rows = [&](int from, int rows, const TakeRow& take) {
+        for (int y = from; y < from + rows; ++y) {
             mask.pixels->pb_get_mask_packed(y, 0, head.columns, values.data(), false);
             std::ranges::transform(values, pixels.begin(), [](uint8_t v) { return 0xFF000000 | v * 0x010101u; });
             take(pixels.data());
         }
     };
     riff_writer section(out, head, 0);
-    row_digest digest;
-    digest.Note('MASK');
-    digest.AddCells(*mask.pixels, 0, 0, head.rows, (head.columns + 3) / 4);
-    WriteRows(section, head, digest, [&] {
-        if (!(head.flags & kRiffRaw)) for_rows([&](const uint32_t* p) { section.ro_compute(p); });
-        section.Begin();
-        section.ro_chunk(RiffKind::Pixels, 0);
-        for_rows([&](const uint32_t* p) { section.ro_scan(p); });
-    });
+    WriteRows(section, head, 0, {{RiffKind::Pixels, 0, digest, for_rows}});
     return section.ro_close(has_next);
 }
 

@@ -227,6 +227,10 @@ void riff_writer::ro_compute(const uint32_t* row) { count_bytes(buffers.Differen
 
 void riff_writer::Begin() {
     const bool coded = head.rows != 0 && !(head.flags & kRiffRaw);
+    constexpr int kPainted = 16; // what is painted later may need any byte
+    if (std::ranges::count(counts, 0u) < std::ssize(counts) - kPainted)
+        for (uint32_t& count : counts)
+            count = std::max(count, 1u);
     if (coded) code = huffman_code(counts);
     const auto entries = static_cast<uint32_t>(code.dictionary.size());
     const bool level_table = !(head.flags & kRiffNoLevelTable);
@@ -246,22 +250,50 @@ void riff_writer::Begin() {
     WriteFront();
 }
 
+bool riff_writer::BeginLike(const coded_rows& known) {
+    const byte_counts changed = std::exchange(counts, {});
+    const huffman_code best(changed);
+    uint64_t bits = 0, fewest = 0;
+    for (size_t i = 0; i < changed.size(); ++i) {
+        if (changed[i] != 0 && known.code.lengths[i] == 0) return false;
+        bits += uint64_t{changed[i]} * known.code.lengths[i];
+        fewest += uint64_t{changed[i]} * best.lengths[i];
+    }
+    if (bits > fewest + fewest / 8) return false;
+    code = known.code;
+    front = known.front;
+    head.dictionary_entries = known.head.dictionary_entries;
+    head.chunk_table = known.head.chunk_table;
+    WriteFront();
+    return true;
+}
+
 void riff_writer::WriteFront() {
     Write(std::array<uint8_t, kHeaderSize>{}); // until the section is finished
     Write(front);
+}
+
+void riff_writer::ro_band(uint64_t rows) {
+    EndBand();
+    bands.push_back({rows, -int64_t{Offset()}});
     digest = {};
 }
 
-coded_rows riff_writer::Coded() {
-    const uint32_t first = head.chunks[0];
-    return {0, head, table, front, start + first, int64_t{Offset()} - first, digest.Value()};
+void riff_writer::EndBand() {
+    if (bands.empty()) return;
+    bands.back().size += Offset();
+    bands.back().bytes = digest.Value();
 }
 
-bool riff_writer::ro_copy(const coded_rows& known, std::istream& from) {
-    front = known.front;
-    WriteFront();
+coded_rows riff_writer::Coded(uint64_t layout) {
+    EndBand();
+    return {layout, head, code, front, start + head.chunks[0], std::move(bands)};
+}
+
+bool riff_writer::ro_copy(const coded_band& known, int64_t place, std::istream& from) {
+    const auto begin = out.tellp();
     from.clear();
-    from.seekg(known.place);
+    from.seekg(place);
     record.resize(size_t{1} << 18);
     for (int64_t left = known.size; left > 0 && from.good();) {
         const auto count = std::min<int64_t>(left, std::ssize(record));
@@ -269,16 +301,13 @@ bool riff_writer::ro_copy(const coded_rows& known, std::istream& from) {
         if (from.good()) Write(std::span(record).first(count));
         left -= count;
     }
-    if (!from.good() || digest.Value() != known.bytes) {
-        out.seekp(start); // what comes now is as long
-        return false;
-    }
-    head.dictionary_entries = known.head.dictionary_entries;
-    head.chunk_table = known.head.chunk_table;
-    std::ranges::copy(known.head.chunks, head.chunks);
-    table = known.table;
-    return true;
+    if (from.good() && digest.Value() == known.bytes) return true;
+    out.seekp(begin); // what comes now is as long
+    digest = {};
+    return false;
 }
+
+void riff_writer::ro_pass(const void* row) { buffers.Difference(row); }
 
 void riff_writer::Write(std::span<const uint8_t> bytes) {
     digest.Add(bytes.data(), bytes.size());

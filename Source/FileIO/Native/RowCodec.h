@@ -20,6 +20,11 @@ inline constexpr uint16_t kRiffRaw = 0x0001;          // rows are stored as they
 inline constexpr uint16_t kRiffNoLevelTable = 0x0010; // in every section but the first
 inline constexpr uint16_t kRiffShape = 0x4000;        // a shape follows in place of rows
 
+struct extended_chunk {
+    uint16_t kind = 0;
+    uint32_t offset = 0;
+};
+
 struct stored_record {
     OSType type = 0;
     int16_t id = 0;
@@ -97,13 +102,19 @@ public:
     void ro_compute(const uint32_t* row);
     void Begin();
 
+    // Instead, with the code of rows that are much the same; ro_compute takes only those that are not. False, and
+    // nothing has begun, when these would grow too long.
+    bool BeginLike(const coded_rows& known);
+
     void ro_chunk(uint16_t kind, int index);
     void ro_scan(const void* row); // 32-bit pixels, or bytes when the kind is Mask
-    coded_rows Coded();            // behind the last chunk
 
-    // In place of all these: copies the rows from a file. False when they are not there any more; nothing is written
-    // then.
-    bool ro_copy(const coded_rows& known, std::istream& from);
+    // Parts of a chunk that later files may copy, by the digests of their rows.
+    void ro_band(uint64_t rows);
+    coded_rows Coded(uint64_t layout); // behind the last one
+    // A band's rows from a place in another file. False when they are not there any more; nothing is written then.
+    bool ro_copy(const coded_band& known, int64_t place, std::istream& from);
+    void ro_pass(const void* row); // the last row that was copied, before others follow
 
     void Write(std::span<const uint8_t> bytes);
 
@@ -115,13 +126,15 @@ private:
     uint32_t Offset(); // of the next byte
     void PadToEven();
     void WriteFront();
+    void EndBand();
 
     std::ostream& out;
     int64_t start;
     RIFF_Header head;
     std::vector<extended_chunk> table;
     std::vector<uint8_t> front;
-    row_digest digest; // of the rows
+    std::vector<coded_band> bands;
+    row_digest digest; // of the last band's bytes
     bool fits = true;  // all offsets, in 32 bits
     uint16_t kind = 0;
     byte_counts counts = {};

@@ -237,6 +237,31 @@ TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
     EXPECT_EQ(Pixels(canvas::main_buffer), painted);
 }
 
+// What changes is coded anew from one row of tiles to the next, while the others are copied.
+TEST_F(NativeFile, HoldsEveryChangeToATallPicture) {
+    constexpr int16_t kWidth = 300, kHeight = 5 * kTileSide - 10;
+    const auto pixels = [] {
+        std::vector<uint32_t> all(kWidth * kHeight);
+        for (int y = 0; y < kHeight; ++y)
+            canvas::main_buffer->color_plane->pb_get(y, 0, kWidth, &all[y * kWidth]);
+        return all;
+    };
+    Paint(Open(kHeight, kWidth), {100, 0, kHeight, kWidth}, [](int x, int y) { return Noise(x, y) & 0x0F0F0F; });
+    Save();
+    const Rect changes[] = {{0, 0, 1, 1},
+                            {kTileSide - 1, 7, kTileSide, 9},
+                            {2 * kTileSide, 290, 2 * kTileSide + 1, kWidth},
+                            {kHeight - 1, 0, kHeight, kWidth},
+                            {kTileSide - 5, 20, kTileSide + 5, 200},
+                            {3 * kTileSide, 0, 4 * kTileSide, kWidth}}; // needs a code of its own
+    for (const Rect& change : changes) {
+        Paint(canvas::main_buffer, change, Noise);
+        const std::vector<uint32_t> painted = pixels();
+        ASSERT_TRUE(Read(Save())) << change.top;
+        EXPECT_TRUE(pixels() == painted) << change.top;
+    }
+}
+
 TEST_F(NativeFile, HoldsPaintThatHasMovedByATileLessAPixel) {
     canvas* doc = Open(kTileSide, 2 * kTileSide);
     const auto paint = [&](int16_t x, uint32_t color) {
