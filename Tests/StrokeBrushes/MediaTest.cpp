@@ -140,6 +140,21 @@ TEST_F(Media, InkDropsAreDiscs) {
     EXPECT_EQ(host.layer.view.wet->GetPixel(240, 240), 0x102030u);
 }
 
+TEST_F(Media, SoftenedInkKeepsItsColourAtItsEdge) {
+    constexpr uint32_t kRed = 0xC02010;
+    host.layer.make_liquid_ink();
+    host.paint_on(host.layer);
+    brush.smoothness = 0, brush.volume = 1;
+    CRect changed;
+    for (const int type : {LiquidInkType::InkPlusColor, LiquidInkType::SoftenInkPlusColor}) {
+        brush.liquid_ink_type = static_cast<int16_t>(type);
+        InkRenderer(host.layer, host.document)
+            .RenderLiquidInk({240, 240}, type == LiquidInkType::InkPlusColor ? 10 : 20, kRed, 1, changed);
+    }
+    for (int x = 225; x < 255; ++x)
+        EXPECT_EQ(host.layer.view.wet->GetPixel(x, 240) & 0xFFFFFF, kRed) << x;
+}
+
 TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     host.layer.make_watercolour();
     host.paint_on(host.layer);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr size_t kMostWaiting = 64;
+constexpr uint32_t kClearCell = 0xFF000000;
 
 float varied(float by) { return 1 - by + by * urand(); }
 
@@ -44,7 +45,7 @@ void weigh_by_selection(const SelectionBelow& selection, int x, int y, int count
 }
 
 template <typename Cell>
-SoftenLayer<Cell> softened(IPictureDatabase* plane, const CRect& area, float amount) {
+SoftenLayer<Cell> cells_of(IPictureDatabase* plane, const CRect& area) {
     SoftenLayer<Cell> layer(area.Height(), area.Width());
     std::vector<uint32_t> row(static_cast<size_t>(area.Width()));
     for (int y = area.top; y < area.bottom; ++y) {
@@ -52,8 +53,32 @@ SoftenLayer<Cell> softened(IPictureDatabase* plane, const CRect& area, float amo
         std::ranges::transform(row, layer.RowPointer(y - area.top),
                                [](uint32_t cell) { return std::bit_cast<Cell>(cell); });
     }
-    layer.Soften(amount);
     return layer;
+}
+
+// Each cell gives as much of its colour as it has: where there is none, the black below must not show.
+void soften_colors(CPixelLayer& layer, const CRect& area, float amount) {
+    const std::span cells(layer.RowPointer(0), static_cast<size_t>(area.Width()) * area.Height());
+    if (std::ranges::all_of(cells, [](uint32_t cell) { return cell >> 24 == 0; })) return layer.Soften(amount);
+    CFloatLayer parts[4] = {{area.Height(), area.Width()},
+                            {area.Height(), area.Width()},
+                            {area.Height(), area.Width()},
+                            {area.Height(), area.Width()}};
+    for (int i = 0; i < 4; ++i) {
+        float* part = parts[i].RowPointer(0);
+        for (size_t k = 0; k < cells.size(); ++k) {
+            const uint32_t opacity = 255 - (cells[k] >> 24);
+            part[k] = static_cast<float>(i == 3 ? opacity : opacity * (cells[k] >> (8 * i) & 255));
+        }
+        parts[i].Soften(amount);
+    }
+    for (size_t k = 0; k < cells.size(); ++k) {
+        const float opacity = parts[3].RowPointer(0)[k];
+        uint32_t color = opacity > 0 ? 0 : kClearCell;
+        for (int i = 0; i < 3 && opacity > 0; ++i)
+            color |= static_cast<uint32_t>(std::min(parts[i].RowPointer(0)[k] / opacity + 0.5f, 255.0f)) << (8 * i);
+        cells[k] = color;
+    }
 }
 
 } // namespace
@@ -125,7 +150,8 @@ void InkRenderer::SoftenHeights(const metaball& ball, float soften, CRect& chang
     const InkDrop drop = SofteningDrop(ball);
     const CRect area = Clipped(bounds_of({&drop, 1}));
     if (area.Width() == 0 || area.Height() == 0) return;
-    CFloatLayer soft = softened<float>(view_.depth, area, soften);
+    auto soft = cells_of<float>(view_.depth, area);
+    soft.Soften(soften);
     ForRows(heights_, drop, area, 0, [&](uint32_t* cells, const float* weights, int x, int y, int count) {
         const float* wanted = soft.RowPointer(y - area.top) + x - area.left;
         for (int i = 0; i < count; ++i) {
@@ -140,12 +166,13 @@ void InkRenderer::SoftenColors(const metaball& ball, float soften, float amount,
     const InkDrop drop = SofteningDrop(ball);
     const CRect area = Clipped(bounds_of({&drop, 1}));
     if (area.Width() == 0 || area.Height() == 0) return;
-    CPixelLayer soft = softened<uint32_t>(view_.wet, area, soften);
-    if (soft.Even() && soft.RowPointer(0)[0] >> 24 == 0) return;
+    auto soft = cells_of<uint32_t>(view_.wet, area);
+    if (soft.Even()) return;
+    soften_colors(soft, area, soften);
     ForRows(colors_, drop, area, 0.5f, [&](uint32_t* cells, const float* weights, int x, int y, int count) {
         const uint32_t* wanted = soft.RowPointer(y - area.top) + x - area.left;
         for (int i = 0; i < count; ++i)
-            if (weights[i] > 0 && (wanted[i] != cells[i] || cells[i] >> 24 != 0))
+            if (weights[i] > 0 && wanted[i] != cells[i] && wanted[i] != kClearCell)
                 cells[i] = TransMix(wanted[i], cells[i], weight_of(weights[i] * amount));
     });
     add_shown(area, changed);
