@@ -246,10 +246,16 @@ void move_inverted_to_end(queue& paths) {
     inverted.move_to(paths);
 }
 
-bool is_plain_rectangle(const queue& paths, const Rect& r) {
+// Also one that lies partly beyond the page.
+bool is_plain_rectangle(const queue& paths) {
+    constexpr size_t kCornersAndBack = 5;
     if (countqueue(&paths) != 1) return false;
     const auto* path = static_cast<const frisket*>(paths.next);
-    const std::unique_ptr<frisket> plain(make_rectangle_frisket(r));
+    if (path->points.size() != kCornersAndBack) return false;
+    const auto whole = [](Fixed place) { return static_cast<int16_t>(place >> 16); };
+    const auto &first = path->points[0], &opposite = path->points[2];
+    const std::unique_ptr<frisket> plain(
+        make_rectangle_frisket({whole(first.y), whole(first.x), whole(opposite.y), whole(opposite.x)}));
     return emptyqueue(&path->holes) && path->feather_radius == 0 && path->points == plain->points;
 }
 
@@ -268,7 +274,7 @@ bool play_selection(const path_token& token, const playback_state& state) {
     paths.move_to(doc->friskets);
     change_friskets(doc);
     doc->effect_rect = doc->selection_bounds;
-    doc->rect_selection = is_plain_rectangle(doc->friskets, doc->effect_rect);
+    doc->rect_selection = is_plain_rectangle(doc->friskets);
     doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
     if (token.create_undo) done_with_undo();
     if (!state.version_seen) rec_frisket_selection(false);
