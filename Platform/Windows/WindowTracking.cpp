@@ -431,6 +431,15 @@ OwnedEvent KeyOfPlace(EventRef typed) {
     return key;
 }
 
+// A modifier key may change what a press would do, and so the pointer's picture, as if the pointer had moved.
+void FollowModifiers(const CarbonEvent& key) {
+    if (IsButtonHeld()) return;
+    const OwnedEvent move = MakeEvent(kEventClassMouse, kEventMouseMoved);
+    move->time = key.time;
+    move->parameters = key.parameters;
+    SendMouseEvent(move.get());
+}
+
 } // namespace
 
 void ForgetPress(WindowRef window) {
@@ -464,6 +473,7 @@ bool DispatchEvent(EventRef event) {
         if (WindowRef window; FindWindow(PointerPlace(), &window), window) target = window->target;
         break;
     case kEventClassKeyboard:
+        if (event->kind == kEventRawKeyModifiersChanged) FollowModifiers(*event);
         if (const WindowRef window = WindowForKeys()) target = window->target;
         break;
     case kEventClassWindow:

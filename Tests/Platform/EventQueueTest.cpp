@@ -176,6 +176,28 @@ TEST_F(EventQueueTest, TellsWhenThePointerLeavesARegion) {
     EXPECT_TRUE(WaitNextEvent(everyEvent, &event, 3, &place)) << "a modifier key may change what the pointer does";
 }
 
+TEST_F(EventQueueTest, ModifierKeysBringThePointersPictureUpToDate) {
+    static int moves;
+    moves = 0;
+    const EventTypeSpec types[] = {{kEventClassMouse, kEventMouseMoved}};
+    const auto count = [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
+        uint32_t modifiers = 0;
+        GetEventParameter(event, kEventParamKeyModifiers, typeUInt32, nullptr, sizeof modifiers, nullptr, &modifiers);
+        moves += modifiers == cmdKey;
+        return eventNotHandledErr;
+    };
+    EventHandlerRef handler = nullptr;
+    InstallApplicationEventHandler(count, 1, types, nullptr, &handler);
+    HostInput key;
+    key.kind = Kind::keyDown;
+    key.keyCode = 0x37;
+    key.modifiers = cmdKey;
+    Desktop().Play(key);
+    Settle();
+    EXPECT_EQ(moves, 1);
+    RemoveEventHandler(handler);
+}
+
 TEST_F(EventQueueTest, ControlButtonAsksForWhatTheControlKeyAsksFor) {
     HostInput input = Pointer(Kind::pointerDown, 5, 5);
     input.button = 2;
