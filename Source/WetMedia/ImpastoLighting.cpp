@@ -183,6 +183,8 @@ private:
         emap_ = before_;
         doc_.impasto_shown = shown_before_;
         emap_.compute_map();
+        recompute_all_liquid_ink_layers();
+        doc_.Invalidate();
     }
 
     static inline LightingDialog* open_ = nullptr;
@@ -201,6 +203,6 @@ bool impasto_dialog() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !UmbrEditArea::GetCurrent()) return false;
     if (!doc->impasto_shown && !doc->depth_plane.valid()) toggle_impasto();
-    lighting_of(doc);
+    if (!create_impasto(doc)) return false; // with a depth plane raised ink can be hidden, too
     return LightingDialog(*doc).DoModal();
 }

@@ -127,9 +127,10 @@ void liquid_ink_layer::m2d_draw_R(const Rect* r) {
     if (r) --area.left, --area.top; // a pixel looks by the ink to the right and below, too
     if (!SectRect(&area, &all, &area)) return;
     canvas* doc = canvas::main_buffer;
-    // Where thick paint is hidden, ink lies flat, too. A picture without any hides nothing.
-    const bool hides_relief = doc && doc->depth_plane.valid() && !doc->impasto_shown;
-    const CEmap* light = doc && parameters.amount > 0 && !hides_relief ? &lighting_of(doc) : nullptr;
+    const bool is_raised = doc && parameters.amount > 0;
+    if (is_raised && !doc->depth_plane.valid()) doc->impasto_shown = true; // the picture's first relief
+    // Where thick paint is hidden, ink lies flat, too.
+    const CEmap* light = is_raised && doc->impasto_shown ? &lighting_of(doc) : nullptr;
     for (int row = area.top / kTileSide; row * kTileSide < area.bottom; ++row)
         for (int column = area.left / kTileSide; column * kTileSide < area.right; ++column) {
             const auto no_ink = [&](int h, int v) { return tile_is_untouched(*depth_plane, column + h, row + v); };
