@@ -14,7 +14,7 @@ struct KindFacts {
     int16_t legacy_names = 0; // a string list
 };
 constexpr KindFacts kKinds[] = {
-    {'KVPP', 'KVPG', 'KVPG', 400, 36, 17500},
+    {'KVPP', 'KVPG', 'KVPI', 400, 36, 17500},
     {'KVPF', 'KVKT', 'KVKT', 1, 289, 17600},
     {'KVBL', 'BLKS', 'BLKS', 400, 25},
     {'K5SD', 'RECS', 'RECS', 400, 28},

@@ -23,7 +23,7 @@ enum class LibraryKind : int16_t {
 
 OSType get_library_ostype(LibraryKind kind);           // of its files; 0 when it has none
 OSType get_library_item_ostype(LibraryKind kind);      // of its items' records; 0 in container files
-OSType get_library_item_icon_ostype(LibraryKind kind); // of the records by which they are listed
+OSType get_library_item_icon_ostype(LibraryKind kind); // of their icons, which libraries from elsewhere may lack
 std::string get_library_item_str(LibraryKind kind);    // the word for one of them
 
 // A library's file. All names of libraries and items are in Mac Roman.

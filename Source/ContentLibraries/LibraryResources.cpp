@@ -79,10 +79,6 @@ OwnedHandle library_picture(int16_t file, ResType type, const std::string& name)
     return PicView(pic.get()) ? std::move(pic) : nullptr;
 }
 
-ResType library_icon_type(LibraryKind kind) {
-    return kind == LibraryKind::Papers ? 'KVPI' : get_library_item_icon_ostype(kind);
-}
-
 OwnedHandle library_item_square(LibraryKind kind, std::span<const uint8_t> record) {
     if (kind == LibraryKind::Gradients) {
         const auto ramp = unpack_ramp(record);
@@ -112,12 +108,12 @@ OwnedHandle library_item_icon(LibraryKind kind, std::span<const uint8_t> record)
 
 std::vector<LibraryEntry> listed_library_entries(LibraryKind kind, int16_t file) {
     const std::vector<LibraryEntry> items = library_entries(file, get_library_item_ostype(kind));
-    return items.empty() ? library_entries(file, library_icon_type(kind))
+    return items.empty() ? library_entries(file, get_library_item_icon_ostype(kind))
                          : items; // coloured papers are of another type
 }
 
 OwnedHandle listed_item_icon(LibraryKind kind, int16_t file, const std::string& name) {
-    OwnedHandle stored = library_picture(file, library_icon_type(kind), name);
+    OwnedHandle stored = library_picture(file, get_library_item_icon_ostype(kind), name);
     return stored ? std::move(stored)
                   : library_item_icon(kind, library_record(file, get_library_item_ostype(kind), name));
 }
@@ -134,8 +130,8 @@ bool store_library_item(LibraryKind kind, int16_t file, const std::string& name,
     const auto known = id_of(file, type, name);
     const int16_t id = known.value_or(fresh_id(file, type));
     if (!write(file, type, id, name, native)) return false;
-    if (write(file, library_icon_type(kind), id, name, icon) || known) return true;
-    // Without an icon it would take up room and never be listed.
+    if (write(file, get_library_item_icon_ostype(kind), id, name, icon) || known) return true;
+    // Nothing stays of what could not be written whole.
     const ResourceHelper library(file, true);
     DestroyResourceAndHandle(Get1Resource(type, id));
     UpdateResFile(file);
@@ -143,7 +139,7 @@ bool store_library_item(LibraryKind kind, int16_t file, const std::string& name,
 }
 
 void build_library_icons(LibraryKind kind, int16_t file) {
-    const ResType type = get_library_item_ostype(kind), icon_type = library_icon_type(kind);
+    const ResType type = get_library_item_ostype(kind), icon_type = get_library_item_icon_ostype(kind);
     const std::vector<LibraryEntry> items = library_entries(file, type), icons = library_entries(file, icon_type);
     if (items.empty()) return;
     const ResourceHelper library(file, true);

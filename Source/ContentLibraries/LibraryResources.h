@@ -36,7 +36,6 @@ OwnedHandle stored_item_icon(const struct StoredItem& item);
 bool store_library_item(LibraryKind kind, int16_t file, const std::string& name, std::span<const uint8_t> record);
 // Makes the icons that are missing and removes those whose item is gone.
 void build_library_icons(LibraryKind kind, int16_t file);
-ResType library_icon_type(LibraryKind kind);
 
 // For writing where that is allowed, else for reading; -1 when it cannot be opened. The current file stays.
 int16_t open_library_rsrc_file(const LibraryPlace& place);

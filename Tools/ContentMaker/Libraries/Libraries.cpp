@@ -66,7 +66,7 @@ void write_records(const std::string& path, LibraryKind kind, const Element& sou
         for (const uint32_t pixel : PicView(icon.get()).all())
             stored.Int(pixel);
         records.push_back({get_library_item_ostype(kind), id, entry->TextAttribute("name"), record});
-        records.push_back({library_icon_type(kind), id++, entry->TextAttribute("name"), stored.Release()});
+        records.push_back({get_library_item_icon_ostype(kind), id++, entry->TextAttribute("name"), stored.Release()});
     }
     if (!WriteResourceFile(path, records, get_library_ostype(kind), 'KVPC'))
         throw std::runtime_error(path + ": cannot be written");
