@@ -136,6 +136,19 @@ void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progre
     merge_as_shown(item, target, mask_of(item, apply_masks), progress);
 }
 
+// How the relief of an item lies on what is below when the item is one layer: one without relief hides that.
+int16_t joint_depth_method(cruiser* item) {
+    if (const auto* pixels = dynamic_cast<const layer*>(item)) return depth_method_of(*pixels);
+    int16_t method = Renderer::kIgnoreDepth;
+    if (cruiser_group* container = as_container(item))
+        for (cruiser* member : listed<cruiser>(container->children)) {
+            const int16_t own = joint_depth_method(member);
+            if (own == Renderer::kAddDepth || own == Renderer::kSubtractDepth) return Renderer::kAddDepth;
+            method = std::max(method, own);
+        }
+    return method;
+}
+
 // An empty layer over an item, which takes its place in the list.
 layer* make_flat_layer(cruiser* item) {
     canvas* doc = canvas::main_buffer;
@@ -149,7 +162,7 @@ layer* make_flat_layer(cruiser* item) {
     flat->level = item->level;
     flat->open = item->open;
     std::memcpy(flat->name, item->name, sizeof flat->name);
-    if (doc->depth_plane.valid() && create_impasto_db(flat)) flat->depth_method = Renderer::kAddDepth;
+    if (doc->depth_plane.valid() && create_impasto_db(flat)) flat->depth_method = joint_depth_method(item);
     return flat;
 }
 

@@ -1,8 +1,10 @@
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -57,13 +59,20 @@ void prepare_depth() {
 
 bool draws_depth() { return bdef.z_drawing_mask & DepthDrawingMask::DrawDepth && !is_channel(main_drawing_mask); }
 
+// The first relief of a layer adds to what lies below, unless the layer has hidden that so far.
+int16_t depth_method_for_relief(layer& target) {
+    const bool covers = bdef.z_drawing_mask & DepthDrawingMask::DrawColor && hides_relief(*main_drawing_buffer, target);
+    return covers ? Renderer::kReplaceDepth : Renderer::kAddDepth;
+}
+
 // The layer shows the brush's relief, and lies as suits the brush when nothing was painted on it yet. Undoing the
 // stroke brings back how it lay.
 void lay_as_suits_brush(layer& target, bool fresh) {
     // Pigment darkens what lies below as much as paint on the canvas does.
     const bool darkens = fresh && target.method == kCombineDefault && brush_is_subtractive();
     const int16_t method = darkens ? int16_t{kCombineMultiply} : target.method;
-    const int16_t depth_method = draws_depth() && target.depth_method == 0 ? int16_t{1} : target.depth_method;
+    const int16_t depth_method =
+        draws_depth() && target.depth_method == 0 ? depth_method_for_relief(target) : target.depth_method;
     if (!fresh && method == target.method && depth_method == target.depth_method) return;
     target.fresh = fresh;
     if (open_undo_step) keep_layer_methods(&target);

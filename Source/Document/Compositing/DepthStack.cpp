@@ -22,6 +22,11 @@ void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint3
     read_wet_combined(p, {false, row, col, count}, out);
 }
 
+int16_t depth_method_of(const layer& item) {
+    const bool wet = item.kind == CruiserKind::WaterColor || item.kind == CruiserKind::LiquidInk;
+    return wet || !item.depth_plane.valid() ? int16_t{Renderer::kIgnoreDepth} : item.depth_method;
+}
+
 namespace {
 
 struct DepthPass {
@@ -105,7 +110,7 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
                              static_cast<int16_t>(target.columns()), &local, stroke, false, true);
     } else if (auto* pixels = dynamic_cast<layer*>(drawn)) {
         const layer_mask* mask = mask_in_force(item);
-        const bool has_depth = drawn == item && pixels->depth_plane.valid() && pixels->depth_method != 0;
+        const bool has_depth = drawn == item && depth_method_of(*pixels) != Renderer::kIgnoreDepth;
         for (int i = 0; i < target.lines; ++i) {
             const Span line = target.line_at(i);
             const SpanPart part = clip_span(line, covered);
@@ -162,8 +167,7 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
 void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, uint32_t* below) {
     static std::vector<uint32_t> own;
     own.assign(colors.size(), Renderer::kFlatDepth);
-    const bool wet = item.kind == CruiserKind::WaterColor || item.kind == CruiserKind::LiquidInk;
-    const bool has_relief = !wet && item.depth_plane.valid() && item.depth_method != Renderer::kIgnoreDepth;
+    const bool has_relief = depth_method_of(item) != Renderer::kIgnoreDepth;
     if (has_relief) read_span(item.depth_plane, at.moved(-item.offset_h, -item.offset_v), own.data());
     const int16_t method = has_relief ? item.depth_method : int16_t{Renderer::kReplaceDepth};
     if (method == Renderer::kReplaceDepth)
@@ -174,4 +178,32 @@ void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const l
     Renderer::call_depth_combine_proc(below, own.data(), colors.data(), 0, at.count);
     for (int i = 0; i < at.count; ++i)
         below[i] = (below[i] & 0xFF000000) | std::min<uint32_t>(below[i] & 0xFFFFFF, UINT16_MAX);
+}
+
+void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
+    if (!pixels.depth_plane.valid()) return;
+    const Span own = at.moved(-pixels.offset_h, -pixels.offset_v);
+    const auto count = static_cast<size_t>(at.count);
+    const std::vector<uint32_t> flat(count, Renderer::kFlatDepth);
+    std::vector<uint32_t> depth(count);
+    read_span(pixels.depth_plane, own, depth.data());
+    if (depth == flat) return;
+    Renderer::depth_combine_setup(Renderer::kReplaceDepth);
+    Renderer::call_depth_combine_proc(depth.data(), flat.data(), paint, 0, at.count);
+    pixels.depth_plane->pb_put(own.row, own.col, own.count, depth.data());
+}
+
+bool hides_relief(canvas& doc, layer& item) {
+    const Rect page = doc.whole();
+    Rect area;
+    if (item.depth_method != Renderer::kIgnoreDepth || !SectRect(&item.bounds, &page, &area)) return false;
+    std::vector<uint32_t> colors(static_cast<size_t>(RectWidthOf(area))), depth(colors.size());
+    for (int row = area.top; row < area.bottom; ++row) {
+        const Span at{false, row, area.left, RectWidthOf(area)};
+        pb_get_depth_composited(&doc, &item, at, depth.data());
+        read_shown(item, at, colors.data());
+        for (size_t i = 0; i < depth.size(); ++i)
+            if (colors[i] >> 24 < 255 && (depth[i] & 0xFFFFFF) != (kNeutralDepth & 0xFFFFFF)) return true;
+    }
+    return false;
 }

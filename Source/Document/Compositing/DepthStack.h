@@ -7,6 +7,7 @@
 #include <span>
 
 struct Span;
+struct canvas;
 struct cruiser;
 struct layer;
 struct layer_mask;
@@ -25,7 +26,15 @@ void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint
 void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out);
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);
 
+// How the relief of a layer lies on what is below: not at all when it has none. Wet layers keep other things there.
+int16_t depth_method_of(const layer& item);
+
 // Before a part of a layer becomes one with the picture below: changes a row of that picture's own depth so that it
 // looks as before. Paint without relief levels what it covers. The colours are those that the mask shows; they may
 // change.
 void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, uint32_t* below);
+// Flat paint covers a part of the picture itself and its relief; the top byte of each colour says how clear it is.
+void level_relief(picture& pixels, const Span& at, const uint32_t* paint);
+
+// Whether relief lies below what the layer shows, and doesn't show itself.
+bool hides_relief(canvas& doc, layer& item);

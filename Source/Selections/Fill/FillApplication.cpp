@@ -1,6 +1,5 @@
 #include "Source/Selections/Fill/FillApplication.h"
 
-#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
@@ -13,7 +12,6 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
@@ -66,18 +64,11 @@ public:
                 row[i] = static_cast<uint8_t>(Mixed(row[i], fill_luminance(colours[i]), amount));
     }
 
-    // What is painted over wholly leaves nothing of its relief. After the row has been painted.
-    void Level(picture& pixels, int y, int x) {
-        if (opacity < kFullOpacity || !(covers || pixels.is_document) || !pixels.depth_plane.valid()) return;
-        const Span own = Span{false, y, x, static_cast<int>(colours.size())}.moved(-pixels.offset_h, -pixels.offset_v);
-        depth.resize(colours.size());
-        read_span(pixels.depth_plane, own, depth.data());
-        const int flat = static_cast<int>(Renderer::kFlatDepth);
-        for (size_t i = 0; i < depth.size(); ++i) {
-            const int relief = static_cast<int>(depth[i] & 0xFFFF) - flat, kept = 255 - static_cast<int>(Amount(i));
-            depth[i] = flat + relief * kept / 255;
-        }
-        pixels.depth_plane->pb_put(own.row, own.col, own.count, depth.data());
+    // After the row has been painted.
+    void Level(const PixelTarget& target, int y, int x) {
+        for (size_t i = 0; i < colours.size(); ++i)
+            colours[i] = with_top_byte(0, 255 - Scaled(Amount(i)));
+        level_under_fill(target, y, x, colours);
     }
 
     const FillSource source;
@@ -110,7 +101,7 @@ private:
     canvas& doc;
     Through through;
     uint32_t opacity;
-    std::vector<uint32_t> colours, selection, depth;
+    std::vector<uint32_t> colours, selection;
 };
 
 void paint_preview(const PixelTarget& target, AreaPainter& painter) {
@@ -153,7 +144,7 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
     edit.dry_first();
     const auto paint = [&](int y, auto row) {
         painter.Paint(y, edit.area().left, row);
-        if (!target.mask()) painter.Level(target.pixels(), y, edit.area().left);
+        painter.Level(target, y, edit.area().left);
     };
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
     edit.commit();

@@ -8,6 +8,8 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/SeedFill.h"
@@ -42,6 +44,11 @@ void FillSource::Get(int y, int x, std::span<uint32_t> out) const {
         pixel &= kColourBits;
 }
 
+void level_under_fill(const PixelTarget& target, int y, int x, std::span<const uint32_t> colours) {
+    if (target.mask() || (target.as_layer() && get_prefs_preserve_transparency())) return;
+    level_relief(target.pixels(), {false, y, x, static_cast<int>(colours.size())}, colours.data());
+}
+
 namespace {
 
 // The function makes a new value of an old one, the source's colour and the place.
@@ -61,6 +68,11 @@ bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers
             const uint32_t* colour = colours.data();
             for (int i = 0; i < count; ++i)
                 values[i] = paint(values[i], colour[i], x + i, y);
+            if constexpr (std::is_same_v<Value, uint32_t>) {
+                for (int i = 0; i < count; ++i) // where it has taken the place of what was there
+                    colours[i] = with_top_byte(0, (values[i] & kColourBits) == colours[i] ? 0 : 255);
+                level_under_fill(target, y, x, std::span(colours).first(count));
+            }
         });
     });
     edit.commit();

@@ -18,6 +18,10 @@ public:
     void Get(int y, int x, std::span<uint32_t> out) const; // with top bytes of 0
 };
 
+// What a fill covers has no relief any more. The top byte of each colour says how clear it is. On a layer whose clear
+// places are kept, a fill only gives the paint another colour.
+void level_under_fill(const PixelTarget& target, int y, int x, std::span<const uint32_t> colours);
+
 // What a colour stands for in a mask.
 inline uint8_t fill_luminance(uint32_t colour) {
     const CPixel pixel(colour);
