@@ -6,10 +6,12 @@
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/strokes/Spooler.h"
 
 namespace {
@@ -108,7 +110,8 @@ void use_tool(const MixerDisplay& display, CColorMixTabletServices& pen) {
         p.at = pad.ScalePanMousePoint(display, p.at);
         return p;
     };
-    if (pad.tool == Pad::kPaint) {
+    ServePens(); // the pen may have been turned over, and come down at once
+    if (pad.tool == Pad::kPaint && !pen_erases()) {
         bool down = pen.GetPoint();
         pad.oil_paint.ToolDown(pad, on_pad());
         // The pad is shown once a tick, so that a pen that reports more often is not left behind.
@@ -121,8 +124,12 @@ void use_tool(const MixerDisplay& display, CColorMixTabletServices& pen) {
     }
     std::optional<CColorMixTabletPoint> last;
     do {
-        const CColorMixTabletPoint p = on_pad();
+        const CColorMixTabletPoint p = on_pad(), before = last.value_or(p);
         if (std::exchange(last, p) == p) continue;
+        if (pad.tool == Pad::kPaint) {
+            pad.Erase(before.at, p.at, pad.oil_paint.ToolSize() / 2);
+            show_pad(Drawing::Changes);
+        }
         if (pad.tool == Pad::kSample) set_color_rgb(pad.Sample(p.at) & 0xFFFFFF, true);
         if (pad.tool == Pad::kMultiSample) pad.MultiColourSampleAroundPoint2D(p.at, pad.oil_paint.ToolSize() / 2);
     } while (pen.GetPoint());

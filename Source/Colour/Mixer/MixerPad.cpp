@@ -62,6 +62,24 @@ void CColorMixCanvas::Clear() {
     scale = 1;
 }
 
+void CColorMixCanvas::Erase(gCRPoint from, gCRPoint to, float radius) {
+    const auto [left, right] = std::minmax(from.x, to.x);
+    const auto [top, bottom] = std::minmax(from.y, to.y);
+    const CRect area{on_pad(Truncate(top - radius)), on_pad(Truncate(left - radius)),
+                     on_pad(Truncate(bottom + radius) + 1) + 1, on_pad(Truncate(right + radius) + 1) + 1};
+    const gCRPoint way = to - from;
+    const float length = std::max(way.x * way.x + way.y * way.y, 1.0f);
+    for (int y = area.top; y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x) {
+            const gCRPoint at = gCRPoint{static_cast<float>(x), static_cast<float>(y)} - from;
+            const float along = std::clamp((at.x * way.x + at.y * way.y) / length, 0.0f, 1.0f);
+            const float kept = std::clamp((at - way * along).Length() - radius + 1, 0.0f, 1.0f);
+            uint32_t& pixel = Row(y)[x];
+            pixel = (pixel & 0xFFFFFF) | Truncate<uint32_t>(static_cast<float>(pixel >> 24) * kept) << 24;
+        }
+    Invalidate(area);
+}
+
 void CColorMixCanvas::ResetSwatches() {
     swatches = {0xE01D2D, 0xF1A710, 0xFAF003, 0x8ECB2E, 0x039940, 0x59B3D0,
                 0x354F97, 0x3C0A4F, 0x070707, 0xB7B7B7, 0xFFFFFF};

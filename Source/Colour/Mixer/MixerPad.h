@@ -27,6 +27,7 @@ public:
     const uint32_t* Row(int y) const { return &Pixels()[static_cast<size_t>(y) * kSide]; }
     std::span<uint32_t> Pixels() const; // made when they are first asked for
     void Clear();
+    void Erase(gCRPoint from, gCRPoint to, float radius);
     void Invalidate(const CRect& changed) { invalid_.Add(changed); }
 
     // --- How it is shown

@@ -130,3 +130,7 @@ void process_QzTablet_event(const TQzTabletEventData& e) {
     current = known != ends.end() ? known->get() : &Begin(e);
     current->Restore();
 }
+
+bool pen_erases() {
+    return current && current->kind == CursorType::Eraser && CToolSelector::CurrentTool() == ToolNumber::Eraser;
+}
