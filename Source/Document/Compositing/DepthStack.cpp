@@ -36,16 +36,15 @@ struct DepthPass {
     const uint32_t* preview_row = nullptr;
 };
 
-// Relief fades with its paint, behind a mask and with the layer.
-void fade_relief(uint32_t* depth, int count, uint32_t opacity, const layer_mask* mask, const Span& at) {
-    if (!mask && opacity == UINT16_MAX) return;
+// Relief fades behind a mask, but not with the layer: who makes thick paint clearer keeps its ridges to the last.
+void mask_relief(uint32_t* depth, int count, const layer_mask* mask, const Span& at) {
+    if (!mask) return;
     static std::vector<uint8_t> shown;
-    shown.assign(static_cast<size_t>(count), 255);
-    if (mask) read_mask_span(*mask, at, shown.data());
+    shown.resize(static_cast<size_t>(count));
+    read_mask_span(*mask, at, shown.data());
     for (int i = 0; i < count; ++i) {
         const int relief = static_cast<int>(depth[i] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
-        const int share = static_cast<int>(shown[static_cast<size_t>(i)] * opacity / 255);
-        depth[i] = Renderer::kFlatDepth + relief * share / UINT16_MAX;
+        depth[i] = Renderer::kFlatDepth + relief * shown[static_cast<size_t>(i)] / 255;
     }
 }
 
@@ -59,7 +58,7 @@ void combine_depth(layer* item, const Span& local, const uint32_t* colors, const
                    uint32_t* out) {
     read_span(item->depth_plane, local, itembuf2);
     // Replaced depth follows the colours, which have faded already.
-    if (item->depth_method != Renderer::kReplaceDepth) fade_relief(itembuf2, local.count, item->opacity, mask, at);
+    if (item->depth_method != Renderer::kReplaceDepth) mask_relief(itembuf2, local.count, mask, at);
     Renderer::depth_combine_setup(item->depth_method);
     Renderer::call_depth_combine_proc(out, itembuf2, colors, kDepthBase, local.count);
 }
@@ -108,7 +107,7 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
             if (stroke ? s->is_stroked() : s->is_filled())
                 render_shape(s, &source, 1, target.pixels, static_cast<int16_t>(target.rows()),
                              static_cast<int16_t>(target.columns()), &local, stroke, false, true);
-    } else if (auto* pixels = dynamic_cast<layer*>(drawn)) {
+    } else if (auto* pixels = dynamic_cast<layer*>(drawn); pixels && pixels->opacity > 0) {
         const layer_mask* mask = mask_in_force(item);
         const bool has_depth = drawn == item && depth_method_of(*pixels) != Renderer::kIgnoreDepth;
         for (int i = 0; i < target.lines; ++i) {
@@ -165,6 +164,7 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
 }
 
 void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, uint32_t* below) {
+    if (item.opacity == 0) return;
     static std::vector<uint32_t> own;
     own.assign(colors.size(), Renderer::kFlatDepth);
     const bool has_relief = depth_method_of(item) != Renderer::kIgnoreDepth;
@@ -173,7 +173,7 @@ void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const l
     if (method == Renderer::kReplaceDepth)
         fade(colors.data(), at.count, item.opacity);
     else
-        fade_relief(own.data(), at.count, item.opacity, mask, at);
+        mask_relief(own.data(), at.count, mask, at);
     Renderer::depth_combine_setup(method);
     Renderer::call_depth_combine_proc(below, own.data(), colors.data(), 0, at.count);
     for (int i = 0; i < at.count; ++i)
