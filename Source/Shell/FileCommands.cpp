@@ -119,7 +119,7 @@ void open_recent_document_at(size_t index) {
     if (FSSpec file; find_recent_document(index, &file)) {
         open_document(&file, false);
     } else { // its folder is gone
-        say_of_file(kNotOpened, UTF8FromMacRoman(recent_documents()[index].name).c_str());
+        say_of_file(kNotOpened, recent_documents()[index].full_name.c_str());
         remove_current_file_from_recent_documents_list();
     }
     current_recent_document = -1;

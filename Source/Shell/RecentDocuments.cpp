@@ -18,7 +18,8 @@ constexpr size_t kMostDocuments = 5;
 std::vector<RecentDocument> documents;
 int16_t first_item = 0; // in the File menu, a line; 0 while the list is not shown
 
-// --- The stored list, big-endian: how many, then the folders, then the names
+// --- The stored list, big-endian: how many, then the folders, then the names. A name that Mac Roman lacks letters for
+// stands once more behind its short form, in UTF-8.
 
 constexpr ResType kListType = 'K2RD';
 constexpr int16_t kListID = 2;
@@ -37,6 +38,10 @@ void ReadList() {
         SetPascal(document.folder.volumeName, TextOf(folder), kVolumeSize - 1);
         document.folder.folder = GetBig<int32_t>(folder + kVolumeSize);
         document.name = TextOf(name);
+        const uint8_t* full_name = name + 1 + name[0];
+        const bool has_full_name =
+            full_name + *full_name < name + kNameSize && ShortFileName(TextOf(full_name)) == document.name;
+        document.full_name = has_full_name ? TextOf(full_name) : UTF8FromMacRoman(document.name);
     }
 }
 
@@ -47,7 +52,11 @@ void WriteList() {
         uint8_t* folder = record.data() + kFolders + i * kFolderSize;
         SetPascal(folder, TextOf(documents[i].folder.volumeName), kVolumeSize - 1);
         PutBig<int32_t>(folder + kVolumeSize, documents[i].folder.folder);
-        SetPascal(record.data() + kNames + i * kNameSize, documents[i].name, kNameSize - 1);
+        uint8_t* name = record.data() + kNames + i * kNameSize;
+        SetPascal(name, documents[i].name, kNameSize - 1);
+        const size_t room = kNameSize - 1 - name[0];
+        if (documents[i].full_name.size() < room && documents[i].full_name != UTF8FromMacRoman(documents[i].name))
+            SetPascal(name + 1 + name[0], documents[i].full_name, room - 1);
     }
     WriteRecord(kListType, kListID, record, "Recent Documents");
 }
@@ -98,7 +107,7 @@ std::vector<std::string> recent_document_titles() {
     for (size_t i = 0; i < documents.size(); ++i) {
         FSSpec file;
         const std::string path = find_recent_document(i, &file) ? PathFromSpec(file) : "";
-        paths.push_back(path.empty() ? UTF8FromMacRoman(documents[i].name) : path);
+        paths.push_back(path.empty() ? documents[i].full_name : path);
     }
     const std::vector<std::string> folders = folders_that_tell(paths);
     for (size_t i = 0; i < paths.size(); ++i) {
@@ -111,11 +120,15 @@ std::vector<std::string> recent_document_titles() {
 
 bool find_recent_document(size_t index, FSSpec* file) {
     if (index >= documents.size()) return false;
+    const RecentDocument& document = documents[index];
     SFDirectory folder;
-    if (get_saved_directory(&folder, &documents[index].folder) != noErr || !folder.volume) return false;
-    const OSErr error =
-        FSMakeFSSpec(static_cast<int16_t>(-folder.volume), folder.folder, PStr(documents[index].name), file);
-    return error == noErr || error == fnfErr;
+    if (get_saved_directory(&folder, &document.folder) != noErr || !folder.volume) return false;
+    const OSErr error = FSMakeFSSpec(static_cast<int16_t>(-folder.volume), folder.folder, PStr(document.name), file);
+    if (error != fnfErr) return error == noErr;
+    *file = {file->vRefNum, file->parID};
+    SetPascal(file->name, document.name, sizeof file->name - 1);
+    document.full_name.copy(file->realName, sizeof file->realName - 1);
+    return true;
 }
 
 int16_t recent_document_of_item(int16_t menuItem) {
@@ -131,7 +144,10 @@ void add_recent_documents_list_to_menu() {
 
 void add_file_to_recent_documents_list(int16_t vRefNum, int32_t dirID, const unsigned char* name) {
     if (!name[0] || current_recent_document >= 0) return;
-    const RecentDocument added{SavedFolder(vRefNum, dirID), std::string(TextOf(name).substr(0, kNameSize - 1))};
+    RecentDocument added{SavedFolder(vRefNum, dirID), std::string(TextOf(name).substr(0, kNameSize - 1))};
+    FSSpec file;
+    const bool exists = FSMakeFSSpec(vRefNum, dirID, name, &file) == noErr;
+    added.full_name = exists ? file.realName : UTF8FromMacRoman(added.name);
     const auto isThis = [&](const RecentDocument& document) {
         return SameFolder(document.folder, added.folder) &&
                IdenticalString(PStr(document.name), PStr(added.name), nullptr) == 0;

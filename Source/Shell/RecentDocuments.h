@@ -8,7 +8,8 @@
 
 struct RecentDocument {
     SavedDirectory folder;
-    std::string name; // in Mac Roman, as old records have it
+    std::string name;      // in Mac Roman, as old records have it
+    std::string full_name; // in UTF-8, also once the file is gone
 };
 const std::vector<RecentDocument>& recent_documents();
 // As lists show them, in UTF-8: shortened, and of two with one name the folder tells which is which.

@@ -54,6 +54,18 @@ TEST_F(RecentDocuments, AreTheFiveNewest) {
     EXPECT_EQ(PathFromSpec(file), At("b"));
 }
 
+TEST_F(RecentDocuments, KeepAllLettersOfANameWhoseFileIsGone) {
+    const std::string name = "Żółw – кот.rif";
+    ASSERT_EQ(CreateFile(At(name), 0, 0), noErr);
+    Add(name);
+    ASSERT_EQ(DeleteFile(At(name)), noErr);
+    Stored();
+    EXPECT_EQ(recent_document_titles(), std::vector{name});
+    FSSpec file;
+    ASSERT_TRUE(find_recent_document(0, &file));
+    EXPECT_EQ(PathFromSpec(file), At(name));
+}
+
 TEST_F(RecentDocuments, StayWhileOneIsOpenedUnlessItIsNoGood) {
     for (const char* name : {"a", "b", "c"})
         Add(name);
