@@ -206,7 +206,8 @@ DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std:
     std::vector<ItemSource> items;
     for (const std::string& button : buttons)
         items.push_back({kButtonDialogItem, {}, button});
-    items.push_back({kStaticTextDialogItem, {}, text});
+    ParamTextUTF8(0, text); // names of files may have letters that the list itself lacks
+    items.push_back({kStaticTextDialogItem, {}, "^0"});
     Handle list = MakeItemList(items);
     return list ? run(list, middleOfScreen(), {1, cancelItem}, &sign, filter) : DialogItemIndex{-1};
 }
