@@ -4,6 +4,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -55,10 +56,16 @@ std::string without_blanks(std::string_view address) {
 
 std::string file_address(const std::string& path) { return without_blanks("file://" + path); }
 
+void show_page(const std::string& path) {
+    constexpr int16_t kNoBrowser = 807;
+    if (path.empty() || OpenWithDesktop(file_address(path)) == noErr) return;
+    ParamTextUTF8(1, path);
+    stop_alert(kNoBrowser);
+}
+
 void ShowHelpTopic(const std::string& url) {
     if (url.size() <= kHelpLink.size()) return;
-    const std::string page = page_of_manual(url.substr(kHelpLink.size()));
-    if (!page.empty()) OpenWithDesktop(file_address(page));
+    show_page(page_of_manual(url.substr(kHelpLink.size())));
 }
 
 } // namespace
@@ -68,10 +75,9 @@ void goto_zelk_online(const char* address) { OpenWithDesktop(without_blanks(addr
 void do_html_help(const std::string& page, bool online) {
     if (online) return goto_zelk_online(page.c_str());
     const std::string help = IndexedString(kHelpPages, kHelpFolder) + '/';
-    const std::string path = page.starts_with(help) ? page_of_manual(page.substr(help.size()))
-                             : page.empty()         ? ""
-                                                    : ShippedFile(page);
-    if (!path.empty()) OpenWithDesktop(path);
+    show_page(page.starts_with(help) ? page_of_manual(page.substr(help.size()))
+              : page.empty()         ? ""
+                                     : ShippedFile(page));
 }
 
 void do_html_help(int16_t list, int16_t index, bool online) {
