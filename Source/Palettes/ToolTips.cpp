@@ -82,9 +82,12 @@ WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef wind
 
 // On a line of its own, where it doesn't show by itself.
 static std::string reason_to_be_dim(const palette_obj& control) {
-    constexpr int16_t kTexts = 400, kOneColour = 241;
-    const bool loads_brush = control.names().update_category == "Current Mixer Tool";
-    return loads_brush && !control.IsEnabled() ? '\r' + IndexedString(kTexts, kOneColour) : "";
+    constexpr int16_t kTexts = 400, kOneColour = 241, kFromPhoto = 242;
+    if (control.IsEnabled()) return "";
+    const std::string& category = control.names().update_category;
+    const auto say = [](int16_t reason) { return '\r' + IndexedString(kTexts, reason); };
+    if (category == "Current Mixer Tool") return say(kOneColour);
+    return category == "Current Color" || category == "Background Color" ? say(kFromPhoto) : "";
 }
 
 std::string object_tool_tip(palette_obj* control, Point where) {
@@ -127,10 +130,21 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     return (own.empty() ? control->name : own) + reason_to_be_dim(*control);
 }
 
+// The control there, or the one whose name is there: a slider takes no clicks on its name, but tells what it means.
+static palette_obj* control_or_name_at(palette_obj* control, Point where) {
+    if (palette_obj* found = control->FindObject(where); found || !PtInRect(where, &control->draw_rect)) return found;
+    const auto* card = dynamic_cast<const score_card_object*>(control);
+    if (!card) return control;
+    if (!card->Visible() || card->closed) return nullptr;
+    for (palette_obj* inner : card->controls.Backwards())
+        if (inner->state_id == 0 && PtInRect(where, &inner->draw_rect)) return inner;
+    return nullptr;
+}
+
 WindowRef show_tool_tip(palette* p, Point where) {
     const std::vector<palette_obj*> controls = p->shown_controls();
     for (palette_obj* control : std::views::reverse(controls)) {
-        palette_obj* found = control->FindObject(where);
+        palette_obj* found = control_or_name_at(control, where);
         const std::string text = found ? object_tool_tip(found, where) : "";
         if (!text.empty()) return create_tool_tip(PStr(WithKeysInForce(display_string(text))), where, p->window);
     }
