@@ -336,6 +336,26 @@ void deactivate_obj_with_focus() {
     if (auto* control = dynamic_cast<focus_control*>(std::exchange(obj_with_focus, nullptr))) control->Commit();
 }
 
+// Tab goes on to the next field of the same card or bar, and after the last to the first.
+static void go_to_next_field(bool backwards) {
+    const palette_obj* from = obj_with_focus;
+    const WindowRef window = from->window();
+    std::vector<palette_obj*> others = (from->card    ? from->card->controls
+                                        : from->state ? from->state->controls
+                                                      : from->owner->controls)
+                                           .Items();
+    if (backwards) std::ranges::reverse(others);
+    std::ranges::rotate(others, std::ranges::find(others, from) + 1);
+    others.pop_back();
+    deactivate_obj_with_focus();
+    for (palette_obj* next : others) {
+        // What was typed may have taken controls away, or opened a dialog.
+        const palette* p = find_palette(window);
+        if (obj_with_focus || !p || std::ranges::count(p->all_controls(), next) == 0) return;
+        if (auto* field = dynamic_cast<focus_control*>(next); field && next->in_sight() && field->Open()) return;
+    }
+}
+
 bool key_to_obj_with_focus(const EventRecord& event) {
     const uint32_t character = event.message & charCodeMask;
     const auto* field = dynamic_cast<focus_control*>(obj_with_focus);
@@ -345,6 +365,7 @@ bool key_to_obj_with_focus(const EventRecord& event) {
         (event.modifiers & cmdKey) &&
         !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
     if (obj_with_focus && !leaves && !shortcut && obj_with_focus->keydown(event)) return true;
+    if (typing && character == kTabCharacter) return go_to_next_field(event.modifiers & shiftKey), true;
     deactivate_obj_with_focus();
     return typing && leaves;
 }

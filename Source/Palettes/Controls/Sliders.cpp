@@ -127,7 +127,9 @@ void PaletteTextBox::Draw(const Rect& field, bool enabled, bool number) const {
 
 // The second half of a double click that opened the field leaves all of it selected.
 void PaletteTextBox::Click(const EventRecord& event) {
-    if (TickCount() - activated_ >= GetDblTime()) TEClick(event.where, event.modifiers & shiftKey, edit_);
+    // Told by the time of the press: a busy machine may come to it late, and it may even be older than the field.
+    if (static_cast<int32_t>(event.when - activated_) >= static_cast<int32_t>(GetDblTime()))
+        TEClick(event.where, event.modifiers & shiftKey, edit_);
 }
 
 void PaletteTextBox::Key(const EventRecord& event) {
@@ -170,22 +172,28 @@ bool slider_object::hit(const EventRecord& event) {
     const bool inReadout = PtInRect(event.where, &readout_rect) && readout_kind != Readout::None;
     if (inReadout && box.IsActive()) return edited = true, box.Click(event), true;
     deactivate_obj_with_focus();
-    if (inReadout) {
-        box.Activate(window(), readout_rect, true);
-    } else {
-        place_record();
-        tracking = true;
-        Track(*record, event.where, command_name, [this] { Refresh(readout_rect, true); });
-        tracking = false;
-        run(command_name, event.modifiers);
-    }
+    if (inReadout) return Open();
+    place_record();
+    tracking = true;
+    Track(*record, event.where, command_name, [this] { Refresh(readout_rect, true); });
+    tracking = false;
+    run(command_name, event.modifiers);
+    set_obj_with_focus(this);
+    Update(true);
+    return true;
+}
+
+bool slider_object::Open() {
+    if (disabled || readout_kind == Readout::None) return false;
+    box.Activate(window(), readout_rect, true);
     set_obj_with_focus(this);
     Update(true);
     return true;
 }
 
 bool slider_object::keydown(const EventRecord& event) {
-    if (!BelongsInNumber(event) || readout_kind == Readout::None) return false;
+    const bool edits = box.IsActive() && (event.modifiers & cmdKey);
+    if (!(edits || BelongsInNumber(event)) || readout_kind == Readout::None) return false;
     if (const int steps = Steps(event)) {
         set_slider_value(record.get(), Stepped(GetFixed(), int64_t{steps} * step, record->minimum, record->maximum));
         edited = false;
@@ -303,6 +311,11 @@ bool edit_text_object::hit(const EventRecord& event) {
         drop_down->ShowSlider({static_cast<int16_t>(place.bottom + 4), place.left});
         return true;
     }
+    return Open();
+}
+
+bool edit_text_object::Open() {
+    if (disabled) return false;
     set_obj_with_focus(this);
     box.Activate(window(), hit_rect, HasShort());
     Refresh(draw_rect, true);

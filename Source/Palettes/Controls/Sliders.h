@@ -40,6 +40,7 @@ private:
 // What the two that can have the focus share.
 struct focus_control {
     virtual ~focus_control() = default;
+    virtual bool Open() = 0;   // takes the focus for typing; false when nothing can be typed into it now
     virtual void Commit() = 0; // ends the editing, and runs the function
     PaletteTextBox box;
 };
@@ -65,6 +66,7 @@ struct slider_object : packed_control<packed_slider_object>, focus_control {
     Fixed GetFixed() override;
     void SetShort(int16_t, bool redraw) override { Update(redraw); }
     void SetFixed(Fixed, bool redraw) override { Update(redraw); }
+    bool Open() override;
     void Commit() override;
     std::string ValueText(bool withUnit) const;
 
@@ -103,6 +105,7 @@ struct edit_text_object : dimmable_control<packed_edit_text_object>, focus_contr
     void SetShort(int16_t value, bool redraw) override;
     void SetFixed(Fixed value, bool redraw) override;
     void SetString(const unsigned char* text, bool redraw) override;
+    bool Open() override;
     void Commit() override;
     void ShowValue(Fixed value, bool redraw);
 
