@@ -248,10 +248,11 @@ CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
 }
 
 CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
-    constexpr float kUsualRadius = 16, kWettestRadius = 30, kThinnestRadius = 3;
+    constexpr float kUsualRadius = 16, kWettestRadius = 30, kThinnestRadius = 3, kMostCarried = 60;
     if (!brush().is_wet_brush()) return {};
     const float size = size_share(current), radius = size * brush_radius();
-    const float runs_out = 1 + 0.4f * brush().wetness / std::max(radius, kThinnestRadius);
+    // The water carries some dye away, though a flood hardly more than a wet brush.
+    const float runs_out = 1 + 0.4f * std::min(brush().wetness, kMostCarried) / std::max(radius, kThinnestRadius);
     return {.dye = runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
             .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
 }
