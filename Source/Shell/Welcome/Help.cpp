@@ -56,16 +56,17 @@ std::string without_blanks(std::string_view address) {
 
 std::string file_address(const std::string& path) { return without_blanks("file://" + path); }
 
-void show_page(const std::string& path) {
+void show_page(const std::string& addressOrPath) {
     constexpr int16_t kNoBrowser = 807;
-    if (path.empty() || OpenWithDesktop(file_address(path)) == noErr) return;
-    ParamTextUTF8(1, path);
+    if (addressOrPath.empty() || OpenWithDesktop(addressOrPath) == noErr) return;
+    ParamTextUTF8(1, addressOrPath);
     stop_alert(kNoBrowser);
 }
 
 void ShowHelpTopic(const std::string& url) {
     if (url.size() <= kHelpLink.size()) return;
-    show_page(page_of_manual(url.substr(kHelpLink.size())));
+    const std::string page = page_of_manual(url.substr(kHelpLink.size()));
+    if (!page.empty()) show_page(file_address(page));
 }
 
 } // namespace
