@@ -22,12 +22,13 @@ void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint3
     read_wet_combined(p, {false, row, col, count}, out);
 }
 
-int16_t depth_method_of(const layer& item) {
-    const bool wet = item.kind == CruiserKind::WaterColor || item.kind == CruiserKind::LiquidInk;
-    return wet || !item.depth_plane.valid() ? int16_t{Renderer::kIgnoreDepth} : item.depth_method;
-}
-
 namespace {
+
+// Wet layers keep other things in that plane.
+bool has_relief(const picture& pixels) {
+    return pixels.depth_plane.valid() && pixels.kind != CruiserKind::WaterColor &&
+           pixels.kind != CruiserKind::LiquidInk;
+}
 
 struct DepthPass {
     cruiser* stop = nullptr;
@@ -141,6 +142,10 @@ void composite_depth(picture* doc, const SpanBlock& target, const DepthPass& pas
 
 } // namespace
 
+int16_t depth_method_of(const layer& item) {
+    return has_relief(item) ? item.depth_method : int16_t{Renderer::kIgnoreDepth};
+}
+
 void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed,
                              const uint32_t* preview_row) {
     composite_depth(doc, {out, span}, {.stop = stop, .previewed = previewed, .preview_row = preview_row});
@@ -167,9 +172,9 @@ void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const l
     if (item.opacity == 0) return;
     static std::vector<uint32_t> own;
     own.assign(colors.size(), Renderer::kFlatDepth);
-    const bool has_relief = depth_method_of(item) != Renderer::kIgnoreDepth;
-    if (has_relief) read_span(item.depth_plane, at.moved(-item.offset_h, -item.offset_v), own.data());
-    const int16_t method = has_relief ? item.depth_method : int16_t{Renderer::kReplaceDepth};
+    const bool shows_relief = depth_method_of(item) != Renderer::kIgnoreDepth;
+    if (shows_relief) read_span(item.depth_plane, at.moved(-item.offset_h, -item.offset_v), own.data());
+    const int16_t method = shows_relief ? item.depth_method : int16_t{Renderer::kReplaceDepth};
     if (method == Renderer::kReplaceDepth)
         fade(colors.data(), at.count, item.opacity);
     else
@@ -181,7 +186,7 @@ void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const l
 }
 
 void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
-    if (!pixels.depth_plane.valid()) return;
+    if (!has_relief(pixels)) return;
     const Span own = at.moved(-pixels.offset_h, -pixels.offset_v);
     const auto count = static_cast<size_t>(at.count);
     const std::vector<uint32_t> flat(count, Renderer::kFlatDepth);

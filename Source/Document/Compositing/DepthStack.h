@@ -26,7 +26,7 @@ void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint
 void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out);
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);
 
-// How the relief of a layer lies on what is below: not at all when it has none. Wet layers keep other things there.
+// How the relief of a layer lies on what is below: not at all when it has none.
 int16_t depth_method_of(const layer& item);
 
 // Before a part of a layer becomes one with the picture below: changes a row of that picture's own depth so that it

@@ -235,6 +235,7 @@ void restore_applied_mask(step& entry) {
     std::swap(item->color_plane, entry.layer_mask_copy);
     database_new_picture(item->color_plane, item);
     database_new_picture(entry.layer_mask_copy, entry.canvas);
+    replay_undo_items(&entry, !entry.undone);
     inval_picture_rect(entry.canvas, &item->bounds);
     update_canvas_view_mask();
     entry.canvas->dirty = true;

@@ -11,6 +11,7 @@
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
@@ -151,6 +152,18 @@ bool copy_plane(picture_database& copy, canvas* doc, const picture_database& liv
     return true;
 }
 
+// The relief of a layer whose pixels the step keeps.
+struct kept_relief : undo_item {
+    picture_database depth;
+
+    void replay(undo_stack_entry& step, bool) override {
+        auto* item = static_cast<picture*>(step.item);
+        std::swap(item->depth_plane, depth);
+        database_new_picture(item->depth_plane, item);
+        database_new_picture(depth, step.canvas);
+    }
+};
+
 } // namespace
 
 bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask) {
@@ -203,10 +216,13 @@ void begin_item_edit(int16_t command) {
 bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command) {
     if (!doc || !layer || !init_other_undo(doc, kUndoMaskApplied, command, false)) return false;
     undo_stack_entry* step = open_undo_step;
-    if (!copy_plane(step->layer_mask_copy, doc, layer->color_plane)) {
+    auto relief = layer->depth_plane.valid() ? std::make_unique<kept_relief>() : nullptr;
+    if (!copy_plane(step->layer_mask_copy, doc, layer->color_plane) ||
+        (relief && !copy_plane(relief->depth, doc, layer->depth_plane))) {
         discard_step(step); // which doesn't hold the layer's mask yet
         return false;
     }
+    if (relief) add_undo_item(std::move(relief));
     step->item = layer;
     step->layer_mask = layer->layer_mask;
     return true;

@@ -2,6 +2,8 @@
 
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -132,6 +134,19 @@ void for_rows(picture& pixels, layer_mask& mask, bool write_pixels, bool write_m
     }
 }
 
+// Relief fades with what the mask hides.
+void level_hidden_relief(picture& pixels, layer_mask& mask) {
+    const Rect& bounds = pixels.bounds;
+    std::vector<uint8_t> shown(std::max(RectWidthOf(bounds), 0));
+    std::vector<uint32_t> cover(shown.size());
+    for (int y = bounds.top; y < bounds.bottom; ++y) {
+        const Span row{false, y, bounds.left, RectWidthOf(bounds)};
+        read_mask_span(mask, row, shown.data());
+        std::ranges::transform(shown, cover.begin(), [](uint32_t value) { return value << 24; });
+        level_relief(pixels, row, cover.data());
+    }
+}
+
 } // namespace
 
 bool copy_layer_mask(cruiser* source, cruiser* target, const Rect&) {
@@ -154,6 +169,7 @@ bool apply_layer_mask(cruiser* item) {
     for_rows(*pixels, *item->layer_mask, true, false, [](uint32_t& pixel, uint8_t shown) {
         if (shown != 255) pixel = with_transparency(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
     });
+    level_hidden_relief(*pixels, *item->layer_mask);
     return true;
 }
 

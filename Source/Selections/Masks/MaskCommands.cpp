@@ -7,6 +7,8 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -221,6 +223,8 @@ void do_copy_to_floater_mask() {
         std::ranges::transform(row, values, row.begin(),
                                [=](uint32_t pixel, uint32_t value) { return with_transparency(pixel, value ^ shown); });
         item->color_plane->pb_put(line, start, RectWidthOf(r), row.data());
+        std::ranges::transform(values, row.begin(), [=](uint32_t value) { return ~(value ^ shown) << 24; });
+        level_relief(*item, {false, y, r.left, RectWidthOf(r)}, row.data()); // of what it hides
     }
     finish_layer_command(item, token_copy_mask_to_floater);
 }
