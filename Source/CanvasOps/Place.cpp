@@ -1,13 +1,13 @@
 #include "Source/CanvasOps/Place.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -136,7 +136,7 @@ bool place_image_reference(canvas* source, const unsigned char* path) {
     std::optional<ref_trans> t;
     bool retain_mask = false, use_pyramid = false;
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {
-        ParamText(source->name, nullptr, nullptr, nullptr);
+        ParamTextUTF8(0, source->getNameOnDisk().UTF8());
         if (PlaceDialog asking(*area, *source); asking.Run())
             std::tie(t, retain_mask, use_pyramid) =
                 std::tuple(asking.Transform(), asking.retain_mask, asking.use_pyramid);
@@ -154,7 +154,7 @@ bool do_place(ref_trans t, canvas* source, bool retain_mask, bool use_pyramid, c
     layer* flat =
         fits ? flattened(*source, retain_mask ? static_cast<user_mask*>(source->user_masks.next) : nullptr) : nullptr;
     layer* item = flat ? create_reference(flat, t, retain_mask, use_pyramid) : nullptr;
-    if (item) p32strcpy(item->name, source->name);
+    if (item) SetPascal(item->name, MacRomanFromUTF8(source->getNameOnDisk().UTF8(), '_'), sizeof item->name - 1);
     dispose_cruiser(source);
     if (!item) {
         dispose_cruiser(flat);
