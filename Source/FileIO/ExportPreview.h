@@ -40,6 +40,7 @@ protected:
         SetText(address, default_address(doc));
         for (const int16_t i : {0, 1, 2})
             SetControlValue(static_cast<int16_t>(first_map + i), maps[i]);
+        AllowAddress();
     }
     void KeepMaps() const {
         saveNCSAMap = maps[0], saveCERNMap = maps[1], saveClientSideMap = maps[2];
@@ -51,6 +52,9 @@ protected:
     Preview preview;
 
 private:
+    // Only maps lead anywhere.
+    void AllowAddress() { maps[0] || maps[1] || maps[2] ? Enable(address) : Disable(address); }
+
     void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
         preview.UpdatePreview();
@@ -59,6 +63,7 @@ private:
         const PortGuard port(GetDialogPort(Dialog()));
         if (const int map = item - first_map; first_map && map >= 0 && map < 3) {
             SetControlValue(item, maps[map] = !maps[map]);
+            AllowAddress();
             return DialogChoice::None;
         }
         if (item != preview_item) {
