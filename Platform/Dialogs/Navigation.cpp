@@ -13,7 +13,9 @@
 #include "Platform/Windows/Help.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
+#include <filesystem>
 
 namespace {
 
@@ -385,6 +387,14 @@ struct NavChooser {
         return static_cast<int16_t>(dot == 0 || dot == name.npos ? name.size() : dot);
     }
 
+    // Who types the extension, too, has it twice.
+    static std::string withOneExtension(const std::string& name) {
+        const std::filesystem::path path(name), extension = path.extension();
+        const bool twice = path.stem().extension() == extension && extension.native().size() > 1 &&
+                           std::isalpha(static_cast<unsigned char>(extension.native()[1]));
+        return twice ? path.stem().string() : name;
+    }
+
     // The extension stays when the user types another name.
     void selectName() const { SelectDialogItemText(dialog, kName, 0, nameLength()); }
 
@@ -493,7 +503,7 @@ struct NavChooser {
         if (textOf(kName).empty()) return;
         call(kNavCBAccept);
         if (std::exchange(record.refused, false)) return selectName();
-        const std::string name = textOf(kName); // the program may have completed it
+        const std::string name = withOneExtension(textOf(kName)); // the program may have completed it
         if (name.find('/') != name.npos || name == "." || name == "..") {
             AskQuestion(Look::Sign::caution,
                         "The name \u201C" + name +

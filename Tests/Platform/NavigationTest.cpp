@@ -63,6 +63,13 @@ TEST_F(NavigationTest, AsksBeforeItReplaces) {
     EXPECT_FALSE(reply.replacing);
 }
 
+TEST_F(NavigationTest, TypedExtensionStandsThereOnce) {
+    options.savedFileName = "a.tif";
+    PlayInTurn({Key("b"), Key("."), Key("t"), Key("i"), Key("f"), Key("\r")});
+    ASSERT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+    EXPECT_EQ(reply.path, folder + "/b.tif");
+}
+
 TEST_F(NavigationTest, MakesAFolder) {
     options.savedFileName = "a.tif";
     HostInput make = Key("n");
