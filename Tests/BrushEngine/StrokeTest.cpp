@@ -1,5 +1,6 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
@@ -68,6 +69,25 @@ TEST(Strokes, AnyNumbersEnd) {
     host.set_color(0);
     host.stroke({Host::point(100, 50)});
     EXPECT_EQ(host.document.pixel(100, 50) & 0xFFFFFF, 0u);
+}
+
+// Many dabs add up on a pixel, and their roundings must not.
+TEST(Strokes, ThinPaintIsSmoothWhicheverWayTheBrushMoves) {
+    for (const auto& [from, to] : {std::pair{100, 300}, {300, 100}}) {
+        EngineHost host;
+        RIP::RRandomData::instance()->Reset(1);
+        host.brush.advance = 0;
+        host.brush.opacity = 0.02f;
+        host.build();
+        host.set_color(0);
+        host.stroke({Host::point(from, 50), Host::point(to, 50)});
+        int lightest = 0, darkest = 255;
+        for (int h = 150; h < 250; ++h) {
+            const int grey = static_cast<int>(host.document.pixel(h, 50) & 255);
+            lightest = std::max(lightest, grey), darkest = std::min(darkest, grey);
+        }
+        EXPECT_LE(lightest - darkest, 12) << "to " << to;
+    }
 }
 
 TEST(Strokes, WidthFollowsPressure) {

@@ -133,7 +133,8 @@ enum class CloneMarker { Follows, Stays };
 
 void store(const pen_header* dab, Point point, picture* target, BrushStateRec* state, int16_t kind, PerTileProc proc,
            CloneMarker marker = CloneMarker::Follows) {
-    constexpr size_t kDabsApart = 95; // so that dabs close to each other round no pixel alike
+    // So that dabs close to each other round no pixel alike, however far the brush moves between them.
+    constexpr size_t kDabsApart = 118;
     RIP::RRandomData::instance()->get_airrand_run(kDabsApart);
     update_clone_offsets(point, false);
     update_grain_offsets();
