@@ -103,9 +103,7 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     made->mask_on = !from || from->mask_on;
     made->mask_inverted = from && from->mask_inverted;
     made->opacity = from ? from->opacity : UINT16_MAX;
-    made->depth_method = from                        ? from->depth_method
-                         : made->depth_plane.valid() ? int16_t{Renderer::kReplaceDepth}
-                                                     : int16_t{Renderer::kIgnoreDepth};
+    made->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
     // What a mask hides is not copied. Wet layers make their pixels anew, so that they keep the mask.
     if (from && mask_in_force(from) && copy_layer_mask(selected.source, made, made->bounds) &&
         from->kind == CruiserKind::Layer) {

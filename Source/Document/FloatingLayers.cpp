@@ -211,7 +211,6 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
     if (!item) return nullptr;
     const bool undoable = init_operations_undo(token_create_floater);
 
-    item->fresh = true;
     item->level = 1;
     place(item, r);
     item->opacity = 65535;

@@ -93,7 +93,6 @@ struct picture_resolution {
 };
 
 struct layer : picture {
-    bool fresh = false;         // New Layer made it and nothing has been painted yet
     bool being_painted = false; // a stroke is painting into it; its bounds are recomputed afterwards
     bool mask_inverted = false; // the transparency works inverted
     bool mask_on = false;       // the transparency masks the layer

@@ -260,6 +260,23 @@ bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& r
     return true;
 }
 
+bool has_content(const picture_database& db, uint32_t mask) {
+    int top, left, bottom, right;
+    if (!db.valid() || !db->FindDatabaseTileBounds(top, left, bottom, right, mask)) return false;
+    const uint32_t background = db->GetConstValue() & mask;
+    std::vector<uint32_t> row(static_cast<size_t>((right + 1 - left) * kTileSide));
+    for (int y = top * kTileSide; y < (bottom + 1) * kTileSide; ++y) {
+        db->pb_get(y, left * kTileSide, static_cast<int>(row.size()), row.data());
+        if (std::ranges::any_of(row, [=](uint32_t value) { return (value & mask) != background; })) return true;
+    }
+    return false;
+}
+
+bool is_blank(const layer& item) {
+    return !has_content(item.color_plane, kTopBits) && !has_content(item.depth_plane) &&
+           !has_content(item.digital_wet_plane);
+}
+
 void recompute_mask_bounds(layer* item, bool keep_mask) {
     if (!item || item->is_document || !item->has_pixels() || item->is_reference()) return;
     canvas* doc = canvas::main_buffer;

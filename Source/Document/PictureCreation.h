@@ -34,6 +34,9 @@ bool compute_minimum_picture_bounds(picture* p, Rect* out);
 bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& right);
 // Shrinks r to the values whose masked bits differ from the database's background.
 bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask);
+// Whether any value's masked bits differ from it, also where tiles remain of paint that was undone or erased.
+bool has_content(const picture_database& db, uint32_t mask = 0xFFFFFFFF);
+bool is_blank(const layer& item); // without paint of any kind
 
 void recompute_mask_bounds(layer* item, bool keep_mask);
 

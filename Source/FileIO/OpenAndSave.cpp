@@ -36,6 +36,7 @@
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
@@ -273,17 +274,9 @@ bool any_item(canvas& doc, Test test) {
 
 bool is_more_than_image(cruiser& item) { return item.kind != CruiserKind::Layer && item.kind != CruiserKind::Group; }
 
-// Who only looks at the light on thick paint leaves a plane in which nothing was raised.
-bool has_thick_paint(const picture& p) {
-    if (!p.depth_plane.valid()) return false;
-    for (int i = p.depth_plane->GetXTiles() * p.depth_plane->GetYTiles(); i-- > 0;)
-        if (!p.depth_plane->GetTileControl(i)->IsConstant()) return true;
-    return false;
-}
-
 bool has_live_paint(cruiser& item) {
     const auto* p = dynamic_cast<picture*>(&item);
-    return p && p->kind == CruiserKind::Layer && (has_thick_paint(*p) || (p->digital_wet && !p->digital_wet->AllDry()));
+    return has_thick_paint(item) || (p && p->kind == CruiserKind::Layer && p->digital_wet && !p->digital_wet->AllDry());
 }
 
 // Other programs have no such method, or reckon it in another way.

@@ -1,6 +1,5 @@
 #include "Source/Selections/FloatAndDrop.h"
 
-#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -45,6 +44,7 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 
 int16_t tran_xoff = 0;
@@ -147,10 +147,7 @@ void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked
     item->mask_inverted = doc->floater_mask_inverted = false;
     item->opacity = UINT16_MAX;
     item->method = from ? from->method : 0;
-    // A piece of the page hides the relief that it is moved over.
-    item->depth_method = from                       ? from->depth_method
-                         : doc->depth_plane.valid() ? int16_t{Renderer::kReplaceDepth}
-                                                    : int16_t{Renderer::kIgnoreDepth};
+    item->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
     from ? name_floating_object(item) : make_item_name(item);
     if (masked) return external_set_pencil(kDrawAnywhere);
     force_floating_frisket(doc, item);

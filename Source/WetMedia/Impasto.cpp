@@ -1,10 +1,13 @@
 #include "Source/WetMedia/Impasto.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Endian.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -91,6 +94,17 @@ emap_impasto& lighting_of(canvas* doc) {
         doc->impasto->compute_map();
     }
     return *doc->impasto;
+}
+
+bool has_thick_paint(const cruiser& item) {
+    const auto* p = dynamic_cast<const picture*>(&item);
+    return p && p->kind == CruiserKind::Layer && has_content(p->depth_plane);
+}
+
+int16_t depth_method_of_piece(canvas& doc) {
+    const bool has_relief =
+        std::ranges::any_of(with_members(&doc), [](const cruiser* item) { return has_thick_paint(*item); });
+    return has_relief ? Renderer::kReplaceDepth : Renderer::kIgnoreDepth;
 }
 
 bool create_impasto(canvas* doc) {

@@ -6,6 +6,7 @@
 #include <span>
 
 struct canvas;
+struct cruiser;
 struct picture;
 
 // As a document's file keeps it.
@@ -22,6 +23,11 @@ emap_impasto& lighting_of(canvas* doc); // made when it has none yet
 bool create_impasto(canvas* doc);
 // Gives a picture a flat depth plane; false when memory runs out.
 bool create_impasto_db(picture* p);
+// Whether paint stands up on the page or on an image layer. Its plane alone doesn't say so: it stays when the paint is
+// undone, and comes when somebody only looks at the light.
+bool has_thick_paint(const cruiser& item);
+// For a piece of the page that becomes a layer: it hides the relief that it is moved over, if there is any.
+int16_t depth_method_of_piece(canvas& doc);
 
 // Lets the user set the light; false when nothing came of it.
 bool impasto_dialog();

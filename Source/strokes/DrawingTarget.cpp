@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -67,16 +68,15 @@ int16_t depth_method_for_relief(layer& target) {
 
 // The layer shows the brush's relief, and lies as suits the brush when nothing was painted on it yet. Undoing the
 // stroke brings back how it lay.
-void lay_as_suits_brush(layer& target, bool fresh) {
+void lay_as_suits_brush(layer& target) {
     // Pigment darkens what lies below as much as paint on the canvas does.
-    const bool darkens = fresh && target.method == kCombineDefault && brush_is_subtractive();
+    const bool darkens = target.kind == CruiserKind::Layer && target.method == kCombineDefault &&
+                         brush_is_subtractive() && is_blank(target);
     const int16_t method = darkens ? int16_t{kCombineMultiply} : target.method;
     const int16_t depth_method =
         draws_depth() && target.depth_method == 0 ? depth_method_for_relief(target) : target.depth_method;
-    if (!fresh && method == target.method && depth_method == target.depth_method) return;
-    target.fresh = fresh;
+    if (method == target.method && depth_method == target.depth_method) return;
     if (open_undo_step) keep_layer_methods(&target);
-    target.fresh = false;
     set_composite_method(target.method = method);
     set_composite_depth_method(target.depth_method = depth_method);
 }
@@ -138,10 +138,9 @@ void start_undo_for_painting(int16_t command) {
     const bool on_layer =
         main_drawing_picture != doc && !(paints_channel && main_drawing_mask->kind == MaskKind::LayerMask);
     auto* target = on_layer ? dynamic_cast<layer*>(main_drawing_picture) : nullptr;
-    const bool fresh = target && target->fresh;
     const bool opened = on_layer ? init_floating_undo(doc, target, paints_channel, command, nullptr)
                                  : init_undo(doc, paints_channel, command, nullptr);
-    if (target && !paints_channel) lay_as_suits_brush(*target, fresh);
+    if (target && !paints_channel) lay_as_suits_brush(*target);
     if (!opened) return;
 
     main_drawing_undo = newest_undo_step(doc);
@@ -230,9 +229,9 @@ bool update_show_brush_caution_icon() {
     if (on_layer) {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
-        show_brush_caution_icon =
-            !target.fresh && ((layer_needs_lerp && target.method != 0) ||
-                              (layer_needs_gel && target.method != kCombineDye && target.method != kCombineMultiply));
+        const bool unsuited = (layer_needs_lerp && target.method != 0) ||
+                              (layer_needs_gel && target.method != kCombineDye && target.method != kCombineMultiply);
+        show_brush_caution_icon = unsuited && !is_blank(target);
     }
     return show_brush_caution_icon != shown;
 }

@@ -124,14 +124,11 @@ void show_values_of(cruiser* item) {
 struct layer_methods : undo_item {
     layer* item;
     int16_t method, depth_method;
-    bool fresh;
 
-    explicit layer_methods(layer* item)
-        : item(item), method(item->method), depth_method(item->depth_method), fresh(item->fresh) {}
+    explicit layer_methods(layer* item) : item(item), method(item->method), depth_method(item->depth_method) {}
     void replay(undo_stack_entry& step, bool) override {
         std::swap(method, item->method);
         std::swap(depth_method, item->depth_method);
-        std::swap(fresh, item->fresh);
         if (item == step.canvas->current_layer) show_methods(item->method, item->depth_method);
         show_change(item);
     }

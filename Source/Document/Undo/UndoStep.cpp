@@ -177,7 +177,6 @@ bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t comm
     }
     undo_stack_entry* step = open_pixel_step(doc, target, mask_only, command, mask);
     if (!step) return false;
-    target->fresh = false;
     step->layer_step = true;
     const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
     std::copy_n(size, 4, step->saved_size);

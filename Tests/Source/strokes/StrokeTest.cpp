@@ -156,6 +156,8 @@ TEST_F(Strokes, StoredOnesAreCentred) {
 TEST_F(Strokes, WarnOfMethodsThatDoNotSuitTheLayer) {
     layer* item = AddLayer({0, 0, 240, 480}, 0xFF000000);
     set_floating_picture(doc, item);
+    constexpr uint32_t kPaint = 0;
+    item->color_plane->pb_put(100, 100, 1, &kPaint);
     struct Case {
         int16_t brush, layer;
         bool warns;
