@@ -277,30 +277,35 @@ bool is_blank(const layer& item) {
            !has_content(item.digital_wet_plane);
 }
 
+// Where a layer's planes have paint; empty where there is none. Tiles that are left of undone paint don't count.
+static Rect painted_part(layer& item) {
+    Rect found;
+    int top, left, bottom, right;
+    if (!find_layer_tile_bounds(&item, top, left, bottom, right)) return found;
+    const Rect tiles{static_cast<int16_t>(top * kTileSide), static_cast<int16_t>(left * kTileSide),
+                     static_cast<int16_t>((bottom + 1) * kTileSide), static_cast<int16_t>((right + 1) * kTileSide)};
+    const auto unite = [&](picture_database& db, uint32_t mask) {
+        Rect r = tiles;
+        if (!db.valid() || !find_database_bounds(db, r, mask)) return false;
+        UnionRect(&found, &r, &found);
+        return true;
+    };
+    if (unite(item.color_plane, kTopBits)) {
+        unite(item.depth_plane, kAllBits);
+        unite(item.digital_wet_plane, kAllBits);
+    } else if (!unite(item.depth_plane, kAllBits)) {
+        unite(item.digital_wet_plane, kAllBits);
+    }
+    if (item.kind == CruiserKind::LiquidInk) unite(item.wet_plane, kAllBits); // colour waits there for ink
+    return found;
+}
+
 void recompute_mask_bounds(layer* item, bool keep_mask) {
     if (!item || item->is_document || !item->has_pixels() || item->is_reference()) return;
     canvas* doc = canvas::main_buffer;
     const Rect page = doc ? doc->bounds : offset_rect(item->whole(), item->offset_h, item->offset_v);
 
-    Rect found;
-    int top, left, bottom, right;
-    if (find_layer_tile_bounds(item, top, left, bottom, right)) {
-        const Rect tiles{static_cast<int16_t>(top * kTileSide), static_cast<int16_t>(left * kTileSide),
-                         static_cast<int16_t>((bottom + 1) * kTileSide), static_cast<int16_t>((right + 1) * kTileSide)};
-        const auto unite = [&](picture_database& db, uint32_t mask) {
-            Rect r = tiles;
-            if (!db.valid() || !find_database_bounds(db, r, mask)) return false;
-            UnionRect(&found, &r, &found);
-            return true;
-        };
-        if (unite(item->color_plane, kTopBits)) {
-            unite(item->depth_plane, kAllBits);
-            unite(item->digital_wet_plane, kAllBits);
-        } else if (!unite(item->depth_plane, kAllBits)) {
-            unite(item->digital_wet_plane, kAllBits);
-        }
-        if (item->kind == CruiserKind::LiquidInk) unite(item->wet_plane, kAllBits); // colour waits there for ink
-    }
+    Rect found = painted_part(*item);
     if (EmptyRect(&found)) {
         const Rect plane = item->whole(), here = offset_rect(page, -item->offset_h, -item->offset_v);
         SectRect(&here, &plane, &found);
@@ -346,8 +351,8 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     item->origin_v = item->bounds.top - item->offset_v;
 
     const int rows = item->color_plane->GetYTiles(), columns = item->color_plane->GetXTiles();
-    int top = 0, left = 0, bottom = rows - 1, right = columns - 1;
-    if (!find_layer_tile_bounds(item, top, left, bottom, right)) top = left = 0, bottom = rows - 1, right = columns - 1;
+    Rect kept = painted_part(*item);
+    if (EmptyRect(&kept)) kept = item->whole();
 
     // Tiles to add, or with a minus to take away, on a side with this margin and so many empty tiles.
     const auto tiles_for = [](int margin, int empty) {
@@ -358,9 +363,10 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
             --tiles;
         return tiles;
     };
-    const int above = tiles_for(-item->offset_v, top), before = tiles_for(-item->offset_h, left);
-    const int below = tiles_for(item->offset_v + item->height - doc_height, rows - 1 - bottom);
-    const int after = tiles_for(item->offset_h + item->width - doc_width, columns - 1 - right);
+    const int above = tiles_for(-item->offset_v, kept.top / kTileSide);
+    const int before = tiles_for(-item->offset_h, kept.left / kTileSide);
+    const int below = tiles_for(item->offset_v + item->height - doc_height, rows - 1 - (kept.bottom - 1) / kTileSide);
+    const int after = tiles_for(item->offset_h + item->width - doc_width, columns - 1 - (kept.right - 1) / kTileSide);
     if (!above && !before && !below && !after) return;
 
     add_layer_tiles(item, above, before, below, after);
