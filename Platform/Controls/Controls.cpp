@@ -282,6 +282,7 @@ void bury(ControlRef control) {
         if (record->focus == control) record->focus = nullptr;
         if (record->hovered == control) record->hovered = nullptr;
     }
+    HMSetControlHelpContent(control, nullptr); // or the next control at this address would show its tag
     liveControls().erase(control);
     disposed.emplace_back(control);
 }

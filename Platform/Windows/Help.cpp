@@ -93,7 +93,6 @@ void pointerRested(EventLoopTimerRef, void*) {
 } // namespace
 
 OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* content) {
-    std::erase_if(tags.contents, [](const auto& entry) { return !IsValidControlHandle(entry.first); });
     if (!content) {
         tags.contents.erase(control);
     } else {
