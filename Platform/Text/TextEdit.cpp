@@ -161,19 +161,29 @@ bool isWordCharacter(char32_t character) {
     return character >= 128 || std::isalnum(static_cast<uint8_t>(character)) || character == '_' || character == '\'';
 }
 
+// Whether the character at this place belongs to a word. A number is one word, with its point.
+bool isInWord(std::u32string_view text, int position) {
+    const auto isDigit = [&](int at) {
+        return at >= 0 && at < static_cast<int>(text.size()) && text[at] >= '0' && text[at] <= '9';
+    };
+    const char32_t character = text[position];
+    const bool isPoint = (character == '.' || character == ',') && isDigit(position - 1) && isDigit(position + 1);
+    return isPoint || isWordCharacter(character);
+}
+
 int wordStart(std::u32string_view text, int position) {
-    while (position > 0 && !isWordCharacter(text[position - 1]))
+    while (position > 0 && !isInWord(text, position - 1))
         --position;
-    while (position > 0 && isWordCharacter(text[position - 1]))
+    while (position > 0 && isInWord(text, position - 1))
         --position;
     return position;
 }
 
 int wordEnd(std::u32string_view text, int position) {
     const int length = static_cast<int>(text.size());
-    while (position < length && !isWordCharacter(text[position]))
+    while (position < length && !isInWord(text, position))
         ++position;
-    while (position < length && isWordCharacter(text[position]))
+    while (position < length && isInWord(text, position))
         ++position;
     return position;
 }
@@ -528,7 +538,7 @@ void TEClick(Point local, bool extend, TEHandle record) {
             select(field, 0, static_cast<int>(text.size()));
         } else if (last.count == 2) {
             const int start = std::min(anchor, position), end = std::max(anchor, position);
-            const bool inWord = start < static_cast<int>(text.size()) && isWordCharacter(text[start]);
+            const bool inWord = start < static_cast<int>(text.size()) && isInWord(text, start);
             select(field, inWord ? wordStart(text, start + 1) : start, wordEnd(text, end));
         } else {
             select(field, anchor, position);

@@ -106,6 +106,21 @@ TEST_F(TextEditTest, WrapsLinesAndFindsPlacesByPointer) {
     EXPECT_EQ(Selection(), std::pair(34, 37));
 }
 
+TEST_F(TextEditTest, TakesANumberWithItsPointAsOneWord) {
+    Type("27.093 cm, 5");
+    Press(1);
+    Press(29, cmdKey | shiftKey);
+    EXPECT_EQ(Selection(), std::pair(0, 6));
+    Press(4);
+    Press(28, cmdKey);
+    Press(28, cmdKey | shiftKey);
+    EXPECT_EQ(Selection(), std::pair(7, 11)) << "the comma after a word ends it";
+    Press(1);
+    Click({14, 12});
+    Click({14, 12});
+    EXPECT_EQ(Selection(), std::pair(0, 6));
+}
+
 TEST_F(TextEditTest, FollowsFieldsThatTheProgramSetsItself) {
     Type("abcdef");
     (*field)->selStart = 1;
