@@ -253,6 +253,7 @@ bool pt_in_slider(Point where, const slider* s) {
 
 void track_slider(slider* s, const Point* where) {
     if (std::exchange(s->moved_by_key, false) || !s->value || s->disabled) return;
+    if (where->h < s->frame.left - 1 || where->h > s->frame.right) return; // on the title or the number
     set_arrow_cursor();
     const auto on_track = [&](int position) { return static_cast<int16_t>(std::clamp<int>(position, 0, s->travel())); };
     if (!PtInRect(*where, &s->thumb)) move_thumb(*s, on_track(where->h - s->track.left));

@@ -43,6 +43,10 @@ TEST_F(DialogControls, SlidersFollowTheThumb) {
     PlayDrag(window, beside, beside);
     track_slider(s, &beside);
     EXPECT_EQ(value, 0) << "a press on the track takes the thumb there";
+    const Point number{height, static_cast<int16_t>(s->frame.right + 12)};
+    PlayDrag(window, number, number);
+    track_slider(s, &number);
+    EXPECT_EQ(value, 0) << "a press on the number beside it doesn't";
     set_slider(s, 1000);
     EXPECT_EQ(value, 100);
     s->filter = [](int32_t before, int32_t) { return before; };
