@@ -253,6 +253,14 @@ void do_guide_ops_dialog(canvas& doc, one_guide_rec& guide, bool vertical) {
     if (accepted || asking.delete_all) doc.dirty = true;
 }
 
+// While all guides are in one colour, a new one is too.
+uint32_t colour_of_new_guide(guide_lists_rec& guides) {
+    for (const bool vertical : {true, false})
+        for (const one_guide_rec* guide : listed<one_guide_rec>(guides.list(vertical)))
+            if (GuideDialog::all_same_color) return guide->color;
+    return 0;
+}
+
 void move_guide(const UmbrEditArea& area, one_guide_rec& guide, bool vertical, Point where) {
     (vertical ? where.v : where.h) = 0;
     Fixed place[2];
@@ -294,6 +302,7 @@ void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rec
         return drag_guide(area, std::unique_ptr<one_guide_rec>(guide), vertical, band);
     }
     auto guide = std::make_unique<one_guide_rec>();
+    guide->color = colour_of_new_guide(guides);
     move_guide(area, *guide, vertical, where);
     drag_guide(area, std::move(guide), vertical, band);
 }
