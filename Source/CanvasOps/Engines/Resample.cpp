@@ -61,7 +61,7 @@ Value Bounded(Value value, int32_t highest) {
 
 struct PixelChannels {
     using Value = Lanes;
-    static constexpr int kWeightBits = 16;
+    static constexpr int kFineBits = 6; // as many as leave room for the sums
     static Lanes Split(uint32_t entry) {
         const auto bytes = reinterpret_cast<LaneBytes>(Lanes{static_cast<int32_t>(entry)});
         return reinterpret_cast<Lanes>(
@@ -76,7 +76,7 @@ struct PixelChannels {
 
 struct MaskChannel {
     using Value = int32_t;
-    static constexpr int kWeightBits = 16;
+    static constexpr int kFineBits = 6; // as many as leave room for the sums
     static int32_t Split(uint32_t entry) { return static_cast<int32_t>(entry >> 24); }
     static uint32_t Join(int32_t value) { return static_cast<uint32_t>(Bounded(value, 255)) << 24; }
     static int32_t Part(int32_t value, int32_t fraction) { return value * fraction >> 16; }
@@ -84,7 +84,7 @@ struct MaskChannel {
 
 struct DyeChannels {
     using Value = Lanes;
-    static constexpr int kWeightBits = 12;
+    static constexpr int kFineBits = 4;
     static Lanes Split(uint32_t entry) {
         return Lanes{static_cast<int32_t>(entry >> 20 & 1023), static_cast<int32_t>(entry >> 10 & 1023),
                      static_cast<int32_t>(entry & 1023), 0};
@@ -104,22 +104,25 @@ struct FixedPointKind : Channels {
     using Place = Fixed;
     static Fixed Ratio(int a, int b) { return FixRatio(a, b); }
 
+    // Averages keep some bits below the point until the end: else white would come out as nearly white.
+    static constexpr int kFine = Channels::kFineBits, kHalf = 1 << 15;
     static void Average(const Run& run, const Value* line, Value* out) {
-        constexpr int kBits = Channels::kWeightBits, kDropped = 16 - kBits, kHalf = 1 << (kBits - 1);
-        const Fixed step = Ratio(run.src_cols, run.dst_cols), scale = Ratio(run.dst_cols, run.src_cols) >> kDropped;
+        const Fixed step = Ratio(run.src_cols, run.dst_cols), scale = Ratio(run.dst_cols, run.src_cols);
         Fixed x = 0;
         for (int i = 0; i < run.dst_cols; ++i, x += step) {
             const int first = Whole(x), last = Whole(x + step);
             // Whole samples are added after the rounding, so that no sum outgrows 32 bits.
-            Value sum = (line[first] * ((65535 - Fraction(x)) >> kDropped) +
-                         line[last] * (Fraction(x + step) >> kDropped) + kHalf) >>
-                        kBits;
+            Value sum =
+                (line[first] * (kFixedOne - Fraction(x)) + line[last] * Fraction(x + step) + (kHalf >> kFine)) >>
+                (16 - kFine);
             for (int between = first + 1; between < last; ++between)
-                sum += line[between];
-            out[i] = (sum * scale + kHalf) >> kBits;
+                sum += line[between] << kFine;
+            out[i] = (sum * scale + kHalf) >> 16;
         }
     }
-    static uint32_t Mean(const Run&, Value sum, Fixed scale) { return Channels::Join((sum * scale + 32768) >> 16); }
+    static uint32_t Mean(const Run&, Value sum, Fixed scale) {
+        return Channels::Join((sum * scale + (kHalf << kFine)) >> (16 + kFine));
+    }
 
     static const int16_t* Weights(Fixed place) { return cubic_table[place >> 8 & 255].data(); }
     static Value Across(Value weighted) { return weighted >> 8; }
@@ -231,10 +234,7 @@ int16_t Reduce(const Run& run) {
     std::vector<Value> rows(2 * count);
     std::vector<uint32_t> out(count);
     Value *sums = rows.data(), *latest = sums + count;
-    const auto read = [&](Value* into) {
-        const Value* samples = line.Next();
-        count == run.src_cols ? void(std::copy_n(samples, count, into)) : Kind::Average(run, samples, into);
-    };
+    const auto read = [&](Value* into) { Kind::Average(run, line.Next(), into); };
 
     read(sums);
     const auto step = Kind::Ratio(run.src_rows, run.dst_rows), scale = Kind::Ratio(run.dst_rows, run.src_rows);

@@ -70,6 +70,17 @@ TEST(Resample, ShrinkingAveragesAndEnlargingKeepsTheEndsInEveryKind) {
     }
 }
 
+TEST(Resample, WhatIsEvenStaysSoAtAnySize) {
+    constexpr size_t kOfColours = 3;
+    for (const Kind& kind : std::span(kKinds).first(kOfColours))
+        for (const auto& [rows, columns] : {std::pair(44, 48), {64, 70}, {1, 1}, {63, 69}, {63, 70}, {90, 100}}) {
+            SCOPED_TRACE(testing::Message() << int{kind.type} << ": " << rows << " x " << columns);
+            const uint32_t white = kind.entry(255);
+            for (const uint32_t entry : Resized({64, 70, Entries(64 * 70, white)}, rows, columns, kind.type))
+                ASSERT_EQ(kind.number(entry), 255);
+        }
+}
+
 TEST(Resample, CubicOvershootStopsAtTheEndsOfTheRange) {
     const Entries row = Resized({1, 4, {0, 0, 0xFFFFFFFF, 0xFFFFFFFF}}, 1, 7, kPixelData);
     EXPECT_EQ(row, (Entries{0, 0, 0, 0x80808080, 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF}));
