@@ -198,6 +198,31 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     EXPECT_NEAR(weak_share(245), share, 0.1 * share); // where it runs thin
 }
 
+TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
+    host.layer.make_watercolour();
+    brush.diffusion_amount = 1, brush.diffuse_accurate = true;
+    const PictureView& view = host.layer.view;
+    constexpr int kSide = 60;
+    std::vector<uint32_t> water(kSide), dye(kSide);
+    for (int y = 0; y < kSide; ++y) {
+        for (int x = 0; x < kSide; ++x) {
+            water[x] = std::bit_cast<uint32_t>((x + y) % 2 ? 8.0f : 12.0f);
+            dye[x] = x < kSide / 2 ? 200u << 20 : 200;
+        }
+        view.wet->pb_put(100 + y, 100, kSide, water.data());
+        view.digital_wet->pb_put(100 + y, 100, kSide, dye.data());
+    }
+    for (int step = 0; step < 60; ++step)
+        diffuse_step(view, find_water(view, {0, 0, 480, 480}));
+    const auto water_at = [&](int x) { return std::bit_cast<float>(view.wet->GetPixel(130, x)); };
+    int yellow_on_the_left = 0;
+    for (int x = 120; x < 130; ++x) {
+        EXPECT_NEAR(water_at(x), water_at(x + 1), 1.5f) << x;
+        yellow_on_the_left += dyePixel(view.digital_wet->GetPixel(130, x)).GetYellow();
+    }
+    EXPECT_GT(yellow_on_the_left, 100);
+}
+
 TEST_F(Media, TwoWatersMeetWithoutAnEdge) {
     constexpr uint8_t kNumbers[] = {0, 0, 1, 1};
     const auto pixels_of_second = [&](int column) {

@@ -126,6 +126,9 @@ public:
 
 private:
     static constexpr int kRun = 64;
+    static constexpr float kMostOfDifference = 0.8f; // with all of it, water would never come to rest
+    static constexpr float kMixing = 0.2f;
+    static constexpr float kLull = 0.05f; // how often the wind lets go of water that it can't drive on
 
     void Load(int y, WetRows::Span span) {
         water_.Load(y, span), dye_.Load(y, span), grain_.Load(y, span);
@@ -146,9 +149,10 @@ private:
             const uint8_t* grain_there = grain_[y + offsets_[k].dy] + left + offsets_[k].dx;
             const float wind = wind_[k];
             for (int i = 0; i < count; ++i) {
-                const float luck = chance[k][i], blown = wind > luck ? gust : 0;
-                const float value = luck + (static_cast<float>(grain_there[i] - grain[i]) * capillary +
-                                            (water_of(water[i]) - water_of(water_there[i])) + blown);
+                const float luck = chance[k][i], falls = water_of(water[i]) - water_of(water_there[i]);
+                const float lull = falls > 0 ? 0 : kLull, blown = wind > luck ? gust : 0;
+                const float value = luck + (static_cast<float>(grain_there[i] - grain[i]) * capillary + falls +
+                                            (luck < lull ? 0 : blown));
                 const int wins = -static_cast<int>(value > best[i]);
                 winner[i] = (k & wins) | (winner[i] & ~wins);
                 best[i] = std::max(best[i], value);
@@ -157,7 +161,7 @@ private:
     }
 
     void FlowRow(int y, WetRows::Span span) {
-        const float amount = share(settings_.diffusion_amount);
+        const float amount = std::min(share(settings_.diffusion_amount), kMostOfDifference);
         const uint32_t *water = water_.before(y), *dye = dye_.before(y);
         uint32_t *new_water = water_.after(y), *new_dye = dye_.after(y);
         const uint32_t* water_at[kNeighbours];
@@ -182,16 +186,36 @@ private:
             int winner[kRun];
             Contest(y, left, count, chance_, winner);
             for (int x = left; x < left + count; ++x) {
-                const int k = winner[x - left];
                 const float here = water_of(water[x]);
-                float flow = (here - water_of(water_at[k][x])) * amount;
-                if (document_) flow *= static_cast<float>(selected_[y + offsets_[k].dy][x + offsets_[k].dx]) / 255;
-                if (!(here > 0 && flow > 0) || !part_.Has(x, y)) continue;
+                if (!(here > 0) || !part_.Has(x, y)) continue;
+                Mingle(y, x, amount, random.Next16Bits());
+                const int k = winner[x - left];
+                const float now = water_of(new_water[x]) - water_of(new_water_at[k][x]);
+                const float flow = std::min(here - water_of(water_at[k][x]), now) * amount * Open(y, x, offsets_[k]);
+                if (!(flow > 0)) continue;
                 move_dye(dye[x], fixed_share(flow / here), random.Next16Bits(), new_dye[x], new_dye_at[k][x]);
                 new_water[x] = std::bit_cast<uint32_t>(water_of(new_water[x]) - flow);
                 new_water_at[k][x] = std::bit_cast<uint32_t>(water_of(new_water_at[k][x]) + flow);
             }
         }
+    }
+
+    // Water that stands level doesn't flow, but its dyes run together, with those of any neighbour.
+    void Mingle(int y, int x, float amount, uint32_t chance) {
+        const Offset way = offsets_[chance % kNeighbours];
+        const int row = y + way.dy, column = x + way.dx;
+        const float here = water_of(water_.before(y)[x]), there = water_of(water_.before(row)[column]);
+        if (!(there > 0)) return;
+        const float level = std::min(here, there) / std::max(here, there);
+        const Fixed mixed = fixed_share(kMixing * amount * level * std::min(Open(y, x, {0, 0}), Open(y, x, way)));
+        uint32_t &dye_here = dye_.after(y)[x], &dye_there = dye_.after(row)[column];
+        move_dye(dye_.before(y)[x], mixed, chance, dye_here, dye_there);
+        move_dye(dye_.before(row)[column], mixed, chance, dye_there, dye_here);
+    }
+
+    // How far the selection lets water through.
+    float Open(int y, int x, Offset way) {
+        return document_ ? static_cast<float>(selected_[y + way.dy][x + way.dx]) / 255 : 1;
     }
 
     const PictureView& layer_;
