@@ -84,7 +84,10 @@ Rect ToolArea(const DocEvent& e) {
 
 // True when it took the press.
 bool HandleSpaceKey(const DocEvent& e) {
-    if (!IsSpaceHeld()) return false;
+    if (!IsSpaceHeld()) {
+        CToolSelector::Instance().LeaveTool();
+        return false;
+    }
     if (e.modifiers & cmdKey)
         mag_tool_hit(e, !(e.modifiers & optionKey));
     else if (e.modifiers & optionKey)

@@ -144,6 +144,7 @@ bool CToolSelector::Replace(int16_t id, std::vector<std::unique_ptr<CTool>>& rep
 }
 
 void CToolSelector::SetNewTool(int16_t id) {
+    LeaveTool(); // or the one in its place for a moment would bring back the tool before it
     if (!Replace(id, ended)) return;
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) area->UpdateCursor();
 }
