@@ -78,8 +78,8 @@ private:
     bool IsCurrent(const cruiser* item) const { return item == doc.current_layer; }
     COffsetAffine2D ToBand(const cruiser* item) const;
     template <typename Function>
-    bool ForTiles(const picture& p, int h, int v, const Rect& area, bool widened, Function fn) const {
-        return for_visible_tiles(p, h, v, area, page, band.rect, view, widened, [&](const VisibleTile& tile) {
+    bool ForTiles(const picture& p, int h, int v, const Rect& area, Function fn) const {
+        return for_visible_tiles(p, h, v, area, page, band.rect, view, [&](const VisibleTile& tile) {
             if (!visible_region.touches(tile.part)) return true;
             if (may_stop && test_view_abort()) return false;
             fn(tile);
@@ -160,7 +160,7 @@ bool BandPainter::PaintWithinPage() {
 }
 
 bool BandPainter::PaintPage() {
-    return ForTiles(source, 0, 0, shown, true, [&](const VisibleTile& tile) { DrawPageTile(tile); });
+    return ForTiles(source, 0, 0, shown, [&](const VisibleTile& tile) { DrawPageTile(tile); });
 }
 
 ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched) {
@@ -337,7 +337,7 @@ bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int
     float_combine_setup(item, false);
 
     user_mask* mask = as_mask ? get_visible_user_mask(item) : nullptr;
-    const bool finished = ForTiles(*item, h, v, common_part(area, shown), false, [&](const VisibleTile& tile) {
+    const bool finished = ForTiles(*item, h, v, common_part(area, shown), [&](const VisibleTile& tile) {
         if (!mask) {
             if (!is_clear(*item, tile)) DrawLayerTile(item, is_current, tile);
             return;
@@ -381,7 +381,7 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
 }
 
 bool BandPainter::PaintChannels() {
-    return ForTiles(doc, 0, 0, shown, true, [&](const VisibleTile& tile) {
+    return ForTiles(doc, 0, 0, shown, [&](const VisibleTile& tile) {
         for (user_mask* mask : listed<user_mask>(doc.user_masks))
             if (mask->visible) DrawChannelTile(TileMode::MaskOutside, mask, tile);
     });

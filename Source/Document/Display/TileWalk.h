@@ -19,11 +19,10 @@ struct VisibleTile {
 };
 
 // Calls fn for the tiles that hold pixels of the rectangle, which is in document coordinates like the page that limits
-// them; the picture stands at (h, v). Widened tiles reach a pixel further in the window, so that no seam stays between
-// them. Ends when fn returns false.
+// them; the picture stands at (h, v). Ends when fn returns false.
 template <typename Function>
 bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const Rect& page, const Rect& band,
-                       const CanvasTransforms& view, bool widened, Function fn) {
+                       const CanvasTransforms& view, Function fn) {
     const Rect own = p.whole();
     const Rect readable = common_part(own, offset_rect(page, -h, -v)),
                wanted = common_part(readable, offset_rect(rect, -h, -v));
@@ -37,7 +36,7 @@ bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const R
             const Rect shown = offset_rect(common_part(tile.rect, wanted), h, v);
             Rect window;
             view.picture_rect_to_window_rect(&shown, &window);
-            if (widened) InsetRect(&window, -1, -1);
+            InsetRect(&window, -1, -1); // which tile a pixel at the seam shows is told by its place in the picture
             tile.part = common_part(window, band);
             if (EmptyRect(&tile.part)) continue;
             view.window_point_to_picture_fixed({tile.part.top, tile.part.left}, tile.position);

@@ -90,6 +90,20 @@ TEST_F(DisplayTest, AveragesWhenZoomedOut) {
     }
 }
 
+TEST_F(DisplayTest, LayersHaveNoSeamsAtAnyZoom) {
+    canvas* doc = Open(1500, 1500);
+    Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
+    AddLayer(doc->bounds, 0x80000000);
+    for (const double zoom : {0.95, 0.9, 0.8, 0.75, 2 / 3.0, 0.6, 0.5, 0.45, 1 / 3.0, 0.3, 0.25}) {
+        for (const double corner : {10.0, 20.5, 30.0}) {
+            Show(300, 300, zoom, corner, corner);
+            Draw();
+            const std::vector<uint32_t> shown = AllShown();
+            EXPECT_EQ(std::ranges::count(shown, shown[0]), std::ssize(shown)) << zoom << " from " << corner;
+        }
+    }
+}
+
 TEST_F(DisplayTest, ClearPixelsDoNotTintAverages) {
     canvas* doc = Open(120, 120);
     Paint(doc, doc->bounds, [](int, int) { return 0u; });
