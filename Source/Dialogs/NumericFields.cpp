@@ -98,7 +98,8 @@ bool GetDoubleFromString(const unsigned char* text, double* value, double minimu
     std::string number(TextOf(text));
     number.erase(0, number.find_first_not_of(' '));
     std::ranges::replace(number, GetDecimalPoint(), '.');
-    if (number.find_first_not_of("0123456789.eE+-%") != std::string::npos) return refuse(kNoNumber);
+    if (number.find_first_not_of("0123456789.eE+-%") != std::string::npos || std::ranges::count(number, '.') > 1)
+        return refuse(kNoNumber);
     const double read = Scan(number);
     if (!anything && !(read >= minimum && read <= maximum)) return refuse(kOutOfRange);
     *value = read;

@@ -19,8 +19,9 @@ TEST(NumericFields, ReadNumbersOnlyInTheirRange) {
         const char* text;
         bool good;
         double value;
-    } cases[] = {{" 12.5", true, 12.5}, {"50%", true, 50}, {"1e1", true, 10},  {"", true, 0},
-                 {"101", false, -1},    {"-1", false, -1}, {"12x", false, -1}, {"nan", false, -1}};
+    } cases[] = {{" 12.5", true, 12.5}, {"50%", true, 50},  {"1e1", true, 10},
+                 {"", true, 0},         {"101", false, -1}, {"-1", false, -1},
+                 {"12x", false, -1},    {"nan", false, -1}, {"29.7.093", false, -1}};
     for (const auto& c : cases) {
         double value = -1;
         EXPECT_EQ(GetDoubleFromString(PStr(c.text), &value, 0, 100, false), c.good) << c.text;
