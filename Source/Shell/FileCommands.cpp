@@ -160,13 +160,20 @@ void AddToRecent(const canvas& doc) {
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
 }
 
-// True when the movie's current frame is to be saved as a picture.
-bool SaveMovieAs() {
+void SaveFrameAsPicture(canvas& doc) {
+    const NamedAfterMovie named(*doc.frame_stack, doc.frame_stack->current);
+    FSSpec file;
+    if (write_file(&doc, true, false, true) && FileOf(doc, &file))
+        add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+}
+
+void SaveMovieAs(canvas& doc) {
     static MovieOutput output = MovieOutput::video;
-    if (!save_movie_dialog(output) || !save_current_frame(canvas::main_buffer->frame_stack)) return false;
+    if (!save_movie_dialog(output) || !save_current_frame(doc.frame_stack)) return;
     switch (output) {
     case MovieOutput::currentFrame:
-        return true;
+        SaveFrameAsPicture(doc);
+        break;
     case MovieOutput::video:
         frame_stack_to_qt_movie();
         break;
@@ -177,7 +184,6 @@ bool SaveMovieAs() {
         create_GIF_animation();
         break;
     }
-    return false;
 }
 
 } // namespace
@@ -199,9 +205,10 @@ bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
 
 void do_file_save_as() {
     canvas* doc = canvas::main_buffer;
-    if (!doc || (doc->frame_stack && !SaveMovieAs())) return;
+    if (!doc) return;
+    if (doc->frame_stack) return SaveMovieAs(*doc);
     if (!write_file(doc, true, false, true)) return;
-    if (!doc->frame_stack) document_was_saved(*doc);
+    document_was_saved(*doc);
     AddToRecent(*doc);
 }
 

@@ -13,6 +13,7 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
@@ -64,7 +65,8 @@ bool only_pixels_changed() {
 
 void name_window_after(const canvas* doc) {
     static std::string shown = "Umbrane";
-    const std::string title = doc ? doc->getNameOnDisk().UTF8() + " - Umbrane" : "Umbrane";
+    std::string title = "Umbrane";
+    if (doc) title = (doc->frame_stack ? doc->frame_stack->name : doc->getNameOnDisk().UTF8()) + " - " + title;
     if (title != shown) CurrentHost().SetTitle(shown = title);
 }
 

@@ -30,6 +30,7 @@ enum Message : int16_t {
     kNameTheMovie = 275,
     kFramesThatFit = 353,
     kGridTooLarge = 933,
+    kSaveMovie = 935,
 };
 
 // Groups of four radio buttons behind OK and Cancel; each choice counts from 0.
@@ -114,7 +115,7 @@ bool may_replace_the_next(const std::string& folder, std::string name, int32_t c
 
 bool write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
-    const LayersPutAside aside(*frames.document);
+    const DocumentLent lent(frames);
     for (int32_t frame = 0; frame < frames.count(); ++frame) {
         frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
         if (!load_frame_from_file(frames, frame, frames.document)) return false;
@@ -127,6 +128,8 @@ bool write_numbered_files(multiframe_file& frames, std::string name) {
     }
     return true;
 }
+
+std::string without_extension(const std::string& name) { return name.substr(0, name.rfind('.')); }
 
 // Of a grid that is at most about twice as wide as high, with as few empty cells as that allows.
 std::pair<int, int> rows_and_columns(int cells) {
@@ -142,9 +145,12 @@ std::pair<int, int> rows_and_columns(int cells) {
 
 bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension) {
     Str255 prompt, name;
-    SetPascal(prompt, message_text(kNameTheMovie));
-    SetPascal(name, message_text(kUntitledMessage) + extension);
-    SFDirectory* folder = type == kFrameStackType ? &SavedSFState::GetInstance()->Movies : nullptr;
+    const bool is_new = type == kFrameStackType;
+    SetPascal(prompt, message_text(is_new ? kNameTheMovie : kSaveMovie));
+    SetPascal(name,
+              (is_new ? message_text(kUntitledMessage) : MacRomanFromUTF8(without_extension(frame_chan->name), '_')) +
+                  extension);
+    SFDirectory* folder = is_new ? &SavedSFState::GetInstance()->Movies : nullptr;
     if (!PSaveFileDialog(&file, prompt, name, DoUpdateEvent, nullptr, type, folder)) return false;
     const std::string path = PathFromSpec(file);
     return !is_open_movie(path) || (say_of_file(kNotCreated, path.c_str()), false);
@@ -173,6 +179,20 @@ bool save_movie_dialog(MovieOutput& output) {
     return true;
 }
 
+NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, int32_t frame)
+    : doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()) {
+    const std::string number = std::to_string(frame + 1);
+    const size_t digits = std::max<size_t>(std::to_string(frames.count()).size(), 2);
+    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(frames.path.substr(0, frames.path.rfind('/') + 1)));
+    doc.setNameOnDisk(TQzStringUTF8::FromUTF8(without_extension(frames.name) +
+                                              std::string(digits - std::min(digits, number.size()), '0') + number));
+}
+
+NamedAfterMovie::~NamedAfterMovie() {
+    doc.setPathPOSIX(own_folder);
+    doc.setNameOnDisk(own_name);
+}
+
 bool increment_filename(std::string& name) {
     std::string next = name;
     for (size_t at = next.find_last_of("0123456789"); at < next.size() && next[at] >= '0' && next[at] <= '9'; --at) {
@@ -193,16 +213,12 @@ bool save_numbered_files() {
     if (!doing_frame_stack() || !save_current_frame(frame_chan)) return false;
     multiframe_file& frames = *frame_chan;
     canvas* doc = frames.document;
-    const TQzStringUTF8 own_name = doc->getNameOnDisk(), own_folder = doc->getPathPOSIX();
-    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(frames.path.substr(0, frames.path.rfind('/') + 1))); // beside the movie
+    const NamedAfterMovie named(frames, 0);
     bool written = get_save_file(doc, true);
     const std::string name = doc->getNameOnDisk().UTF8();
     if (written && !test_numbered_filename(name, frames.count())) stop_alert(kNoRoomForNumbers), written = false;
     written = written && may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count()) &&
               write_numbered_files(frames, name);
-    doc->setPathPOSIX(own_folder);
-    doc->setNameOnDisk(own_name);
-    return_to_frame(frames, frames.current);
     return written;
 }
 

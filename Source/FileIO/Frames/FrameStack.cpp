@@ -1,7 +1,6 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -67,14 +66,7 @@ void compute_frame_stack_thumbnail(multiframe_file& frames, int slot, picture* p
     }
 }
 
-void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
-    canvas* doc = frames.document;
-    frames.current = frame;
-    if (frames.has_frame(frame))
-        load_frame_from_file(frames, frame, doc);
-    else if (clear_new && frames.fill_new_frames)
-        fill_picture(doc, doc->paper_color | kUnselectedBits);
-    compute_frame_stack_thumbnail(frames, frames.current_slot, doc);
+void establish_neighbours(multiframe_file& frames) {
     for (int i = 0; i < frames.sheet_count - 1; ++i) {
         const int slot = i + (i >= frames.current_slot);
         picture* sheet = frames.sheets[i];
@@ -89,6 +81,17 @@ void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (&frames == frame_chan) inval_thumbnails();
 }
 
+void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
+    canvas* doc = frames.document;
+    frames.current = frame;
+    if (frames.has_frame(frame))
+        load_frame_from_file(frames, frame, doc);
+    else if (clear_new && frames.fill_new_frames)
+        fill_picture(doc, doc->paper_color | kUnselectedBits);
+    compute_frame_stack_thumbnail(frames, frames.current_slot, doc);
+    establish_neighbours(frames);
+}
+
 OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
     canvas* doc = frames.document;
     if (with_layers) rasterize_all_shapes_temporary(doc, false);
@@ -100,6 +103,7 @@ OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
             doc->color_plane->pb_get(y, 0, doc->width, row.data());
     });
     if (with_layers) release_all_shapes_temporary(doc);
+    if (with_layers && error == noErr) frames.layers.DrawnInto(frames.current, *doc);
     return error;
 }
 
@@ -118,25 +122,11 @@ bool paint_is_as_stored(const canvas& doc) {
     return true;
 }
 
-bool save_frame(multiframe_file& frames, bool with_layers) {
-    canvas* doc = frames.document;
-    // Layers alone are no reason: they lie over each frame that is only looked at.
-    if (doc->dirty || frames.current == frames.count()) {
-        const bool is_new = frames.current == frames.count();
-        if (const OSErr error = store_frame_to_file(frames, with_layers && (is_new || !paint_is_as_stored(*doc)))) {
-            error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames.path.c_str());
-            return false;
-        }
-        doc->dirty = false;
-    }
-    if (with_layers) doc->depth_plane = {}; // frames hold no depth
-    return true;
-}
-
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     free_frisket_queue(&doc->friskets);
     establish_frame(frames, frame, clear_new);
+    frames.layers.TurnTo(frame, *doc);
     if (doc == canvas::main_buffer) dirty_selection(nullptr);
     doc->dirty = false;
     doc->Invalidate();
@@ -238,7 +228,21 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
     return read;
 }
 
-bool save_current_frame(multiframe_file* frames) { return save_frame(*frames, true); }
+bool save_current_frame(multiframe_file* frames) {
+    canvas* doc = frames->document;
+    // Layers alone are no reason: they lie over each frame that is only looked at.
+    const bool is_new = frames->current == frames->count();
+    if (doc->dirty || is_new) {
+        const bool with_layers = is_new || frames->layers.AreIn(frames->current) || !paint_is_as_stored(*doc);
+        if (const OSErr error = store_frame_to_file(*frames, with_layers)) {
+            error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
+            return false;
+        }
+        doc->dirty = false;
+    }
+    doc->depth_plane = {}; // frames hold no depth
+    return true;
+}
 
 void revert_frame() {
     if (!frame_chan) return;
@@ -247,18 +251,16 @@ void revert_frame() {
         fill_picture(doc, doc->paper_color | kUnselectedBits);
         doc->dirty = false;
     }
+    frame_chan->layers.TurnTo(frame_chan->current, *doc);
+    doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
     doc->Invalidate();
 }
 
 void update_frames_for_tracing_paper() {
-    for (canvas* doc : buffers) {
-        const bool changed = doc->dirty; // the frame is yet to be written with the layers
-        if (!doc->frame_stack || !save_frame(*doc->frame_stack, false)) continue;
-        establish_frame(*doc->frame_stack, doc->frame_stack->current, false);
-        doc->dirty = changed;
-    }
+    for (canvas* doc : buffers)
+        if (doc->frame_stack) establish_neighbours(*doc->frame_stack);
 }
 
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
@@ -266,18 +268,6 @@ bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     show_frame(frames, frame, clear_new);
     return true;
 }
-
-void return_to_frame(multiframe_file& frames, int32_t frame) { show_frame(frames, frame, false); }
-
-LayersPutAside::LayersPutAside(canvas& doc) {
-    flo_list_traverse_deep(&doc, [this](auto, cruiser* item, auto, auto) {
-        if (!item->is_hidden()) hidden.push_back(item);
-        return true;
-    });
-    std::ranges::for_each(hidden, set_invisible_proc);
-}
-
-LayersPutAside::~LayersPutAside() { std::ranges::for_each(hidden, set_visible_proc); }
 
 bool frame_page_up(bool clear_new) {
     return frame_chan && after_move(goto_frame(*frame_chan, frame_chan->current + 1, clear_new));

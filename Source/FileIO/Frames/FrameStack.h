@@ -2,9 +2,9 @@
 #pragma once
 
 #include "Source/FileIO/Frames/FrameFile.h"
+#include "Source/FileIO/Frames/FrameLayers.h"
 
 struct canvas;
-struct cruiser;
 struct picture;
 
 inline constexpr OSType kFrameStackType = 'KVFS';
@@ -23,6 +23,7 @@ struct multiframe_file {
     int16_t current_slot = 1;
     int16_t thumb_height = 0, thumb_width = 0;
     std::vector<uint32_t> thumbnails[kMostSlots];
+    FrameLayers layers;
 
     ~multiframe_file();
     int32_t count() const { return file->Header().frame_count; }
@@ -59,21 +60,6 @@ void update_frames_for_tracing_paper(); // refreshes the onion skins of all movi
 
 // Saves the current frame and turns to another. clear_new: a frame behind the last starts empty, not as a copy.
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new);
-// The same without saving, after the document was lent to other frames.
-void return_to_frame(multiframe_file& frames, int32_t frame);
-
-// Stored frames have the layers in them as they stood then. While the document is lent to those frames, the layers as
-// they stand now are hidden, or they would lie over every one.
-class LayersPutAside {
-public:
-    explicit LayersPutAside(canvas& doc);
-    LayersPutAside(const LayersPutAside&) = delete;
-    LayersPutAside& operator=(const LayersPutAside&) = delete;
-    ~LayersPutAside();
-
-private:
-    std::vector<cruiser*> hidden;
-};
 
 // Moves of the current movie; false when it stays.
 bool frame_page_up(bool clear_new);

@@ -261,19 +261,20 @@ void inval_thumbnails() {
 void frame_movie() {
     if (!doing_frame_stack() || !fs_object || !save_current_frame(frame_chan)) return;
     multiframe_file& frames = *frame_chan;
-    const int32_t before = frames.current;
+    int32_t shown = frames.current;
     Playing wish = Playing::goOn;
     {
         const ScopedValue playing(movie_playing, true), tracing(clone_tracing, false);
         const ModalMenus menus;
-        const LayersPutAside aside(*frames.document);
+        const DocumentLent lent(frames);
         fs_object->Draw(kPlay);
         while (wish == Playing::goOn)
             wish = PlayPass(frames);
+        shown = frames.current;
         FlushEvents(mDownMask | mUpMask | keyDownMask, 0);
     }
     fs_object->Draw(kPlay);
-    return_to_frame(frames, wish == Playing::stay ? frames.current : before);
+    if (wish == Playing::stay) goto_frame(frames, shown, false);
 }
 
 void CMDPlayMovie(const CMDParams& params) {

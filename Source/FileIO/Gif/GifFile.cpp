@@ -160,7 +160,7 @@ void output_image(std::ostream& out, canvas& doc, const gif_colours& colours, in
 OSErr write_animation(const std::string& path, multiframe_file& frames) {
     const ProgressScope progress(kSaving);
     canvas& doc = *frames.document;
-    const LayersPutAside aside(doc);
+    const DocumentLent lent(frames);
     const std::optional<gif_colours> colours = make_GIF_colortables(doc, gif_choice, true);
     if (!colours) return ioErr;
     FileReplacement file(path);
@@ -263,7 +263,6 @@ int16_t create_GIF_animation() {
     const WaitCursor wait;
     const std::string path = PathFromSpec(file);
     const OSErr error = write_animation(path, frames);
-    return_to_frame(frames, frames.current);
     if (error) return say_of_file(error == dskFulErr ? kDiskFullMessage : kNotCreated, path.c_str()), kWriteFailed;
     return kWritten;
 }

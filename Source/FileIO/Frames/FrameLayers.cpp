@@ -1,0 +1,78 @@
+#include "Source/FileIO/Frames/FrameLayers.h"
+
+#include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Document/Changes.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
+#include "Source/Selections/FloatAndDrop.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+std::vector<cruiser*> all_layers(canvas& doc) {
+    std::vector<cruiser*> layers;
+    flo_list_traverse_deep(&doc, [&](auto, cruiser* item, auto, auto) {
+        layers.push_back(item);
+        return true;
+    });
+    return layers;
+}
+
+} // namespace
+
+void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
+    std::set<const cruiser*> in = aside;
+    for (const cruiser* item : all_layers(doc))
+        if (!item->is_hidden()) in.insert(item);
+    if (in.empty())
+        drawn.erase(frame);
+    else
+        drawn[frame] = std::move(in);
+}
+
+void FrameLayers::TurnTo(int32_t frame, canvas& doc) {
+    const std::set<const cruiser*> before = std::exchange(aside, {});
+    const auto in = drawn.find(frame);
+    cruiser* again = nullptr;
+    for (cruiser* item : all_layers(doc)) {
+        const bool was_aside = before.contains(item);
+        if (in != drawn.end() && in->second.contains(item) && (was_aside || !item->is_hidden())) {
+            aside.insert(item);
+            set_invisible_proc(item);
+            if (item == doc.current_layer) chosen = item;
+        } else if (was_aside) {
+            set_visible_proc(item);
+            if (item == chosen) again = item;
+        }
+    }
+    // What is painted now belongs to the frame, not to a layer that doesn't show.
+    if (aside.contains(doc.current_layer)) deselect_floater(&doc, false);
+    if (again && !doc.current_layer) set_floating_picture(&doc, again);
+    if (!before.empty() || !aside.empty()) note_change(Change::layers);
+}
+
+DocumentLent::DocumentLent(multiframe_file& frames) : frames(frames), own_frame(frames.current) {
+    canvas& doc = *frames.document;
+    pixels.resize(static_cast<size_t>(doc.width) * static_cast<size_t>(doc.height));
+    for (int y = 0; y < doc.height; ++y)
+        doc.color_plane->pb_get(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+    for (cruiser* item : all_layers(doc))
+        if (!item->is_hidden()) hidden.push_back(item);
+    std::ranges::for_each(hidden, set_invisible_proc);
+}
+
+DocumentLent::~DocumentLent() {
+    canvas& doc = *frames.document;
+    for (int y = 0; y < doc.height; ++y)
+        doc.color_plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+    std::ranges::for_each(hidden, set_visible_proc);
+    frames.current = own_frame;
+    doc.dirty = false; // it was saved before
+    doc.Invalidate();
+    note_change(Change::layers);
+    inval_thumbnails();
+}

@@ -1,0 +1,44 @@
+// The layers of an open movie. They stay from frame to frame, and a stored frame has them in its pixels as they stood
+// when it was left.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <map>
+#include <set>
+#include <vector>
+
+struct canvas;
+struct cruiser;
+struct multiframe_file;
+
+class FrameLayers {
+public:
+    // Those that show are in the frame's pixels from now on.
+    void DrawnInto(int32_t frame, canvas& doc);
+    bool AreIn(int32_t frame) const { return drawn.contains(frame); }
+    // Over a frame that has them they would hide what was painted there, and replace it with the next change. So they
+    // are put aside there, until a frame comes that is without them.
+    void TurnTo(int32_t frame, canvas& doc);
+
+private:
+    std::map<int32_t, std::set<const cruiser*>> drawn;
+    std::set<const cruiser*> aside;
+    const cruiser* chosen = nullptr; // the current layer, when it was put aside
+};
+
+// While the document is lent to other frames, its layers are hidden, or they would lie over every one. Then it shows
+// its own frame again, as it was.
+class DocumentLent {
+public:
+    explicit DocumentLent(multiframe_file& frames);
+    DocumentLent(const DocumentLent&) = delete;
+    DocumentLent& operator=(const DocumentLent&) = delete;
+    ~DocumentLent();
+
+private:
+    multiframe_file& frames;
+    const int32_t own_frame;
+    std::vector<uint32_t> pixels;
+    std::vector<cruiser*> hidden;
+};
