@@ -130,21 +130,32 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     return (own.empty() ? control->name : own) + reason_to_be_dim(*control);
 }
 
+// A field's name is a label before it.
+static palette_obj* field_of(palette_obj* label, palette_obj* next) {
+    return label->type == ControlType::Label && next && next->name == label->name ? next : label;
+}
+
 // The control there, or the one whose name is there: a slider takes no clicks on its name, but tells what it means.
 static palette_obj* control_or_name_at(palette_obj* control, Point where) {
     if (palette_obj* found = control->FindObject(where); found || !PtInRect(where, &control->draw_rect)) return found;
     const auto* card = dynamic_cast<const score_card_object*>(control);
     if (!card) return control;
     if (!card->Visible() || card->closed) return nullptr;
-    for (palette_obj* inner : card->controls.Backwards())
-        if (inner->state_id == 0 && PtInRect(where, &inner->draw_rect)) return inner;
+    palette_obj* next = nullptr;
+    for (palette_obj* inner : card->controls.Backwards()) {
+        if (inner->state_id == 0 && PtInRect(where, &inner->draw_rect)) return field_of(inner, next);
+        next = inner;
+    }
     return nullptr;
 }
 
 WindowRef show_tool_tip(palette* p, Point where) {
     const std::vector<palette_obj*> controls = p->shown_controls();
+    palette_obj* next = nullptr;
     for (palette_obj* control : std::views::reverse(controls)) {
         palette_obj* found = control_or_name_at(control, where);
+        if (found) found = field_of(found, next);
+        next = control;
         const std::string text = found ? object_tool_tip(found, where) : "";
         if (!text.empty()) return create_tool_tip(PStr(WithKeysInForce(display_string(text))), where, p->window);
     }

@@ -36,6 +36,11 @@
 
 // --- New documents
 
+static bool make_new_picture(const NewPicture& p, int kind) {
+    return new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color,
+                    kind, nullptr);
+}
+
 void do_file_new(int kind) {
     constexpr int kScratchPad = 1;
     NewPicture scratch;
@@ -43,11 +48,13 @@ void do_file_new(int kind) {
     scratch.height = static_cast<int16_t>(448 - window_scroll_bar_height);
     scratch.resolution = 72;
     if (kind != kScratchPad && !new_picture_size(new_picture, false)) return;
-    const NewPicture& p = kind == kScratchPad ? scratch : new_picture;
-    if (new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color, kind,
-                 nullptr) &&
-        kind == 0)
-        rec_new_file_umbrane3();
+    if (make_new_picture(kind == kScratchPad ? scratch : new_picture, kind) && kind == 0) rec_new_file_umbrane3();
+}
+
+void new_blank_page() {
+    new_picture = last_new_picture();
+    new_picture.paper_color = 0xFFFFFF;
+    if (make_new_picture(new_picture, 0)) rec_new_file_umbrane3();
 }
 
 void do_brush_lab() {

@@ -12,7 +12,8 @@ struct canvas;
 
 // Asks for size and paper first. Kind 1 is the scratch pad of the brush creator, which asks nothing.
 void do_file_new(int kind);
-void do_brush_lab(); // shows the scratch pad, or makes it
+void new_blank_page(); // white, as large as the last new picture
+void do_brush_lab();   // shows the scratch pad, or makes it
 
 // --- Opening
 

@@ -243,10 +243,10 @@ private:
 
 } // namespace
 
-uint32_t last_paper_color() {
+NewPicture last_new_picture() {
     NewPicture last = new_picture;
     Recall(last);
-    return last.paper_color & 0xFFFFFF;
+    return last;
 }
 
 bool new_picture_size(NewPicture& picture, bool useGiven, bool movie) {

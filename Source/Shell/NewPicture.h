@@ -24,8 +24,8 @@ extern NewPicture new_picture;
 // remembers it for the next time; with useGiven it begins with the given values and remembers nothing.
 bool new_picture_size(NewPicture& picture, bool useGiven, bool movie = false);
 
-// The paper of the last new picture, also of an earlier run.
-uint32_t last_paper_color();
+// As the last one was chosen, also in an earlier run.
+NewPicture last_new_picture();
 
 // Records the document that has just been made with these settings.
 void rec_new_file_umbrane3();

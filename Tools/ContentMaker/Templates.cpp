@@ -23,7 +23,6 @@ struct Template {
     Unit rulers = kNoRulers;
     int margin = 0; // of the guides along its edges
 };
-// The welcome page opens the first by name with one click.
 constexpr Template kTemplates[] = {
     {"A Blank Page", 1500, 1000, 150, 0xFFFFFF},
     {"A4 with Rulers", 1240, 1754, 150, 0xFFFFFF, kCentimetres, 89},

@@ -529,7 +529,7 @@ canvas* PsdReader::Read() {
     if (!ReadPaths(static_cast<int>(height), static_cast<int>(width), paths) || !AcceptsRecords()) return nullptr;
     set_wait_cursor();
     doc = make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file,
-                       last_paper_color() | (wishes.placing ? 0 : kClearPixel), true);
+                       (last_new_picture().paper_color & 0xFFFFFF) | (wishes.placing ? 0 : kClearPixel), true);
     if (!doc) return Fail(kNoMemoryMessage);
 
     if (colours == 4) inks.emplace();

@@ -54,6 +54,14 @@ void open_template(Text rest) {
         open_template_with_path(all[index_in(rest)].c_str());
 }
 
+// To be painted on at once, not to have a photograph painted on it.
+void blank_page(Text) {
+    PaletteModeTabHandler& cards = PaletteModeTabHandler::instance();
+    if (cards.getPaletteMode() != PaletteModeTabHandler::kPainting)
+        cards.setPaletteMode(PaletteModeTabHandler::kPainting);
+    new_blank_page();
+}
+
 void do_workspace(Text rest) {
     if (rest.size() < 2) return;
     const bool photo = rest.starts_with("PhotoPainting");
@@ -74,6 +82,7 @@ struct Action {
 };
 constexpr Action kActions[] = {
     {"umbrane://new/", [](Text) { do_file_new(0); }},
+    {"umbrane://blank/", blank_page},
     {"umbrane://open/", file_open},
     {"umbrane://template/", open_template},
     {"umbrane://color/", [](Text) {}, WelcomePage::About}, // as empty as its command
