@@ -169,20 +169,32 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     if (!dragging) show_settings();
 }
 
-// The first curve of a longer text is as long as the text, so that all its letters lie on it.
+// From where a curve begins to where the text stands on it, as the alignment says. Texts have whole places.
+Vector2D way_to_text(const DTCurve& curve) {
+    const Vector2D way = Turned(curve.fBeziers.back().fEnd, curve.fAngle) * curve.fTextPos;
+    return {std::round(way.x), std::round(way.y)};
+}
+
+// The first curve of a longer text is as long as the text, so that all its letters lie on it. A centred text stays in
+// its place on the way to a curve and back.
 void set_curve_style(int16_t choice) {
-    const int32_t before = settings().curve_mode;
-    change([choice](text_parameters& p) { p.curve_mode = choice; });
     text_cruiser* item = active_text_layer();
-    if (!item || before != kNoCurve || item->text->Parameters().curve_mode == kNoCurve) return;
+    const bool was_curved = settings().curve_mode != kNoCurve;
+    change([&](text_parameters& p) {
+        if (item && was_curved && choice == kNoCurve) p.centre += way_to_text(item->text->GetCurve());
+        p.curve_mode = choice;
+    });
+    if (!item || was_curved || item->text->Parameters().curve_mode == kNoCurve) return;
     DTCurve curve = item->text->GetCurve();
     const float share = item->text->Placement().LineLength() / DTCurveTransformation().Length();
-    if (!curve.IsAsMade() || share <= 1) return;
-    for (Vector2D* p : {&curve.fBeziers[0].fControl1, &curve.fBeziers[0].fControl2, &curve.fBeziers[0].fEnd})
-        *p = {std::round(p->x * share), std::round(p->y * share)};
+    const bool lengthened = curve.IsAsMade() && share > 1;
+    if (!lengthened && curve.fTextPos == 0) return;
+    if (lengthened)
+        for (Vector2D* p : {&curve.fBeziers[0].fControl1, &curve.fBeziers[0].fControl2, &curve.fBeziers[0].fEnd})
+            *p = {std::round(p->x * share), std::round(p->y * share)};
     add_undo_text_curve_parameters(item); // in the same step
     const Rect bounds = item->bounds;
-    item->text->SetCurve(curve, item->text->Parameters().centre);
+    item->text->SetCurve(curve, item->text->Parameters().centre - way_to_text(curve));
     item->text->RedrawChange(bounds, false);
     rec_text_curve_change(item);
 }
