@@ -14,6 +14,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/ToneEffects/EffectDialog.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
@@ -182,6 +183,7 @@ bool partial_undo(double fraction) {
     picture& p = picture_of(*step);
     for (const FadingPlane& plane : fading_planes(p))
         blend_saved_tiles(*step, plane, weight_of(fraction));
+    if (p.digital_wet) p.digital_wet->SetWetRect(&p); // the effect had dried it
     if (p.kind == CruiserKind::WaterColor) {
         auto& layer = static_cast<water_color_layer&>(p);
         layer.draw_R(nullptr, false);
