@@ -114,6 +114,26 @@ TEST_F(Media, AQuickOilStrokeReachesBothItsEndsAndSwellsEvenly) {
     }
 }
 
+// Its furrows are finer than pixels, and must not show as rows of dots.
+TEST_F(Media, AThinBrushLaysThickOilSmoothly) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.radius = 8, brush.oil_load = 1, brush.depth = 4, brush.grain = 0;
+    Take(DabType::DigitalOilTool);
+    Line(50, 60, 350, 260);
+    const auto height = [&](int h, int aside) {
+        return static_cast<int>(host.document.view.depth->GetPixel(60 + (h - 50) * 2 / 3 + aside, h)) - 32768;
+    };
+    double heights = 0, steps = 0;
+    for (int h = 100; h < 300; ++h)
+        for (int aside = -4; aside < 4; ++aside) {
+            heights += height(h, aside);
+            steps += std::abs(height(h, aside + 1) - height(h, aside));
+        }
+    EXPECT_GT(heights, 0);
+    EXPECT_LT(steps / heights, 0.06);
+}
+
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
     brush.behavior_flags |= BehaviorFlag::DeformableBrush;
     brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;

@@ -45,6 +45,8 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
     edge_length_ = from.Length();
     if (scan.Empty() || !(edge_length_ > 0)) return;
     wells_per_pixel_ = static_cast<float>(count_) / edge_length_;
+    const gCRPoint edge = from.b - from.a, way = (to.a + to.b - from.a - from.b).NormalizedOr({-edge.y, edge.x});
+    wells_abreast_ = static_cast<float>(count_) / std::abs(edge.x * way.y - edge.y * way.x);
 
     const bool deep = running.draws_depth && !target_mask_;
     PlaneTiles colors =
@@ -209,9 +211,13 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         const double scale = 400 * edge_length_ + 20000;
         amount = alpha * (Noise(NoiseAt(spot.x * scale), NoiseAt(spot.y * scale)) * 0.5f + 0.5f);
     } else {
-        const float furrow = std::max(0.0f, (60000 - 50000 * brush().oil_clumpiness) * d.well_position);
-        const float noise = Noise(NoiseAt(5000.0 * dab_count_), NoiseAt(furrow));
-        amount = alpha * (noise * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
+        constexpr float kFurrow = 65536; // in steps of the noise
+        const float apart = std::max(0.0f, 60000 - 50000 * brush().oil_clumpiness);
+        const float noise = Noise(NoiseAt(5000.0 * dab_count_), NoiseAt(apart * d.well_position));
+        // Of several furrows in one pixel only their mean shows: a thin brush lays smooth paint.
+        const float furrows = std::max(1.0f, apart * wells_abreast_ / kFurrow);
+        const float ridge = 0.5f + (noise - 0.5f) / furrows;
+        amount = alpha * (ridge * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
     }
     const int old_depth = static_cast<int>(*spot.depth);
     const auto there = static_cast<float>(old_depth - kLevel);

@@ -142,7 +142,8 @@ private:
     uint32_t mixed_ = 0;    // how often in this stroke
     bool on_layer_ = false; // the painted pixels have transparency
 
-    float edge_length_ = 0, wells_per_pixel_ = 0; // of the quadrilateral being drawn
+    // Of the quadrilateral being drawn. A slanted edge has more wells in each pixel of the stroke's breadth.
+    float edge_length_ = 0, wells_per_pixel_ = 0, wells_abreast_ = 0;
     std::vector<Repeat> repeats_;
     bool skip_painted_ = false;
 };
