@@ -116,9 +116,11 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     case ControlType::CheckBox:
         return own;
     case ControlType::ScoreCard: {
-        constexpr int16_t kTexts = 400, kCommands = 110;
-        const Rect button = static_cast<score_card_object*>(control)->menu_button();
-        return PtInRect(where, &button) ? IndexedString(kTexts, kCommands) : "";
+        constexpr int16_t kTexts = 400, kCommands = 110, kOpensAlone = 243;
+        const auto* card = static_cast<score_card_object*>(control);
+        const Rect button = card->menu_button();
+        if (PtInRect(where, &button)) return IndexedString(kTexts, kCommands);
+        return card->OpensAlone(where) ? IndexedString(kTexts, kOpensAlone) : "";
     }
     case ControlType::Label:
     case ControlType::ScrollBar:

@@ -132,6 +132,10 @@ Rect score_card_object::menu_button() const {
     return menu ? make_rect(hit_rect.top, hit_rect.right - 24, hit_rect.bottom - 1, hit_rect.right) : Rect{};
 }
 
+bool score_card_object::OpensAlone(Point where) const {
+    return closed && where.h >= hit_rect.left + kTriangleZone && where.h < TitleEnd(*this);
+}
+
 palette_obj* score_card_object::FindObject(Point where) {
     if (!PtInside(where)) return nullptr;
     if (PtInRect(where, &hit_rect)) return this;

@@ -34,6 +34,7 @@ struct score_card_object : palette_obj {
     palette_obj* adopt(std::unique_ptr<palette_obj> control);
     void LayoutCustomControls();
     Rect menu_button() const;
+    bool OpensAlone(Point where) const; // a press there closes the other cards
 
     bool draw(Handle pic, const Rect& area, int16_t pass) override;
     bool hit(const EventRecord& event) override;
