@@ -371,7 +371,8 @@ void edit_key(const KeyEvent& key) {
         return;
     }
     if (area && character == kEscapeCharacter && draws_paths(CToolSelector::CurrentTool())) end_drawn_path();
-    if (!area || (character != kEnterCharacter && character != kReturnCharacter)) return;
+    // The key that ended a dialog may still be held.
+    if (!area || key.repeat || (character != kEnterCharacter && character != kReturnCharacter)) return;
     cruiser* layer = area->GetCanvas()->current_layer;
     if (!Tool().OnEnterKey() && layer && !inField) OpenLayerSettings(layer);
 }
