@@ -11,6 +11,8 @@
 #include "Source/Dialogs/DialogUtilities.h"
 
 #include <algorithm>
+#include <cctype>
+#include <filesystem>
 #include <span>
 
 void DoUpdateEvent(EventRecord* event) { dialog_hooks.update_window(reinterpret_cast<WindowRef>(event->message)); }
@@ -34,7 +36,14 @@ struct Chooser {
     UpdateEventProc update = nullptr;
     NavEventUPP custom = nullptr;
     bool saves = false;
+    std::string extension = {}; // of the name that was offered, for one that is typed without
 };
+
+// Without the dot's "2" in "Sky 1.2", which says nothing about the kind of file.
+std::string ExtensionOf(const std::string& name) {
+    const std::string extension = std::filesystem::path(name).extension().string();
+    return extension.size() > 1 && std::isalpha(static_cast<unsigned char>(extension[1])) ? extension : "";
+}
 
 class Location {
 public:
@@ -64,6 +73,7 @@ void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void*
     if (std::string name;
         chooser.saves && NavCustomControl(parameters->context, kNavCtlGetEditFileName, &name) == noErr) {
         LimitFileName(name);
+        if (message == kNavCBAccept && !name.empty() && ExtensionOf(name).empty()) name += chooser.extension;
         NavCustomControl(parameters->context, kNavCtlSetEditFileName, &name);
     }
     if (message == kNavCBEvent) UpdateBelowChooser(*parameters, chooser.update ? chooser.update : DoUpdateEvent);
@@ -195,9 +205,10 @@ bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int
 
 bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned char* defaultName, UpdateEventProc update,
                      NavEventUPP custom, OSType type, SFDirectory* remembered) {
-    Chooser chooser{.update = update, .custom = custom, .saves = true};
     NavDialogOptions options = Options(title);
     options.savedFileName = UTF8FromPascal(defaultName);
+    Chooser chooser{
+        .update = update, .custom = custom, .saves = true, .extension = ExtensionOf(options.savedFileName)};
     Location start(remembered);
     NavReplyRecord reply;
     const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, kUmbraneSignature, &chooser);
