@@ -207,8 +207,7 @@ bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned ch
                      NavEventUPP custom, OSType type, SFDirectory* remembered) {
     NavDialogOptions options = Options(title);
     options.savedFileName = UTF8FromPascal(defaultName);
-    Chooser chooser{
-        .update = update, .custom = custom, .saves = true, .extension = ExtensionOf(options.savedFileName)};
+    Chooser chooser{.update = update, .custom = custom, .saves = true, .extension = ExtensionOf(options.savedFileName)};
     Location start(remembered);
     NavReplyRecord reply;
     const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, kUmbraneSignature, &chooser);
