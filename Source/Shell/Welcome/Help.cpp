@@ -71,7 +71,7 @@ void ShowHelpTopic(const std::string& url) {
 
 } // namespace
 
-void goto_zelk_online(const char* address) { OpenWithDesktop(without_blanks(address)); }
+void goto_zelk_online(const char* address) { show_page(without_blanks(address)); }
 
 void do_html_help(const std::string& page, bool online) {
     if (online) return goto_zelk_online(page.c_str());
