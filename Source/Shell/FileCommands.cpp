@@ -54,6 +54,7 @@ void do_file_new(int kind) {
 void new_blank_page() {
     new_picture = last_new_picture();
     new_picture.paper_color = 0xFFFFFF;
+    new_picture.is_movie = false;
     if (make_new_picture(new_picture, 0)) rec_new_file_umbrane3();
 }
 

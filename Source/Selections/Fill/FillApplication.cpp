@@ -1,20 +1,24 @@
 #include "Source/Selections/Fill/FillApplication.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -126,6 +130,13 @@ void paint_preview(const PixelTarget& target, AreaPainter& painter) {
     preview_write_end(row, RectHeightOf(r));
 }
 
+// A layer that is one sheet of paint hides the relief below it, which its own has added to so far.
+void lay_over_relief(layer& filled) {
+    if (depth_method_of(filled) != Renderer::kAddDepth) return;
+    if (open_undo_step) keep_layer_methods(&filled);
+    set_composite_depth_method(filled.depth_method = Renderer::kReplaceDepth);
+}
+
 bool fill_through(const PixelTarget& target, Rect area, Point centre, Through through, double opacity, bool preview,
                   int16_t command) {
     canvas& doc = target.document();
@@ -147,6 +158,9 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
         painter.Level(target, y, edit.area().left);
     };
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
+    const Rect page = doc.whole();
+    const bool whole = painter.covers && through == Through::everything && opacity >= 1 && EqualRect(&area, &page);
+    if (whole) lay_over_relief(*target.as_layer());
     edit.commit();
     return true;
 }
