@@ -22,6 +22,19 @@ std::vector<cruiser*> all_layers(canvas& doc) {
     return layers;
 }
 
+std::vector<uint32_t> pixels_of(const canvas& doc) {
+    const auto width = static_cast<size_t>(doc.width);
+    std::vector<uint32_t> pixels(width * static_cast<size_t>(doc.height));
+    for (int y = 0; y < doc.height; ++y)
+        doc.color_plane->pb_get(y, 0, doc.width, &pixels[static_cast<size_t>(y) * width]);
+    return pixels;
+}
+
+void put_pixels(const std::vector<uint32_t>& pixels, canvas& doc) {
+    for (int y = 0; y < doc.height; ++y)
+        doc.color_plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+}
+
 } // namespace
 
 void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
@@ -34,9 +47,16 @@ void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
         drawn[frame] = std::move(in);
 }
 
-void FrameLayers::TurnTo(int32_t frame, canvas& doc) {
+void FrameLayers::Leave(int32_t frame, const canvas& doc) {
+    if (!AreIn(frame) || !aside.empty()) return;
+    worked_at = frame;
+    below = pixels_of(doc);
+}
+
+bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     const std::set<const cruiser*> before = std::exchange(aside, {});
-    const auto in = drawn.find(frame);
+    const auto in = frame == worked_at ? drawn.end() : drawn.find(frame);
+    if (frame == worked_at) put_pixels(below, doc);
     cruiser* again = nullptr;
     for (cruiser* item : all_layers(doc)) {
         const bool was_aside = before.contains(item);
@@ -53,13 +73,12 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     if (aside.contains(doc.current_layer)) deselect_floater(&doc, false);
     if (again && !doc.current_layer) set_floating_picture(&doc, again);
     if (!before.empty() || !aside.empty()) note_change(Change::layers);
+    return frame == worked_at;
 }
 
 DocumentLent::DocumentLent(multiframe_file& frames) : frames(frames), own_frame(frames.current) {
     canvas& doc = *frames.document;
-    pixels.resize(static_cast<size_t>(doc.width) * static_cast<size_t>(doc.height));
-    for (int y = 0; y < doc.height; ++y)
-        doc.color_plane->pb_get(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+    pixels = pixels_of(doc);
     for (cruiser* item : all_layers(doc))
         if (!item->is_hidden()) hidden.push_back(item);
     std::ranges::for_each(hidden, set_invisible_proc);
@@ -67,8 +86,7 @@ DocumentLent::DocumentLent(multiframe_file& frames) : frames(frames), own_frame(
 
 DocumentLent::~DocumentLent() {
     canvas& doc = *frames.document;
-    for (int y = 0; y < doc.height; ++y)
-        doc.color_plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+    put_pixels(pixels, doc);
     std::ranges::for_each(hidden, set_visible_proc);
     frames.current = own_frame;
     doc.dirty = false; // it was saved before

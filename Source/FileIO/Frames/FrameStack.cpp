@@ -125,10 +125,11 @@ bool paint_is_as_stored(const canvas& doc) {
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     free_frisket_queue(&doc->friskets);
+    frames.layers.Leave(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
-    frames.layers.TurnTo(frame, *doc);
+    const bool changed = frames.layers.TurnTo(frame, *doc);
     if (doc == canvas::main_buffer) dirty_selection(nullptr);
-    doc->dirty = false;
+    doc->dirty = changed;
     doc->Invalidate();
     doc->UpdateWindowTitle();
     for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
@@ -251,6 +252,7 @@ void revert_frame() {
         fill_picture(doc, doc->paper_color | kUnselectedBits);
         doc->dirty = false;
     }
+    frame_chan->layers.Forget();
     frame_chan->layers.TurnTo(frame_chan->current, *doc);
     doc->dirty = false;
     const Rect whole = doc->whole();
