@@ -10,6 +10,7 @@
 #include "Platform/Host/Host.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Text/TextEdit.h"
+#include "Platform/Windows/Cursors.h"
 #include "Platform/Windows/Help.h"
 
 #include <algorithm>
@@ -597,6 +598,7 @@ struct NavChooser {
 
     void run() {
         const ModalLoop modal(window);
+        InitCursor(); // a key may have opened it while the pointer was a tool
         while (!finished && GetDialogFromWindow(window) && !CurrentHost().Gone()) {
             EventRecord event;
             WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
