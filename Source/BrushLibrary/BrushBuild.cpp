@@ -7,6 +7,7 @@
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Dialogs/Cursors.h"
@@ -18,7 +19,11 @@
 
 namespace {
 
-int16_t build_with_captured_dab() { return build_brush(penpic_body ? HandleBytes(penpic_body).data() : nullptr, true); }
+int16_t build_with_captured_dab() {
+    // A script may tell that a brush paints with the dab that was captured for it.
+    if (bdef.dab_type == DabType::Captured && !penpic_body) try_reuse_dab_from_current_variant();
+    return build_brush(penpic_body ? HandleBytes(penpic_body).data() : nullptr, true);
+}
 
 void enable_build_button(bool enable) { enable_disable_objects_in_updt_cat(enable, UpdateCategory::BuiltBrush, false); }
 
