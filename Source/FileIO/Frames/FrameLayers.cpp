@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -35,25 +36,52 @@ void put_pixels(const std::vector<uint32_t>& pixels, canvas& doc) {
         doc.color_plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
 }
 
+// Whether the steps since the frame was turned to are all of the canvas or the selection.
+bool layers_are_as_before(const canvas& doc) {
+    for (const queue* steps : {&doc.undo_queue, &doc.redo_queue})
+        for (const undo_stack_entry* step : listed<const undo_stack_entry>(*steps)) {
+            const bool of_canvas = step->kind == kUndoPixels && step->target == step->canvas && !step->mask;
+            if (!of_canvas && step->kind != kUndoFriskets) return false;
+        }
+    return true;
+}
+
 } // namespace
 
-void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
-    std::set<const cruiser*> in = aside;
+std::set<const cruiser*> FrameLayers::InUse(canvas& doc) const {
+    std::set<const cruiser*> in_use = aside;
     for (const cruiser* item : all_layers(doc))
-        if (!item->is_hidden()) in.insert(item);
-    if (in.empty())
+        if (!item->is_hidden()) in_use.insert(item);
+    return in_use;
+}
+
+void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
+    if (std::set<const cruiser*> in = InUse(doc); in.empty())
         drawn.erase(frame);
     else
         drawn[frame] = std::move(in);
 }
 
-void FrameLayers::Leave(int32_t frame, const canvas& doc) {
-    if (!AreIn(frame) || !aside.empty()) return;
-    worked_at = frame;
-    below = pixels_of(doc);
+void FrameLayers::Leave(int32_t frame, canvas& doc) {
+    if (AreIn(frame) && aside.empty()) {
+        worked_at = frame;
+        below = pixels_of(doc);
+    } else if (AreIn(worked_at) && !(layers_are_as_before(doc) && InUse(doc) == drawn[worked_at])) {
+        Forget(); // with layers that were changed or dropped here, that frame would lose what they had drawn into it
+    }
+}
+
+// A new layer may come to lie in memory where one was that is gone, and is in no frame yet.
+void FrameLayers::ForgetLost(canvas& doc) {
+    const std::vector<cruiser*> all = all_layers(doc);
+    const std::set<const cruiser*> here(all.begin(), all.end());
+    for (auto& [frame, in] : drawn)
+        std::erase_if(in, [&](const cruiser* item) { return !here.contains(item); });
+    std::erase_if(drawn, [](const auto& of_frame) { return of_frame.second.empty(); });
 }
 
 bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
+    ForgetLost(doc);
     const std::set<const cruiser*> before = std::exchange(aside, {});
     const auto in = frame == worked_at ? drawn.end() : drawn.find(frame);
     if (frame == worked_at) put_pixels(below, doc);

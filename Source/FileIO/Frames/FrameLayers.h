@@ -19,11 +19,14 @@ public:
     bool AreIn(int32_t frame) const { return drawn.contains(frame); }
     // Over a frame that has them they would hide what was painted there, and replace it with the next change. So they
     // are put aside there, until one comes that is without them, or the one at which the user was working with them.
-    void Leave(int32_t frame, const canvas& doc);
+    void Leave(int32_t frame, canvas& doc);
     bool TurnTo(int32_t frame, canvas& doc); // true when it has to be stored again, as they may have changed meanwhile
     void Forget() { worked_at = -1; }        // what the user was working at: the stored frame holds
 
 private:
+    std::set<const cruiser*> InUse(canvas& doc) const; // those that show or would, were they not put aside
+    void ForgetLost(canvas& doc);
+
     std::map<int32_t, std::set<const cruiser*>> drawn;
     std::set<const cruiser*> aside;
     const cruiser* chosen = nullptr; // the current layer, when it was put aside
