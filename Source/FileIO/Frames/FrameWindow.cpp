@@ -39,14 +39,14 @@ void fps_report_proc(int32_t value, unsigned char* text, bool) {
     SetPascal(text, std::to_string(nearest_whole(value)));
 }
 
-// Low in the middle of the work area, above the documents' status bars.
+// In the work area's lower right corner, above the documents' status bars: pages stand in its middle.
 Point first_place(DialogRef dialog) {
-    constexpr int kAboveBottom = 40;
+    constexpr int kFromSide = 20, kAboveBottom = 40;
     Rect area;
     GetMaxEditWindowRect(area);
     const Rect& own = GetDialogPort(dialog)->portRect;
     Point place;
-    SetPt(&place, (area.left + area.right - RectWidthOf(own)) / 2, area.bottom - RectHeightOf(own) - kAboveBottom);
+    SetPt(&place, area.right - RectWidthOf(own) - kFromSide, area.bottom - RectHeightOf(own) - kAboveBottom);
     return place;
 }
 
