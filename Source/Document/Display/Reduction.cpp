@@ -8,6 +8,7 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Preferences.h"
@@ -173,18 +174,42 @@ void reduce_mask_bytes(const Sampling& s, const Reduction& by, uint8_t* out, int
         with_block(by.block, [&](auto size) { reduce_mask<size()>(s, out, first, last, columns); });
 }
 
-// The page may end within a block. Its last pixels go on to the end of that, or others would show in the mean.
-void continue_edges(ITile& page, const Sampling& s, int span) {
-    const int right = s.right >> 16, bottom = s.bottom >> 16;
-    const int columns = std::min((right + span - 1) / span * span, s.stride),
-              rows = std::min((bottom + span - 1) / span * span, s.stride);
-    if (right < 1 || bottom < 1 || (columns == right && rows == bottom)) return;
-    uint32_t* const cells = page.GetData();
-    for (int y = 0; y < rows; ++y) {
-        uint32_t* const row = cells + static_cast<ptrdiff_t>(y) * s.stride;
-        if (y >= bottom) std::copy_n(row - s.stride, right, row);
-        std::fill(row + right, row + columns, row[right - 1]);
+// The pixels of a tile that count, and the whole blocks that have them.
+struct Edges {
+    Edges(const Sampling& s, int span) : own(make_rect(s.top >> 16, s.left >> 16, s.bottom >> 16, s.right >> 16)) {
+        const auto up = [&](int value) { return std::min((value + span - 1) / span * span, s.stride); };
+        blocks = make_rect(own.top - own.top % span, own.left - own.left % span, up(own.bottom), up(own.right));
     }
+    bool AreWhole() const { return EmptyRect(&own) || EqualRect(&own, &blocks); }
+
+    Rect own, blocks;
+};
+
+// The page and a layer may end within a block. Their last pixels go on to the end of that, or others would show in the
+// mean.
+void continue_edges(uint32_t* cells, int stride, const Edges& edges) {
+    if (edges.AreWhole()) return;
+    const Rect &own = edges.own, &blocks = edges.blocks;
+    const auto row = [&](int y) { return cells + ptrdiff_t{y} * stride; };
+    for (int y = own.top; y < own.bottom; ++y) {
+        std::fill(row(y) + blocks.left, row(y) + own.left, row(y)[own.left]);
+        std::fill(row(y) + own.right, row(y) + blocks.right, row(y)[own.right - 1]);
+    }
+    for (int y = blocks.top; y < blocks.bottom; ++y)
+        if (const int from = std::clamp<int>(y, own.top, own.bottom - 1); from != y)
+            std::copy(row(from) + blocks.left, row(from) + blocks.right, row(y) + blocks.left);
+}
+
+// Whether a layer has paint where it ends within a block.
+bool is_cut(const Sampling& s, const Edges& edges) {
+    if (edges.AreWhole()) return false;
+    const Rect& own = edges.own;
+    const auto shows = [&](int x, int y) { return s.pixels[ptrdiff_t{y} * s.stride + x] >> 24 < 255; };
+    for (int y = own.top; y < own.bottom; ++y)
+        if (shows(own.left, y) || shows(own.right - 1, y)) return true;
+    for (int x = own.left; x < own.right; ++x)
+        if (shows(x, own.top) || shows(x, own.bottom - 1)) return true;
+    return false;
 }
 
 // Makes what a tile does not have yet of these rows.
@@ -250,15 +275,23 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
 
     const uint32_t tops = opaque ? 0 : 0xFF000000;
     const int stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
+    const Part read{first * span, last * span, columns * span};
+    const Edges edges(s, span);
+    const bool cut = !opaque && is_cut(s, edges);
+    auto* const changed = reinterpret_cast<uint32_t*>(buffers.MaskBytes());
     // What a mask hides must not tint what it shows of the same block.
-    if (const Part read{first * span, last * span, columns * span}; s.mask && !is_even(s, read)) {
-        auto* masked = reinterpret_cast<uint32_t*>(buffers.MaskBytes());
-        apply_mask(s, read, masked);
-        s.pixels = masked;
+    if (s.mask && !is_even(s, read)) {
+        apply_mask(s, read, changed);
+        s.pixels = changed;
         s.mask = nullptr;
+    } else if (cut) { // a layer's tile may have paint beyond the page
+        const ptrdiff_t from = ptrdiff_t{read.top} * s.stride, to = ptrdiff_t{read.bottom} * s.stride;
+        std::copy(s.pixels + from, s.pixels + to, changed + from);
+        s.pixels = changed;
     }
+    if (cut) continue_edges(changed, s.stride, edges);
     const bool may_keep = s.tile && s.pixels == s.tile->GetData();
-    if (may_keep && opaque) continue_edges(*s.tile, s, span);
+    if (may_keep && opaque) continue_edges(s.tile->GetData(), s.stride, edges);
     if (KeptBlocks* kept = may_keep ? keep_blocks(s.tile, 2 * stride + opaque, stride) : nullptr) {
         complete_blocks(*kept, s, by, first, last, tops);
         s.pixels = kept->cells;
