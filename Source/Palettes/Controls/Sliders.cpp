@@ -36,9 +36,10 @@ bool BelongsInNumber(const EventRecord& event) {
            std::string_view("0123456789.,+-%").find(character) != std::string_view::npos;
 }
 
-// The number with which a text begins.
+// The number with which a text begins; one with two points is none.
 std::optional<double> LeadingNumber(std::string text) {
     std::ranges::replace(text, GetDecimalPoint(), '.');
+    if (std::ranges::count(text, '.') > 1) return std::nullopt;
     std::istringstream in(text);
     in.imbue(std::locale::classic());
     double number = 0;
@@ -333,8 +334,8 @@ bool edit_text_object::keydown(const EventRecord& event) {
 
 Fixed edit_text_object::GetFixed() {
     if (box.Text() == shown) return own_value;
-    const Fixed typed = *readout_to_value(readout_kind, LeadingNumber(box.Text()).value_or(0), false);
-    return Stepped(typed, 0, min_value, max_value);
+    const std::optional<double> typed = LeadingNumber(box.Text());
+    return typed ? Stepped(*readout_to_value(readout_kind, *typed, false), 0, min_value, max_value) : own_value;
 }
 
 void edit_text_object::GetString(unsigned char* text) { SetPascal(text, box.Text()); }
