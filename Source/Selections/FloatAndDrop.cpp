@@ -79,7 +79,6 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
 
 void deselect_floater(canvas* doc, bool record) {
     if (!doc || !doc->current_layer) return;
-    inval_layer_choices();
     flo_deselect(doc);
     if (doc->current_layer) doc->current_layer->selected = false;
     set_floating_picture(doc, nullptr);

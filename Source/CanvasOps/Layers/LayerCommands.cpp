@@ -211,6 +211,7 @@ void delete_empty_text_floater(canvas* doc) {
 }
 
 void flo_deselect(canvas* doc) {
+    inval_layer_choices();
     delete_empty_text_floater(doc);
     deselect_all_floating_selections(doc);
 }
