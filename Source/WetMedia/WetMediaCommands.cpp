@@ -1,4 +1,6 @@
 // The commands for layers of watercolour and ink, for wet paint, and for the light on thick paint.
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/WetMedia/Impasto.h"
@@ -26,4 +28,8 @@ void CMDDryWaterColorLayer(const CMDParams&) {
     if (canvas::main_buffer) dry_water_color_layer();
 }
 
-void CMDDiffuseDigitalWaterColor(const CMDParams&) { diffuse_wet_paint(); }
+// The paint spreads as far as the brush in hand says.
+void CMDDiffuseDigitalWaterColor(const CMDParams&) {
+    constexpr int16_t kBrushSpreadsNothing = 644;
+    bdef.post_diffuse > 0 ? diffuse_wet_paint() : void(note_alert(kBrushSpreadsNothing));
+}

@@ -130,12 +130,7 @@ constexpr ItemRule rules[] = {
     {"Clear", "27 !17 !37 ~28 ~46 ~38 ~39"},
     {"Clipboard", "77"},
     {"DryCanvas", "2 79"},
-    {.name = "DiffuseDigitalWaterColor",
-     .facts = "2 79",
-     .more =
-         [](const CMDUpdateParams& params, MenuRef menu) {
-             if (bdef.post_diffuse <= 0) enable(params, menu, false); // the brush's paint doesn't spread
-         }},
+    {"DiffuseDigitalWaterColor", "2 79"},
     {"DryWetWaterColorLayer", "2 3 !17 78"},
     {"DuplicateShape", "2 46 47"},
     {"ConvertToFloater", "2 46 47 4"},
