@@ -3,6 +3,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -12,6 +13,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/SavedFile.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -122,6 +124,13 @@ bool paint_is_as_stored(const canvas& doc) {
     return true;
 }
 
+// The canvas has other pixels, in the list of layers too.
+void show_new_canvas(canvas& doc) {
+    if (doc.thumbnails) doc.thumbnails->Dirty(&doc), doc.thumbnails->DirtyCombined();
+    note_change(Change::pixels);
+    doc.Invalidate();
+}
+
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     free_frisket_queue(&doc->friskets);
@@ -130,7 +139,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     const bool changed = frames.layers.TurnTo(frame, *doc);
     if (doc == canvas::main_buffer) dirty_selection(nullptr);
     doc->dirty = changed;
-    doc->Invalidate();
+    show_new_canvas(*doc);
     doc->UpdateWindowTitle();
     for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
         free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
@@ -257,7 +266,7 @@ void revert_frame() {
     doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
-    doc->Invalidate();
+    show_new_canvas(*doc);
 }
 
 void update_frames_for_tracing_paper() {
