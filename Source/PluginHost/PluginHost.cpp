@@ -6,6 +6,7 @@
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -26,7 +27,7 @@
 namespace {
 
 enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing };
-constexpr int16_t kLosesOpacity = 780;
+constexpr int16_t kLosesOpacity = 780, kLosesTexts = 781;
 
 std::vector<plugin_record*>& sPlugins() {
     static std::vector<plugin_record*> all;
@@ -100,7 +101,11 @@ void Export(const FileFormat& format) {
         is_clear |= !item->is_hidden() && ((item->is_filled() && item->fill_opacity < UINT16_MAX) ||
                                            (item->is_stroked() && item->stroke_opacity < UINT16_MAX));
     });
+    bool has_text = false;
+    for_all_floaters_including_group(
+        canvas::main_buffer, [&](cruiser* item) { has_text |= item->kind == CruiserKind::Text && !item->is_hidden(); });
     if (is_clear) note_alert(kLosesOpacity);
+    if (has_text) note_alert(kLosesTexts);
     FSSpec file;
     if (PSaveFileDialog(&file, prompt, name, DoUpdateEvent, nullptr, format.type)) Run(format, kFormatExport, file);
 }
