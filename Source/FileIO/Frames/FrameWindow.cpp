@@ -4,6 +4,7 @@
 #include "Platform/Host/Host.h"
 #include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
@@ -71,6 +72,7 @@ private:
 
     slider* fps_slider = nullptr;
     int16_t pressed = 0;
+    Point opened_at;
 };
 FrameWindow* fs_object = nullptr;
 
@@ -82,8 +84,8 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     : windoid_object(kFrameStackObject), dialog(dialog), slots(slots) {
     const Rect& last = interface_header.frame_stack;
     const bool known = last.top != last.bottom;
-    const Point place = known ? Point{last.top, last.left} : first_place(dialog);
-    SetDialogPosition(dialog, place.h, place.v);
+    opened_at = known ? Point{last.top, last.left} : first_place(dialog);
+    SetDialogPosition(dialog, opened_at.h, opened_at.v);
     for (int16_t item = kFirst; item <= CountDITL(dialog); ++item)
         if (item < kSlots || (item - kSlots) % kItemsOfSlot != kLabel) SetItemDrawing(dialog, item, FS_draw_item_proc);
     Init(GetDialogWindow(dialog));
@@ -100,9 +102,10 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
 }
 
 FrameWindow::~FrameWindow() {
-    Rect& place = interface_header.frame_stack;
-    GetDialogPosition(dialog, &place.left, &place.top);
-    place.right = place.left + 1, place.bottom = place.top + 1;
+    Point now;
+    GetDialogPosition(dialog, &now.h, &now.v);
+    // Where nobody has moved it, the next one finds a place for its own width.
+    if (!EqualPt(now, opened_at)) interface_header.frame_stack = make_rect(now.v, now.h, now.v + 1, now.h + 1);
     Destroy();
     dispose_slider(fps_slider);
     DisposeDialog(dialog);
