@@ -55,17 +55,23 @@ void pro_rate_picture(picture* p, uint32_t factor) {
     }
 }
 
-void compute_frame_stack_thumbnail(multiframe_file& frames, int slot, picture* p) {
-    const Fixed down = (p->height << 16) / frames.thumb_height, across = (p->width << 16) / frames.thumb_width;
+// `get_row` reads a row of the slot's frame.
+void compute_frame_stack_thumbnail(multiframe_file& frames, int slot, const auto& get_row) {
+    const int height = frames.document->height, width = frames.document->width;
+    const Fixed down = (height << 16) / frames.thumb_height, across = (width << 16) / frames.thumb_width;
     const auto sample = [](Fixed step, int n, int size) { return std::min((0x8000 + n * step) >> 16, size - 1); };
-    std::vector<uint32_t> row(static_cast<size_t>(p->width));
+    std::vector<uint32_t> row(static_cast<size_t>(width));
     std::vector<uint32_t>& thumbnail = frames.thumbnails[slot];
     thumbnail.clear();
     for (int y = 0; y < frames.thumb_height; ++y) {
-        p->color_plane->pb_get(sample(down, y, p->height), 0, p->width, row.data());
+        get_row(sample(down, y, height), row);
         for (int x = 0; x < frames.thumb_width; ++x)
-            thumbnail.push_back(row[static_cast<size_t>(sample(across, x, p->width))]);
+            thumbnail.push_back(row[static_cast<size_t>(sample(across, x, width))]);
     }
+}
+
+auto rows_of(picture* p) {
+    return [p](int y, std::span<uint32_t> row) { p->color_plane->pb_get(y, 0, p->width, row.data()); };
 }
 
 void establish_neighbours(multiframe_file& frames) {
@@ -73,7 +79,7 @@ void establish_neighbours(multiframe_file& frames) {
         const int slot = i + (i >= frames.current_slot);
         picture* sheet = frames.sheets[i];
         if (load_frame_from_file(frames, frames.frame_in(slot), sheet)) {
-            compute_frame_stack_thumbnail(frames, slot, sheet);
+            compute_frame_stack_thumbnail(frames, slot, rows_of(sheet));
             if (clone_tracing) pro_rate_picture(sheet, pro_rata_factor[frames.sheet_count]);
         } else {
             fill_picture(sheet, pro_rated_white[frames.sheet_count]);
@@ -90,7 +96,7 @@ void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
         load_frame_from_file(frames, frame, doc);
     else if (clear_new && frames.fill_new_frames)
         fill_picture(doc, doc->paper_color | kUnselectedBits);
-    compute_frame_stack_thumbnail(frames, frames.current_slot, doc);
+    compute_frame_stack_thumbnail(frames, frames.current_slot, rows_of(doc));
     establish_neighbours(frames);
 }
 
@@ -98,12 +104,14 @@ OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
     canvas* doc = frames.document;
     if (with_layers) rasterize_all_shapes_temporary(doc, false);
     composite_start();
-    const OSErr error = frames.file->Write(frames.current, [&](int16_t y, std::span<uint32_t> row) {
+    const auto get_row = [&](int y, std::span<uint32_t> row) {
         if (with_layers)
             pb_get_composited(doc, y, 0, doc->width, row.data(), false);
         else
             doc->color_plane->pb_get(y, 0, doc->width, row.data());
-    });
+    };
+    const OSErr error = frames.file->Write(frames.current, get_row);
+    if (error == noErr) compute_frame_stack_thumbnail(frames, frames.current_slot, get_row);
     if (with_layers) release_all_shapes_temporary(doc);
     if (with_layers && error == noErr) frames.layers.DrawnInto(frames.current, *doc);
     return error;
@@ -249,6 +257,7 @@ bool save_current_frame(multiframe_file* frames) {
             return false;
         }
         doc->dirty = false;
+        if (frames == frame_chan) inval_thumbnails();
     }
     doc->depth_plane = {}; // frames hold no depth
     return true;
