@@ -195,6 +195,8 @@ void map_view(canvas& doc, const place_map& map) {
 
 } // namespace
 
+std::unique_ptr<undo_item> kept_mask(layer_mask& mask) { return std::make_unique<mask_geometry>(mask); }
+
 GeometryChange::GeometryChange(canvas& doc) : doc(doc), had_no_room(tiles_have_no_room()) {
     done_with_undo();
     aborted = false;
@@ -214,7 +216,7 @@ void GeometryChange::Keep(picture& p) {
 }
 
 void GeometryChange::KeepMask(cruiser& item) {
-    if (item.layer_mask) records.push_back(std::make_unique<mask_geometry>(*item.layer_mask));
+    if (item.layer_mask) records.push_back(kept_mask(*item.layer_mask));
 }
 
 void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool moves_selection) {

@@ -9,6 +9,7 @@
 
 struct canvas;
 struct layer;
+struct layer_mask;
 
 // A change of places, in pixels.
 struct Place {
@@ -40,6 +41,9 @@ private:
     bool had_no_room; // already before
     std::vector<std::unique_ptr<undo_item>> records;
 };
+
+// For a step of undo: the mask as it is, before it gets another database or place.
+std::unique_ptr<undo_item> kept_mask(layer_mask& mask);
 
 // After the change, and after each undo and redo of it.
 void show_geometry(canvas& doc);

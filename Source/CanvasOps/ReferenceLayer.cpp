@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
@@ -186,6 +187,56 @@ void render_reference(layer& item) {
         new_feather_value(&item, item.feather, false);
 }
 
+// Beyond its edges a mask goes on as it ends there.
+class MaskValues {
+public:
+    explicit MaskValues(const layer_mask& mask)
+        : area(mask.mask_rect), width(RectWidthOf(area)), height(RectHeightOf(area)), values(size_t(width) * height) {
+        for (int y = 0; y < height; ++y)
+            get_mask_values(mask, area, 0, area.top + y, area.left,
+                            std::span(values).subspan(size_t(y) * width, width));
+    }
+    // Between the middles of four pixels.
+    uint8_t At(const Fixed* place) const {
+        const double x = std::clamp(place[0] / double{kFixedOne} - area.left - 0.5, 0.0, width - 1.0);
+        const double y = std::clamp(place[1] / double{kFixedOne} - area.top - 0.5, 0.0, height - 1.0);
+        const int left = static_cast<int>(x), top = static_cast<int>(y);
+        const int right = std::min(left + 1, width - 1), bottom = std::min(top + 1, height - 1);
+        const auto row = [&](int v) { return std::lerp(Value(left, v), Value(right, v), x - left); };
+        return static_cast<uint8_t>(std::lerp(row(top), row(bottom), y - top) + 0.5);
+    }
+
+private:
+    double Value(int x, int y) const { return values[size_t(y) * width + x]; }
+
+    Rect area;
+    int width, height;
+    std::vector<uint8_t> values;
+};
+
+// The layer's mask goes with its picture, which has left this transform.
+void transform_mask(layer& item, const ref_trans& before) {
+    layer_mask& mask = *item.layer_mask;
+    Rect area;
+    UnionRect(&item.bounds, &canvas::main_buffer->bounds, &area);
+    picture_database made;
+    if (!new_mask_database(made, &item, RectHeightOf(area), RectWidthOf(area), mask.outside_value)) return;
+    const MaskValues old(mask);
+    std::vector<uint8_t> row(RectWidthOf(area));
+    for (int y = area.top; y < area.bottom; ++y) {
+        for (int x = area.left; x < area.right; ++x) {
+            Fixed place[] = {x * kFixedOne + kFixedOne / 2, y * kFixedOne + kFixedOne / 2};
+            instance_to_reference(&item.ref_transform, place);
+            reference_to_instance(&before, place);
+            row[x - area.left] = old.At(place);
+        }
+        made->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), row.data());
+    }
+    add_undo_item(kept_mask(mask));
+    mask.pixels = made;
+    mask.mask_rect = area;
+}
+
 void release_source(layer& item) {
     item.ref_kind == kOfPyramid ? dispose_pyramid(item.ref_pyramid) : item.ref_source->Dispose();
     item.ref_kind = 0;
@@ -323,11 +374,12 @@ bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t
     if (!invert_transform(&t) || !transform_fits(t, reference_source(item)->bounds)) return false;
     if (init_operations_undo(command)) add_ref_trans_swap(item);
     inval_floating_selection(doc, item);
-    item->ref_transform = t;
+    const ref_trans before = std::exchange(item->ref_transform, t);
     item->ref_retain_mask = retain_mask;
     item->ref_interpolation = interpolation == kBilinear ? kBilinear : kNearest;
     item->mask_on = true;
     redo_reference(item);
+    if (item->layer_mask) transform_mask(*item, before);
     done_with_undo();
     recompute_group_rects(doc);
     inval_floating_selection(doc, item);
