@@ -504,7 +504,11 @@ struct NavChooser {
         if (textOf(kName).empty()) return;
         call(kNavCBAccept);
         if (std::exchange(record.refused, false)) return selectName();
-        const std::string name = withOneExtension(textOf(kName)); // the program may have completed it
+        std::string name = withOneExtension(textOf(kName)); // the program may have completed it
+        if (name.starts_with('/') && !name.ends_with('/') && goTo(parentOf(name))) { // a whole path
+            name = nameOf(name);
+            setText(kName, name);
+        }
         if (name.find('/') != name.npos || name == "." || name == "..") {
             AskQuestion(Look::Sign::caution,
                         "The name \u201C" + name +

@@ -3,11 +3,13 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/ChooserPlace.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/Templates.h"
 
 #include <algorithm>
 
@@ -252,6 +254,8 @@ bool get_save_file(canvas* doc, bool first) {
     SaveChooser chooser(settings);
     NavDialogOptions options = OptionsWithKinds();
     options.savedFileName = chooser.NameAfterKind(doc->getNameOnDisk().UTF8());
+    const std::string templates = users_templates_folder();
+    const ChooserPlace beside_the_usual(templates.substr(templates.rfind('/') + 1), templates);
     NavReplyRecord reply;
     const OSErr error =
         NavPutFile(&location, &reply, &options, SaveChooser::OnEvent, UmbrFileType::sot2type(sot), '****', &chooser);

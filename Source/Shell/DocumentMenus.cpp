@@ -24,6 +24,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/MenuNames.h"
 #include "Source/Text/TextTool.h"
+#include "Source/Workspaces/Templates.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -36,8 +37,6 @@ const std::string kEditMenu = "3F5E197A-1049-471A-8E6E-85620BFB9D25";
 const std::string kUseDocument = "547EED92-2BB8-4D13-9AD3-CDBBCC2B6DD3";
 
 std::vector<std::string> template_paths; // in the order of the items
-
-bool is_hidden(const std::filesystem::path& file) { return file.filename().string().starts_with('.'); }
 
 // The texts may have one for the file's name.
 std::string template_title(const std::filesystem::path& file) {
@@ -174,18 +173,7 @@ void build_templates_menu() {
     if (!menu) return;
     while (CountMenuItems(menu))
         DeleteMenuItem(menu, 1);
-    template_paths.clear();
-    Str255 name;
-    GetIndString(name, 9880, 5);
-    FSRef folder;
-    TQzStringUTF8 path;
-    if (!getLocalizedResource(TQzStringUTF8::FromUTF8(UTF8FromPascal(name)), &folder) ||
-        !GetPathFromFSRef(path, &folder, TQzStringUTF8(), false))
-        return;
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(path.UTF8(), error))
-        if (entry.is_regular_file(error) && !is_hidden(entry.path())) template_paths.push_back(entry.path());
-    std::ranges::sort(template_paths, NameSortsBefore);
+    template_paths = template_files();
     for (const std::string& file : template_paths)
         append_menu_name(menu, template_title(file));
 }

@@ -159,6 +159,7 @@ void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers mo
     set_arrow_cursor();
     update_private_scrap();
     undo_paste_enables();
+    build_templates_menu(); // one may have been saved since
     deactivate_obj_with_focus();
     do_menu(select(), static_cast<int16_t>(modifiers), nullptr);
 }

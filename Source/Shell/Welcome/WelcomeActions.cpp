@@ -12,32 +12,19 @@
 #include "Source/Shell/PreferenceDialogs.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
-#include "Source/Shell/Welcome/BrandedWindow.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/Welcome/WelcomeFrames.h"
-#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/Templates.h"
 
 #include <filesystem>
 
 namespace {
 
-namespace fs = std::filesystem;
 using Text = const std::string&;
 
 constexpr int16_t kBrandTexts = 9880, kRecentPrompt = 10, kTemplatesPrompt = 11;
 constexpr size_t kLongestName = 25;
-
-std::vector<fs::path> templates() {
-    const std::string name = ContentsManager::DefaultFileName(ContentType::Templates);
-    const std::string users = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' + name;
-    std::vector<fs::path> found;
-    for (const std::string& folder : {ShippedFile(name), users})
-        for (const char* extension : {"RIF", "RIFF"})
-            std::ranges::copy(files_in(folder, extension), std::back_inserter(found));
-    std::ranges::sort(found, [](auto& a, auto& b) { return strcasecmp(a.stem().c_str(), b.stem().c_str()) < 0; });
-    return found;
-}
 
 // --- Actions get what follows their prefix. Lists count from 1, since their first line is a prompt.
 
@@ -50,7 +37,7 @@ void file_open(Text rest) {
 }
 
 void open_template(Text rest) {
-    if (const std::vector<fs::path> all = templates(); index_in(rest) < all.size())
+    if (const std::vector<std::string> all = template_files(); index_in(rest) < all.size())
         open_template_with_path(all[index_in(rest)].c_str());
 }
 
@@ -120,8 +107,8 @@ void associate_welcome_links() {
 
 void WriteTemplateList(CWebControl& view) {
     view.AddOptionToSelect("templates", UTF8FromMacRoman(IndexedString(kBrandTexts, kTemplatesPrompt)));
-    for (const fs::path& path : templates())
-        view.AddOptionToSelect("templates", truncate_file_name(path.stem(), kLongestName));
+    for (const std::string& path : template_files())
+        view.AddOptionToSelect("templates", truncate_file_name(std::filesystem::path(path).stem(), kLongestName));
 }
 
 void WriteMRUList(CWebControl& view) {

@@ -1,0 +1,40 @@
+#include "Source/Workspaces/Templates.h"
+
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Workspaces/ContentsManager.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <strings.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool IsTemplate(const fs::directory_entry& entry) {
+    std::error_code error;
+    const std::string extension = entry.path().extension();
+    return entry.is_regular_file(error) && !entry.path().filename().string().starts_with('.') &&
+           (strcasecmp(extension.c_str(), ".rif") == 0 || strcasecmp(extension.c_str(), ".riff") == 0);
+}
+
+} // namespace
+
+std::string users_templates_folder() {
+    const std::string folder = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' +
+                               ContentsManager::DefaultFileName(ContentType::Templates);
+    std::error_code error; // without the folder there are only the shipped ones
+    fs::create_directory(folder, error);
+    return folder;
+}
+
+std::vector<std::string> template_files() {
+    std::vector<fs::path> found;
+    std::error_code error;
+    for (const std::string& folder :
+         {ShippedFile(ContentsManager::DefaultFileName(ContentType::Templates)), users_templates_folder()})
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
+            if (IsTemplate(entry)) found.push_back(entry.path());
+    std::ranges::sort(found, [](auto& a, auto& b) { return strcasecmp(a.stem().c_str(), b.stem().c_str()) < 0; });
+    return {found.begin(), found.end()};
+}
