@@ -39,7 +39,7 @@ struct Chooser {
     std::string extension = {}; // of the name that was offered, for one that is typed without
 };
 
-// Without the dot's "2" in "Sky 1.2", which says nothing about the kind of file.
+// Empty for "Sky 1.2", whose end says nothing about the kind of file.
 std::string ExtensionOf(const std::string& name) {
     const std::string extension = std::filesystem::path(name).extension().string();
     return extension.size() > 1 && std::isalpha(static_cast<unsigned char>(extension[1])) ? extension : "";
@@ -72,8 +72,8 @@ void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void*
     const auto& chooser = *static_cast<const Chooser*>(data);
     if (std::string name;
         chooser.saves && NavCustomControl(parameters->context, kNavCtlGetEditFileName, &name) == noErr) {
-        LimitFileName(name);
         if (message == kNavCBAccept && !name.empty() && ExtensionOf(name).empty()) name += chooser.extension;
+        LimitFileName(name);
         NavCustomControl(parameters->context, kNavCtlSetEditFileName, &name);
     }
     if (message == kNavCBEvent) UpdateBelowChooser(*parameters, chooser.update ? chooser.update : DoUpdateEvent);

@@ -88,6 +88,13 @@ TEST_F(Choosers, SaveUnderANewName) {
     PlayInTurn({Key("\r", 0x24)});
     ASSERT_TRUE(PSaveFileDialog(&file, PStr("Save"), PStr("new.tif"), nullptr, nullptr, 'TIFF', &remembered));
     EXPECT_EQ(PathFromSpec(file), folder + "/new.tif");
+
+    std::vector<HostInput> longest{Key("a", 0, cmdKey)};
+    longest.insert(longest.end(), 100, Key("n"));
+    longest.push_back(Key("\r", 0x24));
+    PlayInTurn(longest);
+    ASSERT_TRUE(PSaveFileDialog(&file, PStr("Save"), PStr("new.tif"), nullptr, nullptr, 'TIFF', &remembered));
+    EXPECT_EQ(PathFromSpec(file), folder + '/' + std::string(96, 'n') + ".tif") << "the extension counts";
 }
 
 TEST_F(Choosers, ReadTheTextThatWasChosen) {
