@@ -246,6 +246,24 @@ HOT void apply_mask(const Sampling& s, const Part& part, uint32_t* __restrict ou
     }
 }
 
+// Blocks mix their pixels. What a mask hides, or what lies beyond an edge, must not tint what shows beside it.
+void leave_out_hidden(Sampling& s, const Part& read, int span, bool opaque) {
+    const Edges edges(s, span);
+    const bool cut = !opaque && is_cut(s, edges);
+    auto* const changed = reinterpret_cast<uint32_t*>(buffers.MaskBytes());
+    if (s.mask && !is_even(s, read)) {
+        apply_mask(s, read, changed);
+        s.pixels = changed;
+        s.mask = nullptr;
+    } else if (cut) { // a layer's tile may have paint beyond the page
+        const ptrdiff_t from = ptrdiff_t{read.top} * s.stride, to = ptrdiff_t{read.bottom} * s.stride;
+        std::copy(s.pixels + from, s.pixels + to, changed + from);
+        s.pixels = changed;
+    }
+    if (cut) continue_edges(changed, s.stride, edges);
+    if (opaque && s.tile && s.pixels == s.tile->GetData()) continue_edges(s.tile->GetData(), s.stride, edges);
+}
+
 } // namespace
 
 Reduction reduction_at(Fixed zoom) {
@@ -276,22 +294,8 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     const uint32_t tops = opaque ? 0 : 0xFF000000;
     const int stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
     const Part read{first * span, last * span, columns * span};
-    const Edges edges(s, span);
-    const bool cut = !opaque && is_cut(s, edges);
-    auto* const changed = reinterpret_cast<uint32_t*>(buffers.MaskBytes());
-    // What a mask hides must not tint what it shows of the same block.
-    if (s.mask && !is_even(s, read)) {
-        apply_mask(s, read, changed);
-        s.pixels = changed;
-        s.mask = nullptr;
-    } else if (cut) { // a layer's tile may have paint beyond the page
-        const ptrdiff_t from = ptrdiff_t{read.top} * s.stride, to = ptrdiff_t{read.bottom} * s.stride;
-        std::copy(s.pixels + from, s.pixels + to, changed + from);
-        s.pixels = changed;
-    }
-    if (cut) continue_edges(changed, s.stride, edges);
+    leave_out_hidden(s, read, span, opaque);
     const bool may_keep = s.tile && s.pixels == s.tile->GetData();
-    if (may_keep && opaque) continue_edges(s.tile->GetData(), s.stride, edges);
     if (KeptBlocks* kept = may_keep ? keep_blocks(s.tile, 2 * stride + opaque, stride) : nullptr) {
         complete_blocks(*kept, s, by, first, last, tops);
         s.pixels = kept->cells;

@@ -36,7 +36,7 @@ bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const R
             const Rect shown = offset_rect(common_part(tile.rect, wanted), h, v);
             Rect window;
             view.picture_rect_to_window_rect(&shown, &window);
-            InsetRect(&window, -1, -1); // which tile a pixel at the seam shows is told by its place in the picture
+            InsetRect(&window, -1, -1); // a pixel on a seam finds its tile by its place in the picture
             tile.part = common_part(window, band);
             if (EmptyRect(&tile.part)) continue;
             view.window_point_to_picture_fixed({tile.part.top, tile.part.left}, tile.position);
