@@ -42,12 +42,14 @@ void add_row(script_list_element& row) {
     ++row_index;
 }
 
-// What has no name of its own is called as in a script's text: "Flip vertical" for flip_vertical.
+// What has no name of its own is called as in a script's text: "Flip vertical" for flip_vertical, "Paper colour" for
+// paper_color.
 std::string label_of(const char* keyword, const char* otherwise) {
     std::string label = keyword && *keyword ? keyword : otherwise;
     if (constexpr std::string_view kSlider = "_slider"; label.ends_with(kSlider))
         label.resize(label.size() - kSlider.size());
     std::ranges::replace(label, '_', ' ');
+    if (const size_t color = label.find("color"); color != std::string::npos) label.replace(color, 5, "colour");
     if (label[0] >= 'a' && label[0] <= 'z') label[0] = static_cast<char>(label[0] - 'a' + 'A');
     return label;
 }

@@ -97,8 +97,11 @@ void ExpectSoundList(int16_t script, std::vector<Token> tokens) {
     }
     size_t steps = 0;
     script_list_element step;
-    std::string faults;
+    std::string faults, raw_names;
     const auto check = [&](const script_list_element& row, int32_t) {
+        const std::string name(TextOf(row.name));
+        for (const char* raw : {"olor", "floater"})
+            if (name.find(raw) != std::string::npos) raw_names.append("\n  ").append(name);
         if (row.kind == RowKind::Command || row.kind == RowKind::Parameter)
             step = row, ++steps;
         else if (row.offset < step.offset + kTokenHeaderSize || row.offset + row.size > step.offset + step.size)
@@ -107,6 +110,7 @@ void ExpectSoundList(int16_t script, std::vector<Token> tokens) {
     for_all_script_list_elements(rewrite_session(script, opened), check, 1);
     if (steps != tokens.size()) throw StageFailure{"the list ends at " + std::string(TextOf(step.name))};
     if (!faults.empty()) throw StageFailure{"values lie outside of their tokens:" + faults};
+    if (!raw_names.empty()) throw StageFailure{"the list says it in the words of a script's text:" + raw_names};
 }
 
 // --- Hostile tokens
