@@ -148,6 +148,12 @@ bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, st
 }
 
 void LimitFileName(std::string& name, size_t extra) {
+    if (const size_t folder = name.rfind('/') + 1; folder > 0) { // a whole path may be typed
+        std::string own = name.substr(folder);
+        LimitFileName(own, extra);
+        name.replace(folder, name.npos, own);
+        return;
+    }
     constexpr size_t kMostBytes = 240; // a companion's name is longer
     std::u32string text = UTF32FromUTF8(name);
     size_t longest = kLongestName + extra;

@@ -29,6 +29,7 @@ TEST(FileNames, KeepTheirExtensionWhenCut) {
     const std::pair<std::string, std::string> names[] = {
         {std::string(99, 'n') + ".extension", std::string(90, 'n') + ".extension"},
         {"a." + std::string(140, 'n'), "a." + std::string(98, 'n')},
+        {'/' + std::string(120, 'f') + "/short.tif", '/' + std::string(120, 'f') + "/short.tif"},
         {"short.tif", "short.tif"}};
     for (const auto& [typed, expected] : names) {
         std::string name = typed;
