@@ -9,6 +9,7 @@
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/ThumbnailBrowser.h"
+#include "Source/Workspaces/Templates.h"
 
 #include <algorithm>
 #include <fstream>
@@ -165,6 +166,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
         GetIndString(options.windowTitle, kMessageList, 8);
     options.popupExtension = kind_entries(types);
 
+    const ChooserPlace beside_the_usual = place_of_templates();
     std::vector<FSSpec> files;
     while (files.empty()) {
         AEDesc location;

@@ -3,7 +3,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs/ChooserPlace.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
@@ -254,8 +253,7 @@ bool get_save_file(canvas* doc, bool first) {
     SaveChooser chooser(settings);
     NavDialogOptions options = OptionsWithKinds();
     options.savedFileName = chooser.NameAfterKind(doc->getNameOnDisk().UTF8());
-    const std::string templates = users_templates_folder();
-    const ChooserPlace beside_the_usual(templates.substr(templates.rfind('/') + 1), templates);
+    const ChooserPlace beside_the_usual = place_of_templates();
     NavReplyRecord reply;
     const OSErr error =
         NavPutFile(&location, &reply, &options, SaveChooser::OnEvent, UmbrFileType::sot2type(sot), '****', &chooser);

@@ -18,9 +18,7 @@ bool IsTemplate(const fs::directory_entry& entry) {
            (strcasecmp(extension.c_str(), ".rif") == 0 || strcasecmp(extension.c_str(), ".riff") == 0);
 }
 
-} // namespace
-
-std::string users_templates_folder() {
+std::string UsersFolder() {
     const std::string folder = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' +
                                ContentsManager::DefaultFileName(ContentType::Templates);
     std::error_code error; // without the folder there are only the shipped ones
@@ -28,11 +26,15 @@ std::string users_templates_folder() {
     return folder;
 }
 
+} // namespace
+
+ChooserPlace place_of_templates() { return {ContentsManager::DefaultFileName(ContentType::Templates), UsersFolder()}; }
+
 std::vector<std::string> template_files() {
     std::vector<fs::path> found;
     std::error_code error;
     for (const std::string& folder :
-         {ShippedFile(ContentsManager::DefaultFileName(ContentType::Templates)), users_templates_folder()})
+         {ShippedFile(ContentsManager::DefaultFileName(ContentType::Templates)), UsersFolder()})
         for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
             if (IsTemplate(entry)) found.push_back(entry.path());
     std::ranges::sort(found, [](auto& a, auto& b) { return strcasecmp(a.stem().c_str(), b.stem().c_str()) < 0; });

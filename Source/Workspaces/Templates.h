@@ -1,10 +1,12 @@
 // The pictures that new documents can begin with: those that ship, and the user's own beside his libraries.
 #pragma once
 
+#include "Platform/Dialogs/ChooserPlace.h"
+
 #include <string>
 #include <vector>
 
-// Made when it is missing, so that pictures can be saved there.
-std::string users_templates_folder();
+// The user's, beside the usual places in the choosers of files. Its folder is made when it is missing.
+ChooserPlace place_of_templates();
 // All paths, sorted by the files' names.
 std::vector<std::string> template_files();
