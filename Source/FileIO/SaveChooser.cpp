@@ -34,6 +34,9 @@ public:
 
     // An extension that stands for a kind of document gives way to that of the chosen one.
     std::string NameAfterKind(std::string typed) const {
+        const size_t name_begins = typed.rfind('/') + 1; // a whole path may be typed
+        const std::string folder = typed.substr(0, name_begins);
+        typed.erase(0, name_begins);
         LimitFileName(typed, kExtension);
         Str255 name; // in UTF-8; only its end is looked at
         SetPascal(name, typed);
@@ -42,7 +45,7 @@ public:
         if (so_append) append_extension(name, sot, lowercase);
         const std::string complete(TextOf(name));
         // "tiff" and "jpeg" are as good as the shorter ones.
-        return so_append && kind == sot && complete.size() < typed.size() ? typed : complete;
+        return folder + (so_append && kind == sot && complete.size() < typed.size() ? typed : complete);
     }
 
     static void OnEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
