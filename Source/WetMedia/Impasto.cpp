@@ -108,9 +108,10 @@ int16_t depth_method_of_piece(canvas& doc) {
 }
 
 bool create_impasto(canvas* doc) {
+    const bool had_light = doc->impasto != nullptr;
     lighting_of(doc);
     if (create_impasto_db(doc)) return true;
-    delete std::exchange(doc->impasto, nullptr);
+    if (!had_light) delete std::exchange(doc->impasto, nullptr);
     return false;
 }
 
@@ -280,7 +281,7 @@ bool list(session_channel* channel) {
 
 bool play(const recorded_lighting& l) {
     canvas* doc = canvas::main_buffer;
-    if (!doc || (!doc->impasto && !create_impasto(doc))) return false;
+    if (!doc || !create_impasto(doc)) return false;
     emap_impasto& emap = *doc->impasto;
     const auto share = [](int percent) { return static_cast<int16_t>(percent * kWhole / 100); };
     emap.amount = l.amount, emap.picture = share(l.picture), emap.shine = share(l.shine), emap.refl = share(l.refl);
