@@ -99,8 +99,9 @@ bool CreateUserCategoryFolders(const std::string& library) {
         std::error_code error, ships_none;
         fs::create_directories(compute_category_path(keys, ContentDomain::User), error);
         made = made && !error;
-        fs::copy_file(fs::path(compute_category_path(keys, ContentDomain::Resources)) / "CategoryData.xml",
-                      compute_category_data_path(keys), fs::copy_options::skip_existing, ships_none);
+        const fs::path data = compute_category_data_path(keys);
+        fs::copy_file(compute_category_path(keys, ContentDomain::Resources) / data.filename(), data,
+                      fs::copy_options::skip_existing, ships_none);
     }
     return made;
 }

@@ -6,8 +6,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourSetWindow.h"
-#include "Source/Colour/ColourState.h"
-#include "Source/Colour/ColourTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -206,34 +204,39 @@ std::string choose_file() {
     return path;
 }
 
-std::optional<color_set_contents> read_contents(const std::string& path, bool appending) {
+std::optional<color_set_contents> contents_of(const std::string& path, bool appending) {
     std::vector<uint8_t> bytes;
-    if (ReadFile(path, &bytes) != noErr) return complain(kUnreadable, name_of(path)), std::nullopt;
+    if (ReadFile(path, &bytes) != noErr) return std::nullopt;
     return parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, appending);
+}
+
+std::optional<color_set_contents> read_contents(const std::string& path, bool appending) {
+    auto set = contents_of(path, appending);
+    if (!set) complain(kUnreadable, name_of(path));
+    return set;
 }
 
 // Another program with the same home may have written the default file since: its swatches stay, and those that it took
 // away go. A set of its own that ships gives way to one that was changed here.
 void take_in_changes(const std::string& path) {
-    std::vector<uint8_t> bytes;
-    if (!color_set_handle || ReadFile(path, &bytes) != noErr) return;
-    const auto theirs = parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, false);
+    const auto theirs = contents_of(path, false);
+    if (!color_set_handle || !theirs) return;
     std::set<std::string> there;
-    for (const color_set_contents::line& line : theirs.colors)
+    for (const color_set_contents::line& line : theirs->colors)
         there.insert(line_of(line.color, display_string(line.name)));
     const std::set<std::string> here = lines_of_set();
-    if (theirs.bad_line || there == on_disk || (!theirs.modified && here != on_disk)) return;
+    if (theirs->bad_line || there == on_disk || (!theirs->modified && here != on_disk)) return;
 
     const auto gone = std::ranges::remove_if(color_set_records(), [&](const crec& record) {
         const std::string line = line_of(record);
         return on_disk.contains(line) && !there.contains(line);
     });
     n_colors_in_set = static_cast<int16_t>(n_colors_in_set - std::ssize(gone));
-    for (const color_set_contents::line& line : theirs.colors) {
+    for (const color_set_contents::line& line : theirs->colors) {
         const std::string name = display_string(line.name), text = line_of(line.color, name);
         if (!on_disk.contains(text) && !here.contains(text) && !add_color_to_set(name, line.color)) break;
     }
-    own_swatches |= theirs.modified;
+    own_swatches |= theirs->modified;
     fit_layout_to_colors();
 }
 

@@ -107,9 +107,10 @@ OwnedHandle library_item_icon(LibraryKind kind, std::span<const uint8_t> record)
 }
 
 std::vector<LibraryEntry> listed_library_entries(LibraryKind kind, int16_t file) {
-    const std::vector<LibraryEntry> items = library_entries(file, get_library_item_ostype(kind));
-    return items.empty() ? library_entries(file, get_library_item_icon_ostype(kind))
-                         : items; // coloured papers are of another type
+    std::vector<LibraryEntry> items = library_entries(file, get_library_item_ostype(kind));
+    // Coloured papers are of another type.
+    if (items.empty()) items = library_entries(file, get_library_item_icon_ostype(kind));
+    return items;
 }
 
 OwnedHandle listed_item_icon(LibraryKind kind, int16_t file, const std::string& name) {

@@ -448,12 +448,13 @@ uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_whit
     const canvas* doc = canvas::main_buffer;
     const bool is_wet = image.wet_plane.valid() || image.digital_wet_plane.valid();
     const bool is_thick = image.depth_plane.valid() && doc && doc->impasto_shown && (!own || own->depth_method);
-    uint32_t pixel = 0, stored = image.color_plane->GetPixel(y, x) >> 24;
+    uint32_t pixel = 0, stored = 0;
     if (is_wet || is_thick) {
         read_rendered(image, y, x, 1, &pixel);
         stored = pixel >> 24; // wet paint covers, too
     } else {
         pixel = load_averaged_pixel(view_picture(&image), x, y, radius);
+        stored = image.color_plane->GetPixel(y, x) >> 24;
     }
     if (!on_white || (own && !own->mask_on && emptyqueue(&image.friskets))) return pixel;
     const uint32_t cover = own && own->mask_inverted ? stored : UINT8_MAX - stored;

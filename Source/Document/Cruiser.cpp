@@ -11,7 +11,6 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
 cruiser* cruiser::active_cruiser = nullptr;

@@ -206,15 +206,15 @@ bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
         }
         return found;
     };
-    const auto has_content = [&](int y) {
+    const auto row_differs = [&](int y) {
         db->pb_get(y, left, right - left, row.data());
         return std::any_of(row.begin(), row.end(), differs);
     };
     for (int y = r.top; y < r.bottom && top < 0; ++y)
-        if (has_content(y)) top = y;
+        if (row_differs(y)) top = y;
     if (top < 0) return false;
     for (int y = r.bottom - 1; y >= top && bottom < 0; --y)
-        if (has_content(y)) bottom = y;
+        if (row_differs(y)) bottom = y;
     for (int y = top; y <= bottom && (first > left || last < right - 1); ++y)
         widen(y);
     r = {static_cast<int16_t>(top), static_cast<int16_t>(first), static_cast<int16_t>(bottom + 1),

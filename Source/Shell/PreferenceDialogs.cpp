@@ -187,8 +187,7 @@ static std::vector<std::string> ListScratchVolumes(MenuRef menu) {
     for (const VolumeInfo& volume : MountedVolumes()) {
         if (volume.readOnly || volume.network || volume.freeBytes < kRoomWanted) continue;
         names.push_back(MacRomanFromUTF8(volume.name));
-        AppendMenu(menu, PStr("XX"));
-        SetMenuItemText(menu, static_cast<int16_t>(names.size()), PStr(names.back()));
+        AppendMenuItemText(menu, PStr(names.back()));
     }
     return names;
 }

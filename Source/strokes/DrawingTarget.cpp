@@ -53,8 +53,8 @@ picture* prepare_layer(canvas* doc, layer* target) {
 
 void prepare_depth() {
     canvas* doc = main_drawing_buffer;
-    if (!doc->impasto || !doc->depth_plane.valid()) create_impasto(doc);
-    if (!main_drawing_picture->depth_plane.valid()) create_impasto_db(main_drawing_picture);
+    create_impasto(doc);
+    create_impasto_db(main_drawing_picture);
     if (!doc->impasto_shown) toggle_impasto();
 }
 

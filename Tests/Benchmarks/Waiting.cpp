@@ -129,7 +129,6 @@ std::vector<double>* times;
 const std::vector<Action>* actions;
 
 void BeginAction(Stage&, StageWords&) { steps.clear(); }
-void Discard(Stage&, StageWords&) { close_all_documents(false); }
 void EndAction(Stage&, StageWords&) {
     const Of of = (*actions)[times->size()].of;
     const auto from = of == Of::Lift ? steps.end() - 2 : steps.begin() + 1, middle = from + (steps.end() - from) / 2;

@@ -81,8 +81,6 @@ void SetDisk(Stage&, StageWords& words) {
     full.reset();
 }
 
-void Discard(Stage&, StageWords&) { close_all_documents(false); }
-
 std::pair<double, double> PlaceOnPage(double x, double y) {
     const canvas* doc = canvas::main_buffer;
     if (!doc || !doc->GetEditArea()) throw StageFailure{"no picture is open"};

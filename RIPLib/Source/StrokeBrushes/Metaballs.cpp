@@ -15,6 +15,12 @@ constexpr uint32_t kClearCell = 0xFF000000;
 
 float varied(float by) { return 1 - by + by * urand(); }
 
+// Among the many bristles of a wide brush, half the drops with twice the ink run together just as well.
+float drops_in_one(const BrushDefinitionRecord& b) {
+    constexpr float kWide = 100, kFarthest = 1.2f; // of their radius
+    return std::clamp(b.painted_radius() / kWide, 1.0f, std::max(kFarthest / std::max(b.advance, 0.1f), 1.0f));
+}
+
 // The cells that drops may touch.
 CRect bounds_of(std::span<const InkDrop> drops) {
     constexpr float kFar = 1e9f;
@@ -128,12 +134,6 @@ void InkRenderer::ForRows(PlaneTiles& plane, const InkDrop& drop, const CRect& a
             change(cells + (y - top) * kTileSide + part.left - left, weights, part.left, y, count);
         }
     });
-}
-
-// Among the many bristles of a wide brush, half the drops with twice the ink run together just as well.
-float drops_in_one(const BrushDefinitionRecord& b) {
-    constexpr float kWide = 100, kFarthest = 1.2f; // of their radius
-    return std::clamp(b.painted_radius() / kWide, 1.0f, std::max(kFarthest / std::max(b.advance, 0.1f), 1.0f));
 }
 
 // Softening is slow; larger drops do it only in their middle.

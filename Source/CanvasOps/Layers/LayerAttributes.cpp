@@ -168,8 +168,8 @@ struct layer_masking : undo_item {
 
     explicit layer_masking(layer* item) : item(item), on(item->mask_on), inverted(item->mask_inverted) {}
     void replay(undo_stack_entry&, bool) override {
-        on = std::exchange(item->mask_on, on);
-        inverted = std::exchange(item->mask_inverted, inverted);
+        std::swap(on, item->mask_on);
+        std::swap(inverted, item->mask_inverted);
         show_masking(item);
     }
     bool shows_itself() const override { return true; }

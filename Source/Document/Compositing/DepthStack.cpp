@@ -11,6 +11,8 @@
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 
+#include <algorithm>
+
 void read_wet_combined(picture* p, const Span& span, uint32_t* out) {
     read_span(p->color_plane, span, out);
     if (!p->digital_wet || p->digital_wet->AllDry() || !p->digital_wet_plane.valid()) return;
@@ -205,8 +207,9 @@ bool hides_relief(canvas& doc, layer& item) {
     std::vector<uint32_t> colors(static_cast<size_t>(RectWidthOf(area))), depth(colors.size());
     for (int row = area.top; row < area.bottom; ++row) {
         const Span at{false, row, area.left, RectWidthOf(area)};
-        pb_get_depth_composited(&doc, &item, at, depth.data());
         read_shown(item, at, colors.data());
+        if (std::ranges::all_of(colors, [](uint32_t color) { return color >> 24 == 255; })) continue;
+        pb_get_depth_composited(&doc, &item, at, depth.data());
         for (size_t i = 0; i < depth.size(); ++i)
             if (colors[i] >> 24 < 255 && (depth[i] & 0xFFFFFF) != (kNeutralDepth & 0xFFFFFF)) return true;
     }

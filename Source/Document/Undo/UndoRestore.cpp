@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Cruiser.h"
@@ -463,9 +464,9 @@ bool restores_a_step() { return restoring; }
 void undo_redo_inner(undo_stack_entry* entry) {
     const auto* kind = std::ranges::find(kKinds, entry->kind, &kind_entry::kind);
     if (kind == std::end(kKinds)) return;
-    restoring = true;
     const KeepUndoStep keep(entry);
     const WaitCursor wait;
+    const ScopedValue now_restoring(restoring, true);
     if (undo_frame_has_ud(entry)) restore_pixels(*entry);
     if (kind->restore) kind->restore(*entry);
     if (DigitalWet* wet = entry->has_digital_wet ? entry->target->digital_wet : nullptr)
@@ -481,7 +482,6 @@ void undo_redo_inner(undo_stack_entry* entry) {
     // Layers that the step holds now may be freed with it.
     canvas* doc = entry->canvas;
     if (doc->current_layer && !is_in_document(doc, doc->current_layer)) set_floating_picture(doc, nullptr);
-    restoring = false;
 }
 
 void undo_friskets(undo_stack_entry* entry, bool keep_pixels) {

@@ -254,10 +254,10 @@ void do_guide_ops_dialog(canvas& doc, one_guide_rec& guide, bool vertical) {
 }
 
 // While all guides are in one colour, a new one is too.
-uint32_t colour_of_new_guide(guide_lists_rec& guides) {
-    for (const bool vertical : {true, false})
-        for (const one_guide_rec* guide : listed<one_guide_rec>(guides.list(vertical)))
-            if (GuideDialog::all_same_color) return guide->color;
+uint32_t colour_of_new_guide(const guide_lists_rec& guides) {
+    for (const queue* list : {&guides.vertical_guides, &guides.horizontal_guides})
+        if (GuideDialog::all_same_color && !emptyqueue(list))
+            return static_cast<const one_guide_rec*>(list->next)->color;
     return 0;
 }
 

@@ -214,12 +214,10 @@ bool save_numbered_files() {
     multiframe_file& frames = *frame_chan;
     canvas* doc = frames.document;
     const NamedAfterMovie named(frames, 0);
-    bool written = get_save_file(doc, true);
+    if (!get_save_file(doc, true)) return false;
     const std::string name = doc->getNameOnDisk().UTF8();
-    if (written && !test_numbered_filename(name, frames.count())) stop_alert(kNoRoomForNumbers), written = false;
-    written = written && may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count()) &&
-              write_numbered_files(frames, name);
-    return written;
+    if (!test_numbered_filename(name, frames.count())) return stop_alert(kNoRoomForNumbers), false;
+    return may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count()) && write_numbered_files(frames, name);
 }
 
 void movie_to_structured_clone() {

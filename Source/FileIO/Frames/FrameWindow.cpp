@@ -203,12 +203,6 @@ void FrameWindow::process_item(int16_t item, const EventRecord& event) {
     }
 }
 
-} // namespace
-
-int movie_rate() { return nearest_whole(FPS_value); }
-
-namespace {
-
 enum class Playing { goOn, goBack, stay };
 
 Playing WhatTheUserWants() {
@@ -256,6 +250,8 @@ void show_frame_stack(multiframe_file* frames) {
     }
     inval_thumbnails();
 }
+
+int movie_rate() { return nearest_whole(FPS_value); }
 
 void inval_thumbnails() {
     if (fs_object && frame_chan) fs_object->ShowNumbers();

@@ -1,6 +1,7 @@
 #include "Source/Selections/Masks/GroupMasks.h"
 
 #include "Platform/Drawing/Regions.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
@@ -14,7 +15,7 @@ void mask_members(const layer_mask& mask, cruiser* item) {
     }
     const Rect area = item->bounds;
     if (EmptyRect(&area)) return;
-    const bool has_own = item->layer_mask && item->layer_mask->enabled;
+    const bool has_own = mask_in_force(item) != nullptr;
     if (has_own && !mask.enabled) return;
     if (!has_own) {
         dispose_layer_mask(item); // one that is off gives way

@@ -98,8 +98,10 @@ TEST_F(Libraries, FromElsewhereNeedNoIcons) {
     const size_t count = library_listing(Gradients, place).size();
     {
         const ResFileScope library(open_library_rsrc_file(place));
-        while (const Handle icon = Get1IndResource('KVRI', 1))
+        while (const Handle icon = Get1IndResource('KVRI', 1)) {
             RemoveResource(icon);
+            DisposeHandle(icon);
+        }
         CloseResFile(CurResFile());
     }
     EXPECT_EQ(library_listing(Gradients, place).size(), count);
