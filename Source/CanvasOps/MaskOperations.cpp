@@ -27,6 +27,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Recording.h"
@@ -92,6 +93,13 @@ uint32_t generated_value(uint32_t pixel, uint32_t cloned) {
         return (30 * own.Red() + 59 * own.Green() + 11 * own.Blue()) / 100;
     }
 }
+
+// Beside a selection that stays.
+struct drawing_mode_changed : undo_item {
+    int16_t other = get_pencil_value();
+
+    void replay(undo_stack_entry&, bool) override { external_set_pencil(std::exchange(other, get_pencil_value())); }
+};
 
 // Changes the values of a mask within a rectangle of the document, as far as they are selected. False when it was
 // stopped.
@@ -241,6 +249,7 @@ void clear_the_mask() {
     if (!doc) return;
     if (mask_entry* entry = doc->get_selected_mask(); is_channel(entry)) {
         save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_clear_mask);
+        if (get_pencil_value() != kDrawAnywhere) add_undo_item(std::make_unique<drawing_mode_changed>());
         clear_mask_rect(entry, mask_extent(doc, *entry));
     } else {
         save_selection_undo(doc, token_clear_mask);

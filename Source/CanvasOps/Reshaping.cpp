@@ -159,12 +159,7 @@ Place centre_of_selected(canvas& doc) {
 bool prepare_reshaping(canvas& doc, bool floats_whole_canvas) {
     if (!doc.current_layer) {
         if (is_selection(&doc, nullptr)) return float_current_selection(&doc, false);
-        if (!floats_whole_canvas) return false;
-        const bool was_rect = std::exchange(doc.rect_selection, true);
-        doc.effect_rect = doc.bounds;
-        const bool floated = float_current_selection(&doc, false);
-        doc.rect_selection = was_rect;
-        return floated;
+        return floats_whole_canvas && float_rectangle(&doc, doc.bounds, false);
     }
     if (consists_of_shapes(doc.current_layer) || !group_needs_commit(doc.current_layer)) return true;
     return commit_to_floater_dialog(doc.current_layer);

@@ -95,7 +95,11 @@ void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool exten
         take_mask_flags(doc, item);
         if (!item->selected && !extend) deselect_all_floaters(doc);
         set_floating_picture(doc, item);
-        if (const RecordingPause pause; item->kind == CruiserKind::Shape) do_selection_none(doc);
+        if (item->kind == CruiserKind::Shape) {
+            std::optional<RecordingPause> pause;
+            if (!record) pause.emplace();
+            do_selection_none(doc);
+        }
     }
     inval_layer_choice(doc, item);
     if (show_tool_state) show_layer_adjuster_state();
@@ -148,7 +152,7 @@ void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked
     item->method = from ? from->method : 0;
     item->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
     from ? name_floating_object(item) : make_item_name(item);
-    if (masked) return external_set_pencil(kDrawAnywhere);
+    if (masked) return;
     force_floating_frisket(doc, item);
     item->selection_bounds = own_rect(*item, item->bounds);
 }
@@ -202,6 +206,14 @@ bool float_current_selection(canvas* doc, bool copy) {
         return false;
     remove_selection_with_undo(doc);
     return true;
+}
+
+bool float_rectangle(canvas* doc, const Rect& area, bool copy) {
+    const bool was_rect = std::exchange(doc->rect_selection, true);
+    doc->effect_rect = area;
+    const bool floated = float_current_selection(doc, copy);
+    doc->rect_selection = was_rect;
+    return floated;
 }
 
 void CMDFloat(const CMDParams& params) {
@@ -380,12 +392,9 @@ constexpr token_field kDistance[] = {{"x", kShortField, offsetof(Point, h), -kFa
 void play_float(canvas* doc, floating values, const playback_state& state) {
     if (state.mapping) xform_Rect(&state, &values.area);
     if (!is_selection(doc, nullptr)) {
-        if (emptyqueue(&doc->friskets) && !doc->selection_pixels) {
-            doc->effect_rect = values.area;
-            doc->rect_selection = true;
-        } else {
-            doc->selection_active = true;
-        }
+        const bool nothing_kept = emptyqueue(&doc->friskets) && !doc->selection_pixels;
+        if (values.rectangular || nothing_kept) return void(float_rectangle(doc, values.area, values.copy));
+        doc->selection_active = true;
     }
     float_current_selection(doc, values.copy);
 }

@@ -23,7 +23,8 @@ void take_mask_flags(canvas* doc, const cruiser* item); // those of an image lay
 bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, bool force_tool, bool with_undo);
 // The same from the current image layer or else the document, and the selection goes out of force.
 bool float_current_selection(canvas* doc, bool copy);
-void name_floating_object(cruiser* item); // as one that floats on a layer
+bool float_rectangle(canvas* doc, const Rect& area, bool copy); // while nothing is selected
+void name_floating_object(cruiser* item);                       // as one that floats on a layer
 
 // --- Dropping. Hidden items leave nothing behind.
 

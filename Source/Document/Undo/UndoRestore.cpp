@@ -129,14 +129,6 @@ void put_layer_back(step& entry) {
     redo_floating_picture();
 }
 
-void unfloat(step& entry) {
-    take_layer_out(entry);
-    canvas* doc = entry.canvas;
-    if (doc->selection_masks || !(doc->selection_from_paths || doc->selection_pixels)) return;
-    if (doc->rect_selection) doc->effect_rect = doc->selection_bounds;
-    external_set_pencil(2);
-}
-
 void reorder_layer(step& entry) {
     cruiser* group = undo_outermost_enclosing_group(entry.canvas, entry.item);
     entry.position = relink(entry.item, entry.position);
@@ -432,7 +424,7 @@ constexpr kind_entry kKinds[] = {
     {kUndoLayerInserted, kUndoLayerRemoved, take_layer_out},
     {kUndoLayerRemoved, kUndoLayerInserted, put_layer_back},
     {kUndoLayerReordered, kUndoLayerReordered, reorder_layer},
-    {kUndoFloated, kUndoDropped, unfloat},
+    {kUndoFloated, kUndoDropped, take_layer_out},
     {kUndoDropped, kUndoFloated, put_layer_back},
     {kUndoLayerReplaced, kUndoLayerReplaced, replace_layer},
     {kUndoDropsRedone, kUndoLayersDropped, drop_layers_again},
