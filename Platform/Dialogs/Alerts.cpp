@@ -206,8 +206,12 @@ DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std:
     std::vector<ItemSource> items;
     for (const std::string& button : buttons)
         items.push_back({kButtonDialogItem, {}, button});
-    ParamTextUTF8(0, text); // names of files may have letters that the list itself lacks
+    const std::string before = SubstituteParamText("^0"); // the program's, which a dialog behind may show
+    ParamTextUTF8(0, text);                               // names of files may have letters that the list itself lacks
     items.push_back({kStaticTextDialogItem, {}, "^0"});
     Handle list = MakeItemList(items);
-    return list ? run(list, middleOfScreen(), {1, cancelItem}, &sign, filter) : DialogItemIndex{-1};
+    const DialogItemIndex answer =
+        list ? run(list, middleOfScreen(), {1, cancelItem}, &sign, filter) : DialogItemIndex{-1};
+    ParamTextUTF8(0, before);
+    return answer;
 }

@@ -19,7 +19,7 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Preferences.h"
 
-#include <optional>
+#include <array>
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -71,8 +71,9 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
         update_void_dispatcher(category, false);
 }
 
-// The current colour when the colours of new shapes were last chosen.
-std::optional<uint32_t> colour_of_shapes;
+// The current colour when the outline and the fill of new shapes last got their colours.
+std::array<uint32_t, 2> colours_when_chosen{};
+uint32_t& colour_when_chosen(ShapeAttribute which) { return colours_when_chosen[which == kFillColor]; }
 
 // The current colour is that of outlines; what has only a fill is painted with it.
 ShapeAttribute painted_with_current_colour(const shape_values& values) {
@@ -88,7 +89,7 @@ void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (which == kStrokeColor) which = painted_with_current_colour(values);
     if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    colour_of_shapes = fore_rgb_color;
+    colour_when_chosen(which) = fore_rgb_color;
 }
 
 } // namespace
@@ -188,7 +189,7 @@ void set_shape_defaults(const shape_values& values) {
     const ScopedValue lent(colours_are_lent, true);
     set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
                      static_cast<uint32_t>(values.number[kFillColor]));
-    colour_of_shapes = fore_rgb_color;
+    colours_when_chosen.fill(fore_rgb_color);
 
     values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
     const shape& s = *shape_defaults;
@@ -260,17 +261,21 @@ bool draws_shapes() {
 
 void begin_shapes_with_current_colour() {
     if (!shape_defaults) return;
-    if (!colour_of_shapes) colour_of_shapes = shape_defaults->stroke_color; // as they were stored, with the colours
-    if (colour_of_shapes == fore_rgb_color) return;
-    colour_of_shapes = fore_rgb_color;
-    for (const ShapeAttribute colour : {kStrokeColor, kFillColor})
-        set_pb_shape_default(colour, static_cast<int32_t>(fore_rgb_color));
+    const shape_values values = default_shape_values();
+    const ShapeAttribute painted = painted_with_current_colour(values);
+    for (const ShapeAttribute which : {kStrokeColor, kFillColor}) {
+        uint32_t& then = colour_when_chosen(which);
+        // What had the current colour goes on with it; another one was chosen on its own, and stays beside it.
+        if (then == fore_rgb_color || (which != painted && static_cast<uint32_t>(values.number[which]) != then))
+            continue;
+        set_pb_shape_default(which, static_cast<int32_t>(then = fore_rgb_color));
+    }
 }
 
-void begin_shapes_as_stored() { colour_of_shapes.reset(); }
+void begin_shapes_as_stored() { colours_when_chosen.fill(shapes_preferences.stroke_color); }
 
 void ResetShapePB() {
-    colour_of_shapes = fore_rgb_color;
+    colours_when_chosen.fill(fore_rgb_color);
     set_pb_shape_default(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
     set_pb_shape_default(kFillColor, static_cast<int32_t>(back_rgb_color));
     if (!draws_shapes()) return;

@@ -67,6 +67,7 @@ void take_settings(const AutoPaintingStyle& style) {
     painting.random = style.random;
     painting.speed = kFixedOne;
     use_stroke_mode(style.stroke_mode);
+    set_library_item_by_index(LibraryKind::Papers, style.paper);
 }
 
 } // namespace
@@ -102,7 +103,6 @@ void UpdateToCurrentAPStyle() {
     const AutoPaintingStyle style = current_auto_painting_style();
     AP_style_is_set = false;
     take_settings(style);
-    set_library_item_by_index(LibraryKind::Papers, style.paper);
     canvas* doc = canvas::main_buffer;
     if (doc && doc->IsEmbeddedCloneSourceInvalid())
         doc->SwitchCloneSource(true);

@@ -160,7 +160,7 @@ void add_underpainting_controls(ControlTables& t) {
     t.choice("Edge Effect Type", choose_edge_type);
     t.choice("UP Color Scheme", [](int16_t scheme) { g_underpaint.SelectColorScheme(scheme); });
     t.menu("Underpainting Style", [](popup_record* popup) {
-        InitUnderpaintingStyles();
+        list_presets();
         popup->menu = preset_menu();
     });
     t.choice("Underpainting Style", [](int16_t item) {
