@@ -99,6 +99,12 @@ bool is_wet(const cruiser* item) {
     return pixels && pixels->digital_wet && !pixels->digital_wet->AllDry();
 }
 
+// In string list 400: what a sign beside the name means.
+constexpr std::pair<std::string_view, int16_t> kKindTips[] = {
+    {"layer-water", 244}, {"layer-ink", 245}, {"text", 246},           {"pen", 247}, {"layer-reference", 248},
+    {"cloner", 249},      {"layer-gel", 250}, {"layer-floating", 251},
+};
+
 // A layer without anything special needs no sign beside its picture, nor does one whose sign is its picture.
 bool shows_kind(cruiser* item) {
     return thumbnail_size() >= kSmallestThumbnail && item->kind != CruiserKind::Group &&
@@ -277,7 +283,7 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     DrawEyeBox(window, row, selected, !item->is_hidden());
     DrawThumbnails(item, parts);
     if (!item->is_document && item->flags & kCruiserLocked) draw_icon("lock", parts.lock);
-    if (is_wet(item)) draw_icon("layer-water", parts.drop);
+    if (is_wet(item)) draw_icon("wet-paint", parts.drop);
     DrawTextLabel(PStr(name_of(item)), parts.name);
 }
 
@@ -385,6 +391,9 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     cruiser* item = get_indexed_floating_picture(row);
     const RowParts parts(item, RowOf(row, area));
     if (PtInRect(where, &parts.drop)) return GetIndString(text, kTips, kWetPaint), true;
+    if (shows_kind(item) && PtInRect(where, &parts.kind))
+        for (const auto& [icon, tip] : kKindTips)
+            if (icon == icon_of(item)) return GetIndString(text, kTips, tip), true;
     SetPascal(text, name_of(item));
     return text[0] != 0;
 }
