@@ -147,7 +147,7 @@ void GetMaxEditWindowRect(Rect& out) {
     const Rect margins{std::max(layouts.top, palettes.top), std::max(layouts.left, palettes.left), 0,
                        std::max(layouts.right, palettes.right)};
     out = Monitors::instance().getActive();
-    out = {Narrow(out.top + margins.top), Narrow(out.left + margins.left), out.bottom,
+    out = {Narrow(out.top + margins.top), Narrow(out.left + margins.left), Narrow(out.bottom - movie_panel_room()),
            Narrow(out.right - margins.right)};
 }
 
@@ -199,6 +199,8 @@ Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
 } // namespace
 
 void fit_edit_windows() {
+    std::vector<UmbrEditArea*> fitted; // a page that fills its window still does so afterwards
+    std::ranges::copy_if(windows_on_menu, std::back_inserter(fitted), page_is_fitted);
     UmbrDocWindow::UpdateMaximizedWindows();
     const Rect space = ContentSpace();
     for (const UmbrEditArea* area : windows_on_menu) {
@@ -213,6 +215,8 @@ void fit_edit_windows() {
         if (area->isFullScreenMode()) r = Monitors::instance().findBestMonitor(r);
         SetWindowBounds(window, kWindowContentRgn, &r);
     }
+    for (UmbrEditArea* area : fitted)
+        zoom_to_fit(false, area);
 }
 
 bool make_edit_window(canvas* doc, bool vuvudAzo) {
@@ -254,11 +258,8 @@ bool make_edit_window(canvas* doc, bool vuvudAzo) {
     return true;
 }
 
-void compute_picture_needed_size(int16_t& height, int16_t& width) {
-    height = width = 0;
-    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area) return;
-    const canvas& doc = *area->GetCanvas();
+void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int16_t& width) {
+    const canvas& doc = *area.GetCanvas();
     // Opposite corners turn alike, so two of the four tell the extent.
     const auto extent = [&](const Fixed* row) {
         const double a = std::abs(row[0] / 65536.0 * doc.width), b = std::abs(row[1] / 65536.0 * doc.height);

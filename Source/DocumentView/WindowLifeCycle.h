@@ -7,6 +7,7 @@
 #include <vector>
 
 struct canvas;
+class UmbrEditArea;
 
 // All open documents, in the order of opening.
 extern std::vector<canvas*> buffers;
@@ -28,8 +29,8 @@ void replace_document(canvas* old, canvas* fresh);
 void GetMaxEditWindowRect(Rect& out);
 // Brings windows back within it after the screen has changed.
 void fit_edit_windows();
-// What the front document's picture takes at 100 %, turned as it is.
-void compute_picture_needed_size(int16_t& height, int16_t& width);
+// What a document's picture takes at 100 %, turned as it is.
+void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int16_t& width);
 
 // Makes a document the current one, or none with null.
 void make_buffer_active(canvas* doc); // with its window

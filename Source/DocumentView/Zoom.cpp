@@ -150,20 +150,30 @@ void center_window(UmbrEditArea& area) {
     area.Invalidate();
 }
 
-void zoom_to_fit(bool allowMagnify) {
-    UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area) return;
-    canvas& doc = *area->GetCanvas();
+static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
+    const canvas& doc = *area.GetCanvas();
     int16_t height = 0, width = 0;
-    compute_picture_needed_size(height, width);
-    const TQzRect content = UmbrWindow::GetWindowBounds(area->GetWindow());
+    compute_picture_needed_size(area, height, width);
+    const TQzRect content = UmbrWindow::GetWindowBounds(area.GetWindow());
     // The rulers lie over the view, whose middle the picture takes: so there must be as much room on the other side.
     const int rulers = doc.rulers && doc.rulers->shown ? 2 * kRulerWidth : 0;
     float fit = std::min(static_cast<float>(content.GetWidth() - window_scroll_bar_width - rulers) / width,
                          static_cast<float>(content.GetHeight() - window_scroll_bar_height - rulers) / height);
     if (!allowMagnify) fit = std::min(fit, 1.0f);
-    zoom_window(RoundHalfAway(fit * 65536), area, nullptr);
+    return RoundHalfAway(fit * 65536);
+}
+
+bool page_is_fitted(const UmbrEditArea* area) {
+    const Fixed fit = ZoomOfLog(LogZoom(std::max<Fixed>(fitting_zoom(*area, false), 1)));
+    return !area->isFullScreenMode() && area->GetCanvas()->zoom == fit;
+}
+
+void zoom_to_fit(bool allowMagnify, UmbrEditArea* area) {
+    if (!area) area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    zoom_window(fitting_zoom(*area, allowMagnify), area, nullptr);
     if (!area->isFullScreenMode()) {
+        canvas& doc = *area->GetCanvas();
         doc.picture_centre[0] = doc.width * (kFixedOne / 2);
         doc.picture_centre[1] = doc.height * (kFixedOne / 2);
         area->GetDocWindow()->resize_window();

@@ -13,6 +13,7 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -51,7 +52,10 @@ void fill_work_area() {
     static Rect filled;
     Rect area;
     GetMaxEditWindowRect(area);
-    if (std::exchange(filled, area) != area && UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
+    if (std::exchange(filled, area) != area) {
+        dock_movie_panel_again();
+        if (UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
+    }
     Tessary::Umbrane::Framework::ShowOnGround(
         area, windows_on_menu.empty() ? WithKeysInForce(UTF8FromMacRoman(message_text(kFirstStep))) : std::string());
 }

@@ -200,6 +200,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     doc->frame_stack = frames.release();
     doc->save_state = 1;
     show_frame_stack(doc->frame_stack);
+    fit_edit_windows(); // above the movie's own
     doc->UpdateWindowTitle();
     return true;
 }

@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
@@ -40,14 +41,16 @@ void fps_report_proc(int32_t value, unsigned char* text, bool) {
     SetPascal(text, std::to_string(nearest_whole(value)));
 }
 
-// In the work area's lower right corner, above the documents' status bars: pages stand in its middle.
-Point first_place(DialogRef dialog) {
-    constexpr int kFromSide = 20, kAboveBottom = 40;
+constexpr int kGap = 8; // between the panel and what is around it
+
+// In the middle of the work area's foot.
+Point docked_place(DialogRef dialog) {
     Rect area;
     GetMaxEditWindowRect(area);
     const Rect& own = GetDialogPort(dialog)->portRect;
     Point place;
-    SetPt(&place, area.right - RectWidthOf(own) - kFromSide, area.bottom - RectHeightOf(own) - kAboveBottom);
+    SetPt(&place, std::max<int>((area.left + area.right - RectWidthOf(own)) / 2, area.left),
+          Monitors::instance().getActive().bottom - RectHeightOf(own) - kGap);
     return place;
 }
 
@@ -62,6 +65,9 @@ public:
     // Follows the pointer until it is released; true when that was inside and the button has not repeated.
     bool TrackButton(int16_t item, bool (*repeat)() = nullptr);
 
+    bool IsDocked() const;
+    void Dock();
+
     const DialogRef dialog;
     const int16_t slots;
 
@@ -72,7 +78,7 @@ private:
 
     slider* fps_slider = nullptr;
     int16_t pressed = 0;
-    Point opened_at;
+    Point docked_at;
 };
 FrameWindow* fs_object = nullptr;
 
@@ -82,10 +88,10 @@ void FS_draw_item_proc(DialogRef, int16_t item) {
 
 FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     : windoid_object(kFrameStackObject), dialog(dialog), slots(slots) {
-    const Rect& last = interface_header.frame_stack;
-    const bool known = last.top != last.bottom;
-    opened_at = known ? Point{last.top, last.left} : first_place(dialog);
-    SetDialogPosition(dialog, opened_at.h, opened_at.v);
+    if (const Rect& last = interface_header.frame_stack; last.top != last.bottom)
+        SetDialogPosition(dialog, last.left, last.top);
+    else
+        Dock();
     for (int16_t item = kFirst; item <= CountDITL(dialog); ++item)
         if (item < kSlots || (item - kSlots) % kItemsOfSlot != kLabel) SetItemDrawing(dialog, item, FS_draw_item_proc);
     Init(GetDialogWindow(dialog));
@@ -101,11 +107,22 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     ShowWindow(window);
 }
 
-FrameWindow::~FrameWindow() {
+bool FrameWindow::IsDocked() const {
     Point now;
     GetDialogPosition(dialog, &now.h, &now.v);
-    // Where nobody has moved it, the next one finds a place for its own width.
-    if (!EqualPt(now, opened_at)) interface_header.frame_stack = make_rect(now.v, now.h, now.v + 1, now.h + 1);
+    return EqualPt(now, docked_at);
+}
+
+void FrameWindow::Dock() {
+    docked_at = docked_place(dialog);
+    SetDialogPosition(dialog, docked_at.h, docked_at.v);
+}
+
+FrameWindow::~FrameWindow() {
+    Rect& last = interface_header.frame_stack;
+    Point now;
+    GetDialogPosition(dialog, &now.h, &now.v);
+    last = IsDocked() ? Rect{} : make_rect(now.v, now.h, now.v + 1, now.h + 1);
     Destroy();
     dispose_slider(fps_slider);
     DisposeDialog(dialog);
@@ -249,6 +266,17 @@ void show_frame_stack(multiframe_file* frames) {
         fs_object = new FrameWindow(dialog, frames->sheet_count);
     }
     inval_thumbnails();
+}
+
+int movie_panel_room() {
+    if (!fs_object || !fs_object->IsDocked()) return 0;
+    Rect panel;
+    GetWindowBounds(fs_object->window, kWindowStructureRgn, &panel);
+    return Monitors::instance().getActive().bottom - panel.top;
+}
+
+void dock_movie_panel_again() {
+    if (fs_object && fs_object->IsDocked()) fs_object->Dock();
 }
 
 int movie_rate() { return nearest_whole(FPS_value); }
