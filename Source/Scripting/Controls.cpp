@@ -18,6 +18,7 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
 
@@ -29,6 +30,8 @@ bool single_stepping = false;
 Str255 cur_session_name = {};
 
 namespace {
+
+constexpr ResType kChosenScript = 'SCNM'; // its name, in the settings file
 
 void show_button(int16_t category, bool on) { update_bool_dispatcher(category, on, false); }
 void show_buttons(bool play, bool pause, bool step) {
@@ -140,6 +143,7 @@ void session_begin() {
 void session_finished() {
     full_playback = single_stepping = play_paused = false;
     show_buttons(false, false, false);
+    scr_playback_ended();
     note_change(Change::commands);
 }
 
@@ -184,6 +188,12 @@ void set_script(const unsigned char* name) {
     pstrcpy(cur_session_name, name);
     update_void_dispatcher(UpdateCategory::ScriptSelector, false);
 }
+
+void load_chosen_script() {
+    const std::vector<uint8_t> name = LoadRecord(kChosenScript, 0, sizeof cur_session_name);
+    if (!name.empty()) std::ranges::copy(name, cur_session_name);
+}
+void save_chosen_script() { WriteRecord(kChosenScript, 0, cur_session_name); }
 
 void redo_scripts() { CScriptSelector::ScriptsChanged(); }
 

@@ -32,6 +32,8 @@ void session_key(const EventRecord& event);
 // The script that the palette's selector shows and that Play plays.
 extern Str255 cur_session_name;
 void set_script(const unsigned char* name);
+void load_chosen_script(); // that of the last session
+void save_chosen_script();
 void redo_scripts(); // lists the scripts anew
 // The user chooses or makes a library file. The store stays what it is.
 bool sessions_library_btn_proc();

@@ -145,8 +145,10 @@ private:
         LAddRow(static_cast<int16_t>(scripts.size()), 0, list);
         for (int16_t row = 0; const named_session& script : scripts) {
             const std::string shown = display_string(script.name);
-            LSetCell(shown.data(), static_cast<int16_t>(shown.size()), {row++, 0}, list);
+            LSetCell(shown.data(), static_cast<int16_t>(shown.size()), {row, 0}, list);
+            LSetSelect(script.name == TextOf(cur_session_name), {row++, 0}, list);
         }
+        LAutoScroll(list);
         LSetDrawingMode(true, list);
         ShowSelection();
     }
@@ -344,7 +346,10 @@ void Play(int16_t script) {
 void do_playback_script() {
     constexpr int16_t kPlayScript = 158;
     const int16_t script = slib_dialog(-1, kPlayScript);
-    if (script >= 0) Play(script);
+    if (script < 0) return;
+    for (const named_session& chosen : all_sessions())
+        if (chosen.id == script) set_script(PStr(chosen.name));
+    Play(script);
 }
 
 void execute_recording() {

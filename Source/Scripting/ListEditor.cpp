@@ -16,6 +16,7 @@
 #include "Source/Scripting/ScriptStore.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -28,6 +29,7 @@ constexpr int16_t kHeaderNotWritten = 24, kSelectionHasGaps = 25; // entries of 
 // The rows as the last walk found them, so that drawing needn't read a long script again.
 std::vector<Row> rows;
 int scr_start_index = 0;
+int scr_playback_last_index = -1; // the row that is marked while a playback waits
 Bytes script_list_scrap;
 
 int row_count() { return static_cast<int>(rows.size()); }
@@ -82,6 +84,7 @@ void select_rows(int first, int last, bool keep_others) {
 void show_script(int16_t script) {
     current_script = script;
     scr_start_index = 0;
+    scr_playback_last_index = -1;
     if (!read_rows()) return close_script_btn_proc();
     deselect_script_proc();
 }
@@ -301,6 +304,12 @@ void scr_playback_paused() {
     const int index = static_cast<int>(next - rows.begin());
     accomodate_script_element(index);
     select_rows(index, index, false);
+    scr_playback_last_index = index;
+}
+
+void scr_playback_ended() {
+    const auto marked = std::ranges::find_if(rows, &Row::selected);
+    if (marked - rows.begin() == std::exchange(scr_playback_last_index, -1)) deselect_script_proc();
 }
 
 void add_script_list_rows(ControlTables& t) {

@@ -20,5 +20,6 @@ void paste_script_btn_proc();
 void clear_script_btn_proc();
 
 void scr_playback_paused();   // marks the step that comes next
+void scr_playback_ended();    // takes that mark away
 void scr_reset(bool rebuild); // after a change of the script or its selection
 void add_script_list_rows(ControlTables& t);

@@ -11,6 +11,7 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PackedPalettes.h"
+#include "Source/Scripting/Controls.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -273,6 +274,7 @@ static void WriteSettings() {
     const auto levels = static_cast<uint8_t>(max_undo_vector);
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
     update_color_prefs();
+    save_chosen_script();
     write_prefs_records();
     const ResFileScope settings(SettingsFile());
     SavedSFState::GetInstance()->SaveLocations();

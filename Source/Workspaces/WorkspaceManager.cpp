@@ -9,6 +9,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/BrushTracking.h"
@@ -105,6 +106,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
 bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
+    load_chosen_script();
     {
         const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
         set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
