@@ -18,7 +18,7 @@ void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre);
 // The document as a whole, which is the front one unless another is meant; larger than 100 % only when allowed.
 void zoom_to_fit(bool allowMagnify, UmbrEditArea* area = nullptr);
 bool page_is_fitted(const UmbrEditArea* area); // as by that, not above 100 %
-void center_window(UmbrEditArea& area); // the picture's middle in the middle
+void center_window(UmbrEditArea& area);        // the picture's middle in the middle
 // The size to which the zoom box brings the window.
 void reset_standard_state(UmbrEditArea& area);
 

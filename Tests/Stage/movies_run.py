@@ -25,7 +25,7 @@ SCENARIO = (
     'paper_color red 255 green 255 blue 255 movie 1 frames 2"\n'
     'wait 1\nexpect pixel "New Movie" 4 4 #2f2f33 within 40\nkey a with command\ntype "walk.frm"\nkey return\nitem "Three"\npicture new\nkey return\n'
     + "key pageup\n".join(paint(colour) for colour in COLOURS)
-    + f'click "Movie" 22 116\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
+    + f'click "Movie" 22 28\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
     # Onion skins: half of this frame, and a quarter of each of the two before.
     + "key t with command\nexpect pixel page 60 60 #505888 within 3\nexpect pixel page 250 150 #ffffff within 4\nkey t with command\n"
     + f'menu "Movie" "Play"\nwait 1\nkey escape\nexpect pixel page 60 60 {COLOURS[2]}\n'

@@ -101,8 +101,8 @@ bool is_wet(const cruiser* item) {
 
 // In string list 400: what a sign beside the name means.
 constexpr std::pair<std::string_view, int16_t> kKindTips[] = {
-    {"layer-water", 244}, {"layer-ink", 245}, {"text", 246},           {"pen", 247}, {"layer-reference", 248},
-    {"cloner", 249},      {"layer-gel", 250}, {"layer-floating", 251},
+    {"layer-water", 244},     {"layer-ink", 245}, {"text", 246},      {"pen", 247},
+    {"layer-reference", 248}, {"cloner", 249},    {"layer-gel", 250}, {"layer-floating", 251},
 };
 
 // A layer without anything special needs no sign beside its picture, nor does one whose sign is its picture.
