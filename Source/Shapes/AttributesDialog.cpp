@@ -85,6 +85,11 @@ void draw_sample(const choice_item& choice, const Rect& area) {
 
 ShapeAttribute colour_of(int16_t swatch) { return swatch == kStrokeSwatch ? kStrokeColor : kFillColor; }
 
+void make_default(const shape_values& values) {
+    set_shape_defaults(values);
+    rec_set_default_shape_attributes(values);
+}
+
 // The selected shapes show every change at once. The colour palette edits the colour of one swatch: the stroke's as the
 // current colour, the fill's as the background.
 class AttributesDialog : public CDialogHandler {
@@ -113,6 +118,7 @@ public:
 
     shape_values values;
     attribute_set changed;
+    bool chose_colours = false;
 
 private:
     bool Is(ShapeAttribute attribute, int32_t value) const {
@@ -123,6 +129,7 @@ private:
         if (Is(attribute, value)) return;
         values.number[attribute] = value;
         shared.set(attribute), changed.set(attribute);
+        chose_colours |= attribute == kStrokeColor || attribute == kFillColor;
         if (!defaults) apply_to_selected_shapes(values, attribute_set().set(attribute));
         for (const choice_item& choice : kChoices)
             if (choice.attribute == attribute) RedrawItem(Dialog(), choice.item);
@@ -160,7 +167,7 @@ private:
             if (IsDblClicked(hit)) ChooseColour(hit);
             FocusOn(hit);
         }
-        if (hit == kMakeDefault) set_shape_defaults(values), rec_set_default_shape_attributes(values);
+        if (hit == kMakeDefault) make_default(values), chose_colours = true;
         for (const choice_item& choice : kChoices)
             if (choice.item == hit) Change(choice.attribute, choice.value);
         for (const auto& [item, attribute] : kSwitches)
@@ -211,14 +218,15 @@ private:
     int16_t sn_color_focus = kFillSwatch;
 };
 
-// After Cancel the palette has its colours back.
+// Unless colours were chosen, one goes on painting with the same as before.
 bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_set& changed) {
     const ScopedValue lent(colours_are_lent, true);
     const bool edited = editing_current_color();
     const uint32_t current = fore_rgb_color, background = back_rgb_color;
     AttributesDialog dialog(defaults, values, shared);
     const bool confirmed = dialog.DoModal();
-    if (!confirmed) set_fg_bg_colors(current, background);
+    if (confirmed && defaults) make_default(dialog.values);
+    if (!confirmed || !dialog.chose_colours) set_fg_bg_colors(current, background);
     edit_color(edited);
     values = dialog.values, changed = dialog.changed;
     return confirmed;
@@ -227,6 +235,7 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
 } // namespace
 
 bool shape_name_dialog(bool defaults) {
+    if (defaults) begin_shapes_with_current_colour();
     shape_values values = default_shape_values();
     attribute_set shared = ~attribute_set();
     if (!defaults && !scan_selected_shapes(values, shared)) return false;
@@ -234,10 +243,7 @@ bool shape_name_dialog(bool defaults) {
     if (!defaults) save_shape_attributes_for_undo();
     attribute_set changed;
     const bool confirmed = ask(defaults, values, shared, changed);
-    if (defaults) {
-        if (confirmed) set_shape_defaults(values), rec_set_default_shape_attributes(values);
-        return confirmed;
-    }
+    if (defaults) return confirmed;
     if (confirmed && changed.any()) {
         rec_set_shape_attributes(values, changed);
     } else if (!canvas::main_buffer->undo_off) {
