@@ -52,8 +52,8 @@ void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = fals
 
 // The random rounding biases of a run from one of its pixels on.
 const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from) {
-    constexpr uint32_t kRing = 191;
-    return RIP::RRandomData::instance()->get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % kRing;
+    auto& random = *RIP::RRandomData::instance();
+    return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
 }
 
 // From the first pixel to the last whose coverage is at least so much, which is more than none. The clear corners of a

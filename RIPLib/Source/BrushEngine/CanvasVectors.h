@@ -4,6 +4,13 @@
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
+// Numbers for places, which spread them widely, and 16 bits for such a number: they look like chance, and are the same
+// when the stroke is played again.
+constexpr uint32_t number_of_place(int x, int y) {
+    return static_cast<uint32_t>(x) * 0x9E3779B1 + static_cast<uint32_t>(y) * 0x85EBCA77;
+}
+constexpr uint32_t chance_of(uint32_t number) { return (number ^ number >> 15) * 0x2C1B3C6D >> 16; }
+
 // Which optional rows a run carries; the low four bits of its kind are the mask mode.
 namespace MessageFlag {
 enum : uint16_t { Grain = 0x8000, Clone = 0x4000, Wet = 0x2000 };

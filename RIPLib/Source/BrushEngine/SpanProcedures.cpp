@@ -44,10 +44,7 @@ uint32_t* tile_row(const tileinfo* info, int i, int row) { return info->tile[i]-
 
 // Where the random roundings of a row of the dab begin: each elsewhere, or they would show as a pattern. Counted in the
 // dab, they are the same however tiles part it.
-uint32_t rounding_of_row(int row) {
-    const uint32_t mixed = static_cast<uint32_t>(row + 1) * 0x9E3779B1;
-    return (mixed ^ mixed >> 15) * 0x2C1B3C6D >> 20;
-}
+uint32_t rounding_of_row(int row) { return chance_of(number_of_place(row + 1, 0)) >> 4; }
 
 // Cuts the dab into runs and hands them on. fill(run, row, column) points a run at its pixels and lets it be painted.
 template <typename Fill>

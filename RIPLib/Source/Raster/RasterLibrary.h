@@ -28,7 +28,7 @@ public:
         current_ = (current_ + count) % kRing;
         return run;
     }
-    static constexpr size_t kLongestRun = 256;
+    static constexpr size_t kLongestRun = 256, kRing = 191;
     // Seeds the brush engine's generator and draws the ring anew.
     void Reset(int seed) override;
 
@@ -36,7 +36,6 @@ private:
     RRandomData() { buildAirrand(); }
     void buildAirrand();
 
-    static constexpr size_t kRing = 191;
     std::array<uint32_t, 3 * kLongestRun + kRing> table_; // the ring between repetitions of itself
     size_t current_ = 0;
 };

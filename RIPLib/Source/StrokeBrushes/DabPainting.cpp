@@ -1,7 +1,6 @@
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
-#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
@@ -47,8 +46,7 @@ uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share) {
 
 PaintTarget::PaintTarget(picture* target, canvas* document)
     : view(glbFunc.view_picture(target)), selection(target, document),
-      luck_(RandomBuffer::Next16Bits() + static_cast<uint32_t>(view.offset_h) * PaintedTile::kColumnsApart +
-            static_cast<uint32_t>(view.offset_v) * PaintedTile::kRowsApart),
+      luck_(RandomBuffer::Next16Bits() + number_of_place(view.offset_h, view.offset_v)),
       plane_(view.color, kColorPlane), dye_(view.digital_wet, kDigitalWetPlane), water_(view.wet, kWetPlane) {
     const MaskView mask = painted_mask();
     if (override_depth) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
@@ -91,17 +92,13 @@ struct PaintedTile {
     Kind kind;
     uint32_t *cells, *water;
     int left, top;
-    uint32_t luck; // see Chance
+    uint32_t luck; // of the dab
     float water_share = 1;
 
     bool is_mask() const { return kind >= MaskInPixels; }
     uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
     // 16 bits by the place on the page, however the tiles lie there.
-    static constexpr uint32_t kColumnsApart = 0x9E3779B1, kRowsApart = 0x85EBCA77;
-    uint32_t Chance(int x, int y) const {
-        const uint32_t mixed = luck + static_cast<uint32_t>(x) * kColumnsApart + static_cast<uint32_t>(y) * kRowsApart;
-        return (mixed ^ mixed >> 15) * 0x2C1B3C6D >> 16;
-    }
+    uint32_t Chance(int x, int y) const { return chance_of(luck + number_of_place(x, y)); }
     // An amount of 1.0 covers.
     void Mix(int x, int y, uint32_t color, Fixed amount) const {
         const int i = index(x, y);
