@@ -1,8 +1,8 @@
 #include "RIPLib/Source/StrokeBrushes/InkDrops.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
-#include "RIPLib/Source/StrokeBrushes/Metaballs.h"
 
 #include <algorithm>
 
@@ -105,6 +105,27 @@ INLINE bool change_nothing(const InkTile& tile, std::span<const InkDrop> drops) 
 }
 
 } // namespace
+
+Fixed weight_of(float share) { return std::clamp(Truncate(share * 65536 + 0.5f), 0, kFixedOne); }
+
+uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight) {
+    const int share = (weight - (weight >> 8)) >> 8, opacity = 255 - static_cast<int>(pixel >> 24);
+    color &= 0xFFFFFF;
+    if (opacity == 0) return static_cast<uint32_t>(255 - share) << 24 | color;
+    int clear = opacity == 255 ? 0 : 255 - (((opacity * (255 - share) * 257 + 32768) >> 16) + share);
+    int mixed[3];
+    for (int i = 0; i < 3; ++i) {
+        const int over_white = 255 - ((257 * opacity * (255 - static_cast<int>(pixel >> (8 * i) & 255)) + 32768) >> 16);
+        mixed[i] = over_white + (((static_cast<int>(color >> (8 * i) & 255) - over_white) * weight + 32768) >> 16);
+    }
+    if (clear > 0 && clear < 255) { // the white goes out again as transparency
+        clear = std::min({clear, mixed[0], mixed[1], mixed[2]});
+        for (int& channel : mixed)
+            channel = ((channel - clear) * (255 * 32768 / (255 - clear)) + 16384) >> 15;
+    }
+    if ((pixel & 0xFFFFFF) != color) color = static_cast<uint32_t>(mixed[2] << 16 | mixed[1] << 8 | mixed[0]);
+    return static_cast<uint32_t>(clear) << 24 | color;
+}
 
 EACH_PROCESSOR void raise_heights(const InkTile& tile, std::span<const InkDrop> drops) {
     change_heights(tile, drops, [](float height, float amount) { return height + amount; });

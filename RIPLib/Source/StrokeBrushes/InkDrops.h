@@ -30,6 +30,10 @@ struct InkTile {
     CRect part; // where the drops fall, in the picture as well
 };
 
+// Mixes a colour into a pixel with transparency.
+uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight);
+Fixed weight_of(float share); // as it takes it
+
 // Heights lie at the corners of pixels, colours in their middles.
 void raise_heights(const InkTile&, std::span<const InkDrop>);
 void erase_heights(const InkTile&, std::span<const InkDrop>);

@@ -89,27 +89,6 @@ void soften_colors(CPixelLayer& layer, const CRect& area, float amount) {
 
 } // namespace
 
-Fixed weight_of(float share) { return std::clamp(Truncate(share * 65536 + 0.5f), 0, kFixedOne); }
-
-uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight) {
-    const int share = (weight - (weight >> 8)) >> 8, opacity = 255 - static_cast<int>(pixel >> 24);
-    color &= 0xFFFFFF;
-    if (opacity == 0) return static_cast<uint32_t>(255 - share) << 24 | color;
-    int clear = opacity == 255 ? 0 : 255 - (((opacity * (255 - share) * 257 + 32768) >> 16) + share);
-    int mixed[3];
-    for (int i = 0; i < 3; ++i) {
-        const int over_white = 255 - ((257 * opacity * (255 - static_cast<int>(pixel >> (8 * i) & 255)) + 32768) >> 16);
-        mixed[i] = over_white + (((static_cast<int>(color >> (8 * i) & 255) - over_white) * weight + 32768) >> 16);
-    }
-    if (clear > 0 && clear < 255) { // the white goes out again as transparency
-        clear = std::min({clear, mixed[0], mixed[1], mixed[2]});
-        for (int& channel : mixed)
-            channel = ((channel - clear) * (255 * 32768 / (255 - clear)) + 16384) >> 15;
-    }
-    if ((pixel & 0xFFFFFF) != color) color = static_cast<uint32_t>(mixed[2] << 16 | mixed[1] << 8 | mixed[0]);
-    return static_cast<uint32_t>(clear) << 24 | color;
-}
-
 InkRenderer::InkRenderer(picture* layer, canvas* document)
     : document_(document), view_(glbFunc.view_picture(layer)), repeats_(glbFunc.view_document(document).wrap_on),
       selection_(layer, document), shown_(view_.color, kColorPlane), heights_(view_.depth, kDepthPlane),

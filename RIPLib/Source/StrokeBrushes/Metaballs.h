@@ -23,10 +23,6 @@ struct TVectorizationState {
     float size = 0; // the way still to go to the next one
 };
 
-// Mixes a colour into a pixel with transparency.
-uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight);
-Fixed weight_of(float share); // as it takes it
-
 // Drops ink on a layer, in the way that the current brush asks. `changed` grows by what was touched.
 class InkRenderer {
 public:
