@@ -159,7 +159,6 @@ void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers mo
     set_arrow_cursor();
     update_private_scrap();
     undo_paste_enables();
-    build_templates_menu(); // one may have been saved since
     deactivate_obj_with_focus();
     do_menu(select(), static_cast<int16_t>(modifiers), nullptr);
 }
@@ -338,7 +337,10 @@ void MainDispatcher::HandleOldUpdateEvents() {
 namespace {
 
 OSStatus MenuOpens(EventHandlerCallRef, EventRef event, void*) {
-    if (const MenuRef menu = EventParameter<MenuRef>(event, kEventParamDirectObject, typeMenuRef)) UpdateMenuRef(menu);
+    const auto menu = EventParameter<MenuRef>(event, kEventParamDirectObject, typeMenuRef);
+    if (!menu) return eventNotHandledErr;
+    if (menu == GetMenuInfo(kTemplatesMenu).menu) build_templates_menu(); // one may have been saved since
+    UpdateMenuRef(menu);
     return eventNotHandledErr;
 }
 
@@ -376,7 +378,7 @@ void InstallApplicationEventHandlerOnAppTarget() {
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
     };
-    install(MenuOpens, {{kEventClassMenu, kEventMenuOpening}, {kEventClassMenu, kEventMenuPopulate}});
+    install(MenuOpens, {{kEventClassMenu, kEventMenuPopulate}});
     install(WheelTurns, {{kEventClassMouse, kEventMouseWheelMoved}});
     install(ProgramComesToFront, {{kEventClassApplication, kEventAppActivated}});
 }
