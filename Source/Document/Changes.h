@@ -7,11 +7,12 @@
 
 // Of the current document.
 enum class Change : uint8_t {
-    commands = 1,  // what can be chosen: the selection, the tool, a setting, the clipboard; every change notes it too
-    pixels = 2,    // what the canvas, a layer or a mask looks like; `dirty = true` notes it
-    layers = 4,    // the layer tree, a layer's attributes, which layers are chosen
-    masks = 8,     // masks and channels, their attributes, which one is chosen
-    document = 16, // another document has come to the front, or it has another size or resolution
+    commands = 1,    // what can be chosen: the selection, the tool, a setting, the clipboard; every change notes it too
+    pixels = 2,      // what the canvas, a layer or a mask looks like; `dirty = true` notes it
+    layers = 4,      // the layer tree, a layer's attributes, which layers are chosen
+    masks = 8,       // masks and channels, their attributes, which one is chosen
+    document = 16,   // another document has come to the front, or it has another size or resolution
+    mask_lines = 32, // which masks there are; whoever reads them notes it
 };
 
 // Costs next to nothing, however often it is called.

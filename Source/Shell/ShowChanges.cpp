@@ -52,12 +52,21 @@ void fill_work_area() {
     static Rect filled;
     Rect area;
     GetMaxEditWindowRect(area);
-    if (std::exchange(filled, area) != area) {
+    const bool other_area = std::exchange(filled, area) != area;
+    if (other_area) {
         dock_movie_panel_again();
         if (UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
     }
+    if (!other_area && !anything_changed()) return;
     Tessary::Umbrane::Framework::ShowOnGround(
         area, windows_on_menu.empty() ? WithKeysInForce(UTF8FromMacRoman(message_text(kFirstStep))) : std::string());
+}
+
+// A mask that has come or gone may have to be seen on the canvas.
+void show_masks(canvas& doc) {
+    follow_masks(&doc);
+    const bool showed_masks = doc.view_mask;
+    if (take_change(Change::mask_lines) && (update_canvas_view_mask() || showed_masks)) doc.Invalidate();
 }
 
 // Thumbnails wait until a press is over: making them would hold the paint up.
@@ -77,7 +86,7 @@ void name_window_after(const canvas* doc) {
 void show_changes() {
     fill_work_area();
     if (!anything_changed()) return;
-    if (canvas::main_buffer) follow_masks(canvas::main_buffer);
+    if (canvas::main_buffer) show_masks(*canvas::main_buffer);
     if (edit_null_active()) return;
     if (!only_pixels_changed() || !Button()) show_document();
     show_greyness();

@@ -92,9 +92,7 @@ void follow_masks(const canvas* doc) {
         lines.Add(MaskKind::DocumentChannel, nullptr, static_cast<user_mask*>(channel));
     if (!lines.Finish()) return;
     note_change(Change::masks);
-    if (doc != canvas::main_buffer) return;
-    const bool showed_masks = doc->view_mask;
-    if (update_canvas_view_mask() || showed_masks) canvas::main_buffer->Invalidate();
+    if (doc == canvas::main_buffer) note_change(Change::mask_lines);
 }
 
 listed<mask_entry> mask_lines(const canvas* doc) {

@@ -47,7 +47,7 @@ inline constexpr int kMaskTileWidth = 4 * kTileSide;
 // that are gone go, the others stay the same objects, and without the selected one the image is selected.
 
 listed<mask_entry> mask_lines(const canvas* doc);
-void follow_masks(const canvas* doc); // does so without a reader, and redraws where other masks are to be seen
+void follow_masks(const canvas* doc); // does so without a reader
 void start_mask_list(canvas* doc);    // with the image alone; a document without it has no lines
 void select_mask(canvas* doc, mask_entry* entry);
 int16_t num_masks(canvas* doc);
