@@ -15,9 +15,11 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 namespace {
 
@@ -29,11 +31,9 @@ constexpr std::string_view kHelpLink = "umbrane://help/";
 
 std::string help_folder() { return ShippedFile(IndexedString(kHelpPages, kHelpFolder)); }
 
-// The path of a page of the manual. Browsers show files, so all are copied into the user's folder with the keys in
-// force. Empty after a message.
-std::string page_of_manual(const std::string& name) {
+// Copies all pages of the manual, with the keys in force. False after a message.
+bool write_manual(const std::string& folder) {
     constexpr int16_t kNotCreated = 21;
-    const std::string folder = FolderPath(kApplicationSupportFolderType) + "/umbrane/Manual/";
     std::error_code error;
     std::filesystem::create_directories(folder, error);
     for (const auto& page : std::filesystem::directory_iterator(help_folder(), error)) {
@@ -42,7 +42,22 @@ std::string page_of_manual(const std::string& name) {
         std::string text(contents.begin(), contents.end());
         if (page.path().extension() == ".html") text = WithKeysInForce(text);
         const std::string copy = folder + page.path().filename().string();
-        if (!(std::ofstream(copy, std::ios::binary) << text).flush()) return say_of_file(kNotCreated, copy.c_str()), "";
+        if (!(std::ofstream(copy, std::ios::binary) << text).flush())
+            return say_of_file(kNotCreated, copy.c_str()), false;
+    }
+    return true;
+}
+
+// The path of a page of the manual. Browsers show files, so it lies in the user's folder, written once for the keys of
+// each workspace. Empty after a message.
+std::string page_of_manual(const std::string& name) {
+    static std::optional<std::string> written_for;
+    const std::string folder = FolderPath(kApplicationSupportFolderType) + "/umbrane/Manual/",
+                      current = CWorkspaceManager::GetInstance()->GetCurrentWSFolderName().UTF8();
+    std::error_code error;
+    if (written_for != current || !std::filesystem::exists(folder + name, error)) {
+        if (!write_manual(folder)) return {};
+        written_for = current;
     }
     return folder + name;
 }
