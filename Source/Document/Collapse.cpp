@@ -43,22 +43,6 @@ void count_merge(bool progress) {
     if (progress && merge_steps > 0) wk_fraction(static_cast<double>(merged) / merge_steps, false);
 }
 
-// Lays a colour over one that may be half clear itself.
-uint32_t blend(uint32_t source, uint32_t target, uint32_t cover) {
-    const uint32_t clear = target >> 24, below = 255 - clear;
-    uint32_t total = 255, weight = cover * 257;
-    if (clear > 0) {
-        total = (below * (255 - cover) * 257 >> 16) + cover;
-        weight = cover * 65536 / total;
-    }
-    uint32_t pixel = (255 - total) << 24;
-    for (int shift = 0; shift < 24; shift += 8) {
-        const int32_t s = source >> shift & 255, d = target >> shift & 255;
-        pixel |= static_cast<uint32_t>(d + (((s - d) * static_cast<int32_t>(weight) + 16383) >> 16)) << shift;
-    }
-    return pixel;
-}
-
 bool is_drawn(const shape& item) {
     return item.n_points > 1 && (item.is_filled() || (item.is_stroked() && item.stroke_width >= 1));
 }
@@ -70,14 +54,12 @@ bool has_shadow(const CText& text) {
 const layer_mask* mask_of(const cruiser* item, bool apply_masks) { return apply_masks ? mask_in_force(item) : nullptr; }
 
 // The mask works on the rows, so that the layer stays as it is for an undo.
-void merge(layer* source, picture* target, const layer_mask* mask, const MergeRules& rules) {
+void merge(layer* source, picture* target, const layer_mask* mask) {
     Rect area = target->whole();
     OffsetRect(&area, target->offset_h, target->offset_v);
     if (!SectRect(&area, &source->bounds, &area)) return;
-    const bool with_depth = rules.with_method && target->depth_plane.valid();
-
     const int widest = std::min<int>(RectWidthOf(area), kLongestSpan);
-    std::vector<uint32_t> from(widest), to(widest), depth(widest);
+    std::vector<uint32_t> from(widest), to(widest);
     for (int row = area.top; row < area.bottom; ++row) {
         for (int col = area.left; col < area.right; col += widest) {
             const Span at{false, row, col, std::min(widest, area.right - col)};
@@ -86,24 +68,16 @@ void merge(layer* source, picture* target, const layer_mask* mask, const MergeRu
             read_wet_combined(source, own, from.data());
             if (mask) mask_span(*mask, at, from.data());
             read_span(target->color_plane, there, to.data());
-            collapse_scan(from.data(), to.data(), at.count, rules, col, row);
+            collapse_scan(*source, from.data(), to.data(), at.count, col, row);
             target->color_plane->pb_put(there.row, there.col, at.count, to.data());
-            if (!with_depth) continue;
-            read_span(target->depth_plane, there, depth.data());
-            lay_relief(*source, at, std::span(from).first(at.count), mask, depth.data());
-            target->depth_plane->pb_put(there.row, there.col, at.count, depth.data());
+            merge_relief(*source, at, std::span(from).first(at.count), mask, *target);
         }
     }
 }
 
 void merge_as_shown(layer* item, picture* target, const layer_mask* mask, bool progress) {
     float_combine_setup(item, true);
-    merge(item, target, mask,
-          {.masked = item->mask_on,
-           .inverted = item->mask_inverted,
-           .opacity = item->opacity,
-           .with_method = true,
-           .copy_onto_clear = item->method != kDissolve});
+    merge(item, target, mask);
     count_merge(progress);
 }
 
@@ -177,13 +151,13 @@ bool holds_watercolor(const cruiser* item) {
 
 } // namespace
 
-void collapse_scan(const uint32_t* source, uint32_t* target, int count, const MergeRules& rules, int x, int y) {
+void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, int count, int x, int y) {
     const auto cover_of = [&](uint32_t pixel) {
-        const uint32_t clear = pixel >> 24, own = !rules.masked ? 255 : rules.inverted ? clear : 255 - clear;
-        return (rules.opacity * own + 32768) >> 16;
+        const uint32_t clear = pixel >> 24, own = !item.mask_on ? 255 : item.mask_inverted ? clear : 255 - clear;
+        return (item.opacity * own + 32768) >> 16;
     };
     const auto combines = [&](int i) {
-        return rules.with_method && cover_of(source[i]) > 0 && (target[i] >> 24 < 255 || !rules.copy_onto_clear);
+        return cover_of(source[i]) > 0 && (target[i] >> 24 < 255 || item.method == kDissolve);
     };
     for (int i = 0; i < count;) {
         if (combines(i)) {
@@ -194,11 +168,8 @@ void collapse_scan(const uint32_t* source, uint32_t* target, int count, const Me
             i = end;
             continue;
         }
-        const uint32_t cover = cover_of(source[i]);
-        if (cover >= 255 || (cover > 0 && target[i] >> 24 == 255))
+        if (const uint32_t cover = cover_of(source[i]); cover > 0)
             target[i] = (source[i] & 0xFFFFFF) | (255 - cover) << 24;
-        else if (cover > 0)
-            target[i] = blend(source[i], target[i], cover);
         ++i;
     }
 }

@@ -9,16 +9,9 @@ struct cruiser_group;
 struct layer;
 struct picture;
 
-// How a row of a layer is merged into a picture that has transparency of its own.
-struct MergeRules {
-    bool masked = true; // by the source's transparency
-    bool inverted = false;
-    uint16_t opacity = 65535;
-    bool with_method = false;     // the current combine procedure lays it on
-    bool copy_onto_clear = false; // but where nothing lies below, the source's colour counts
-};
-// x and y place the first pixel for methods that depend on the position.
-void collapse_scan(const uint32_t* source, uint32_t* target, int count, const MergeRules& rules, int x, int y);
+// Merges a row of a layer into one of a picture that has transparency of its own: by the current combine procedure, but
+// where nothing lies below, the layer's colour counts. x and y place the first pixel for methods that depend on it.
+void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, int count, int x, int y);
 
 // Draws an item and all that it holds into a picture, hidden or not.
 void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progress);

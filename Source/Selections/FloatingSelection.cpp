@@ -45,7 +45,7 @@ public:
     Overlap(picture& target, layer& source) : target(target), source(source) {
         const Rect planes = document_rect(target, target.whole());
         if (!SectRect(&planes, &source.bounds, &area)) area = {};
-        for (auto* row : {&from, &to, &depth})
+        for (auto* row : {&from, &to})
             row->resize(RectWidthOf(area));
     }
     Span At(int row) const { return {false, row, area.left, RectWidthOf(area)}; }
@@ -59,18 +59,12 @@ public:
         const Span there = In(target, at);
         target.color_plane->pb_put(there.row, there.col, there.count, to.data());
     }
-    void CombineDepth(const Span& at) {
-        if (!target.depth_plane.valid()) return;
-        const Span there = In(target, at);
-        read_span(target.depth_plane, there, depth.data());
-        lay_relief(source, at, from, mask_in_force(&source), depth.data());
-        target.depth_plane->pb_put(there.row, there.col, there.count, depth.data());
-    }
+    void MergeRelief(const Span& at) { merge_relief(source, at, from, mask_in_force(&source), target); }
 
     picture& target;
     layer& source;
     Rect area;
-    std::vector<uint32_t> from, to, depth;
+    std::vector<uint32_t> from, to;
 };
 
 void select_coverage(const std::vector<uint32_t>& source, std::vector<uint32_t>& document) {
@@ -116,7 +110,7 @@ public:
                 if (drop_store_mask) select_coverage(rows.from, rows.to);
             }
             rows.Write(at);
-            rows.CombineDepth(at);
+            rows.MergeRelief(at);
             wk_fraction(from + (to - from) * (row - rows.area.top) / RectHeightOf(rows.area), false);
         }
     }
@@ -238,7 +232,7 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
         for (int i = 0; i < at.count; ++i)
             rows.to[i] = merged_pixel(rows.from[i], rows.to[i], item);
         rows.Write(at);
-        rows.CombineDepth(at);
+        rows.MergeRelief(at);
     }
     if (!keep) {
         open_undo_step->kind = kUndoLayersDropped;

@@ -170,9 +170,12 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
     }
 }
 
-void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, uint32_t* below) {
-    if (item.opacity == 0) return;
-    static std::vector<uint32_t> own;
+void merge_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, picture& below) {
+    if (item.opacity == 0 || !below.depth_plane.valid()) return;
+    static std::vector<uint32_t> own, depth;
+    const Span there = at.moved(-below.offset_h, -below.offset_v);
+    depth.resize(colors.size());
+    read_span(below.depth_plane, there, depth.data());
     own.assign(colors.size(), Renderer::kFlatDepth);
     const bool shows_relief = depth_method_of(item) != Renderer::kIgnoreDepth;
     if (shows_relief) read_span(item.depth_plane, at.moved(-item.offset_h, -item.offset_v), own.data());
@@ -182,9 +185,10 @@ void lay_relief(layer& item, const Span& at, std::span<uint32_t> colors, const l
     else
         mask_relief(own.data(), at.count, mask, at);
     Renderer::depth_combine_setup(method);
-    Renderer::call_depth_combine_proc(below, own.data(), colors.data(), 0, at.count);
-    for (int i = 0; i < at.count; ++i)
-        below[i] = (below[i] & 0xFF000000) | std::min<uint32_t>(below[i] & 0xFFFFFF, UINT16_MAX);
+    Renderer::call_depth_combine_proc(depth.data(), own.data(), colors.data(), 0, at.count);
+    for (uint32_t& value : depth)
+        value = (value & 0xFF000000) | std::min<uint32_t>(value & 0xFFFFFF, UINT16_MAX);
+    below.depth_plane->pb_put(there.row, there.col, there.count, depth.data());
 }
 
 void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
@@ -201,17 +205,21 @@ void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
 }
 
 bool hides_relief(canvas& doc, layer& item) {
+    constexpr int kRows = 64; // at once: shapes and texts below are drawn anew for each part
     const Rect page = doc.whole();
     Rect area;
     if (item.depth_method != Renderer::kIgnoreDepth || !SectRect(&item.bounds, &page, &area)) return false;
-    std::vector<uint32_t> colors(static_cast<size_t>(RectWidthOf(area))), depth(colors.size());
-    for (int row = area.top; row < area.bottom; ++row) {
-        const Span at{false, row, area.left, RectWidthOf(area)};
-        read_shown(item, at, colors.data());
-        if (std::ranges::all_of(colors, [](uint32_t color) { return color >> 24 == 255; })) continue;
-        pb_get_depth_composited(&doc, &item, at, depth.data());
-        for (size_t i = 0; i < depth.size(); ++i)
-            if (colors[i] >> 24 < 255 && (depth[i] & 0xFFFFFF) != (kNeutralDepth & 0xFFFFFF)) return true;
+    const int width = RectWidthOf(area);
+    std::vector<uint32_t> colors(static_cast<size_t>(width) * kRows), depth(colors.size());
+    for (int top = area.top; top < area.bottom; top += kRows) {
+        const SpanBlock part{depth.data(), {false, top, area.left, width}, std::min(kRows, area.bottom - top)};
+        const std::span shown = std::span(colors).first(static_cast<size_t>(width) * part.lines);
+        for (int i = 0; i < part.lines; ++i)
+            read_shown(item, part.line_at(i), &shown[static_cast<size_t>(width) * i]);
+        if (std::ranges::all_of(shown, [](uint32_t color) { return color >> 24 == 255; })) continue;
+        composite_depth(&doc, part, {.stop = &item});
+        for (size_t i = 0; i < shown.size(); ++i)
+            if (shown[i] >> 24 < 255 && (depth[i] & 0xFFFFFF) != (kNeutralDepth & 0xFFFFFF)) return true;
     }
     return false;
 }

@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -32,13 +33,17 @@ TEST_F(CollapseTest, MergesOntoWhatIsHalfClear) {
     } cases[] = {
         {0x00102030, 0x00FFFFFF, 0x00102030, 65535}, // opaque onto opaque
         {0x7F102030, 0xFFFFFFFF, 0x7F102030, 65535}, // half onto nothing
-        {0x7F404040, 0x7F404040, 0x40404040, 65535}, // half onto half
+        {0x7F404040, 0x7F404040, 0x3F404040, 65535}, // half onto half
         {0xFF102030, 0x7FABCDEF, 0x7FABCDEF, 65535}, // nothing
         {0x00102030, 0x00ABCDEF, 0x00ABCDEF, 0},
     };
+    Open(1, 1);
+    layer* item = AddLayer({0, 0, 1, 1}, 0);
     for (const auto& c : cases) {
         uint32_t target = c.target;
-        collapse_scan(&c.source, &target, 1, {.opacity = c.opacity}, 0, 0);
+        item->opacity = c.opacity;
+        float_combine_setup(item, true);
+        collapse_scan(*item, &c.source, &target, 1, 0, 0);
         EXPECT_EQ(target, c.merged) << std::hex << c.source << " on " << c.target << ": " << target;
     }
 }
