@@ -25,25 +25,29 @@ constexpr int16_t kPluginMessages = 25;
 constexpr int16_t kPluginDetails = 27;
 constexpr int16_t kScriptErrors = 32;
 
-// The button that Return presses in the alert that is open.
-int16_t def_item = 1;
 int alert_count = 0;
 
 std::string file_in_hand;                        // its name, while one is read
 std::optional<std::vector<std::string>> waiting; // messages that come together
 
-// What lies behind is drawn, too: right after the start nothing has been yet.
+// What lies behind is drawn, too: right after the start nothing has been yet, and a question may be about a document.
 bool draws_others(DialogRef dialog, EventRecord* event, int16_t*) {
     if (event->what == updateEvt && !IsDialogEvent(event)) dialog_hooks.other_event(*event, dialog);
     return false;
 }
 
-bool alert_filter(DialogRef dialog, EventRecord* event, int16_t* item) {
+// The alert that is open. Another may come while what lies behind is drawn.
+struct OpenAlert {
+    ModalFilterUPP keys = nullptr;      // in place of the usual ones
+    int16_t def_item = kStdOkItemIndex; // the button that Return presses
+} open_alert;
+
+bool usual_keys(DialogRef dialog, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
     const int character = static_cast<int>(event->message & 0xFF);
     int16_t hit = 0;
     if (character == 27) hit = kStdCancelItemIndex;
-    if (character == 13 || character == 3) hit = def_item;
+    if (character == 13 || character == 3) hit = open_alert.def_item;
     ControlRef button = nullptr;
     if (hit == 0 || !IsActiveButton(dialog, hit) || GetDialogItemAsControl(dialog, hit, &button) != noErr) return false;
     HiliteControl(button, kControlButtonPart);
@@ -70,7 +74,18 @@ constexpr uint16_t kSecondItemIsDefault = 8; // of the first stage
 
 using AlertCall = DialogItemIndex (*)(int16_t, ModalFilterUPP);
 
-int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filter) {
+int16_t Run(AlertCall show, int16_t id, const OpenAlert& alert) {
+    const OpenAlert outer = std::exchange(open_alert, alert);
+    ++alert_count;
+    const int16_t hit = show(id, [](DialogRef dialog, EventRecord* event, int16_t* item) {
+        return draws_others(dialog, event, item) ||
+               (open_alert.keys ? open_alert.keys : usual_keys)(dialog, event, item);
+    });
+    open_alert = outer;
+    return hit;
+}
+
+int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP keys = nullptr) {
     if (NoAlerts) return Log("Alert number '" + std::to_string(id) + "' was triggered.");
     Handle resource = GetResource('ALRT', id);
     if (!resource || GetHandleSize(resource) < static_cast<int32_t>(sizeof(AlertTemplate))) {
@@ -90,10 +105,8 @@ int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filt
                     static_cast<int16_t>(left + width)};
     std::memcpy(*resource, &alert.bounds, sizeof alert.bounds);
 
-    def_item = alert.stages & kSecondItemIsDefault ? kStdCancelItemIndex : kStdOkItemIndex;
     set_arrow_cursor();
-    ++alert_count;
-    return show(id, filter);
+    return Run(show, id, {keys, alert.stages & kSecondItemIsDefault ? kStdCancelItemIndex : kStdOkItemIndex});
 }
 
 // A message, which may have places for the parameter texts, as the first of them in one of the two general alerts.
@@ -123,8 +136,7 @@ void ShowPlain(ConstStr255Param text) {
         return;
     }
     ParamText(text, nullptr, nullptr, nullptr);
-    ++alert_count;
-    StopAlert(kGeneralAlert, alert_filter);
+    Run(StopAlert, kGeneralAlert, {});
 }
 
 } // namespace

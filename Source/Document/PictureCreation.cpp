@@ -277,6 +277,22 @@ bool is_blank(const layer& item) {
            !has_content(item.digital_wet_plane);
 }
 
+bool is_blank_page(const canvas& doc) {
+    const auto empty = [](std::initializer_list<const queue*> lists) { return std::ranges::all_of(lists, emptyqueue); };
+    if (doc.save_state || doc.embedded_clone_source || doc.wet_plane.valid() || doc.depth_plane.valid() ||
+        doc.digital_wet_plane.valid() || doc.mosaic_plane.valid() ||
+        !empty({&doc.children, &doc.user_masks, &doc.annotations, &doc.mosaic_tiles, &doc.redo_queue}) ||
+        (doc.guides && !empty({&doc.guides->vertical_guides, &doc.guides->horizontal_guides})))
+        return false;
+    std::vector<uint32_t> row(doc.width);
+    for (int y = 0; y < doc.height; ++y) {
+        doc.color_plane->pb_get(y, 0, doc.width, row.data());
+        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ doc.paper_color) & 0xFFFFFF; }))
+            return false;
+    }
+    return true;
+}
+
 // Where a layer's planes have paint; empty where there is none. Tiles that are left of undone paint don't count.
 static Rect painted_part(layer& item) {
     Rect found;

@@ -37,6 +37,8 @@ bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask);
 // Whether any value's masked bits differ from it, also where tiles remain of paint that was undone or erased.
 bool has_content(const picture_database& db, uint32_t mask = 0xFFFFFFFF);
 bool is_blank(const layer& item); // without paint of any kind
+// No work to lose: a page without a file, with nothing on it or to redo but perhaps a selection.
+bool is_blank_page(const canvas& doc);
 
 void recompute_mask_bounds(layer* item, bool keep_mask);
 

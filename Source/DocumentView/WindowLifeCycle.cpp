@@ -46,7 +46,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
@@ -376,9 +375,7 @@ namespace {
 
 enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
 
-// And the windows behind, so that they show the document which the question is about.
-bool SaveQuestionKeys(DialogRef dialog, EventRecord* event, int16_t* item) {
-    if (event->what == updateEvt && !IsDialogEvent(event)) process_modal_event(*event, dialog);
+bool SaveQuestionKeys(DialogRef, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
     const auto answer = [item](Answer answer) {
         *item = static_cast<int16_t>(answer);
@@ -411,30 +408,13 @@ canvas* DocumentBehind(WindowRef window) {
     return nullptr;
 }
 
-// A page without a file, with nothing on it or to redo but perhaps a selection: no work to lose.
-bool IsBlankPage(const canvas& doc) {
-    const auto empty = [](std::initializer_list<const queue*> lists) { return std::ranges::all_of(lists, emptyqueue); };
-    if (doc.save_state || doc.embedded_clone_source || doc.wet_plane.valid() || doc.depth_plane.valid() ||
-        doc.digital_wet_plane.valid() || doc.mosaic_plane.valid() ||
-        !empty({&doc.children, &doc.user_masks, &doc.annotations, &doc.mosaic_tiles, &doc.redo_queue}) ||
-        (doc.guides && !empty({&doc.guides->vertical_guides, &doc.guides->horizontal_guides})))
-        return false;
-    std::vector<uint32_t> row(doc.width);
-    for (int y = 0; y < doc.height; ++y) {
-        doc.color_plane->pb_get(y, 0, doc.width, row.data());
-        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ doc.paper_color) & 0xFFFFFF; }))
-            return false;
-    }
-    return true;
-}
-
 } // namespace
 
 bool test_changes(canvas* doc) {
     constexpr int16_t kSaveQuestion = 10;
     constexpr uint32_t kLongestName = 25;
     const UmbrEditArea* area = doc->GetEditArea();
-    if (!doc->dirty || (area && area->vuvudAzo) || IsBlankPage(*doc)) return true;
+    if (!doc->dirty || (area && area->vuvudAzo) || is_blank_page(*doc)) return true;
     set_arrow_cursor();
     show_changes(); // of the document that the one closed before has left in front
     name_window_after(doc);
