@@ -78,10 +78,17 @@ std::vector<Fixed> FixedNumbers(const Element& e, const char* attribute, size_t 
     return numbers;
 }
 
+// The label and the key of a command come first where the control names one.
+std::string ToolTip(const Element& e) {
+    const std::string own = e.TextAttribute("tip");
+    if (!e.Has("key")) return own;
+    return e.TextAttribute("label") + " ({" + e.Attribute("key") + "})" + (own.empty() ? "" : ": " + own);
+}
+
 template <class Part>
 Part Named(const Element& e) {
     Part part;
-    part.tool_tip = e.TextAttribute("tip");
+    part.tool_tip = ToolTip(e);
     part.command_name = Checked(e, "function", NameToCommand);
     part.update_category = Category(e, "category");
     return part;
@@ -388,15 +395,15 @@ bool Layouter::Area(const Element& e, packed_palette_obj header, const Box& box)
 }
 
 void Layouter::Control(const Element& e, const Box& box) {
-    e.Allow({"label",   "label-width", "tip",       "function",       "category",  "width", "height",
-             "at",      "flush",       "stretch",   "icon",           "icon-on",   "value", "range",
-             "step",    "readout",     "menu",      "format",         "draw",      "hit",   "scroll",
-             "compute", "procedures",  "indicator", "indicator-icon", "positions", "use"});
+    e.Allow({"label",  "label-width", "tip",        "key",       "function",       "category",  "width",
+             "height", "at",          "flush",      "stretch",   "icon",           "icon-on",   "value",
+             "range",  "step",        "readout",    "menu",      "format",         "draw",      "hit",
+             "scroll", "compute",     "procedures", "indicator", "indicator-icon", "positions", "use"});
     packed_palette_obj header{.flags = box.anchors | Clickable | (std::exchange(packed_, false) ? NoGap : 0u),
                               .hit_rect = box.rect(),
                               .name = e.TextAttribute("label")};
     if (header.name.size() > packed_palette_obj::kLongestName) throw Fault(e, "a label has at most 31 letters");
-    if (e.TextAttribute("tip").size() >= sizeof(Str63)) throw Fault(e, "a tip has at most 63 letters");
+    if (ToolTip(e).size() >= sizeof(Str63)) throw Fault(e, "a tip has at most 63 letters");
     if (!Button(e, header) && !Value(e, header, box) && !Area(e, header, box))
         throw Fault(e, "no such control: " + e.tag);
 }

@@ -245,19 +245,22 @@ TEST_F(Commands, OfNamedItemsFollowTheFacts) {
     EXPECT_EQ(states(), "+++");
 }
 
-// Texts name commands, and the help none that is not there.
+// Texts name commands, and neither the help nor tips and messages one that is not there.
 TEST_F(Commands, KeysAreFilledIntoTexts) {
     EXPECT_EQ(WithKeysInForce("{CMDUndo} is {menu CMDUndo}; {CMDAlign}; {CMDQuickClone}; {a {CMDFillet}"),
               "Ctrl+Z is Edit > Undo; Layers > Align; File > Quick Clone; {a {CMDFillet}");
-    int pages = 0;
-    for (const auto& page : std::filesystem::recursive_directory_iterator(ShippedFile("Help"))) {
-        if (page.path().extension() != ".html") continue;
-        ++pages;
+    int files = 0;
+    const auto resources = std::filesystem::path(ShippedFile("Umbrane.rsrc")).parent_path();
+    for (const auto& file : std::filesystem::recursive_directory_iterator(resources)) {
+        if (file.path().extension() != ".html" && file.path().filename() != "Umbrane.rsrc") continue;
         std::ostringstream text;
-        text << std::ifstream(page.path()).rdbuf();
-        EXPECT_EQ(WithKeysInForce(text.str()).find("CMD"), std::string::npos) << page.path();
+        text << std::ifstream(file.path()).rdbuf();
+        files += text.str().find("{CMD") != std::string::npos;
+        const std::string filled = WithKeysInForce(text.str());
+        EXPECT_EQ(filled.find("{CMD"), std::string::npos) << file.path();
+        EXPECT_EQ(filled.find("{menu CMD"), std::string::npos) << file.path();
     }
-    EXPECT_GT(pages, 0);
+    EXPECT_GT(files, 2);
 }
 
 TEST(MenuRegistrationTable, NamesOnlyFunctionsThatExist) {
