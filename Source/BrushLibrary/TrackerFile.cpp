@@ -181,8 +181,7 @@ std::vector<uint8_t> Base64Decode(std::string_view text) {
 }
 
 std::string BLTrackerBuddy::path() const {
-    return PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' +
-           FileNameFromMacRoman(file_name);
+    return ContentsManager::GetInstance()->PathOf(ContentDomain::User, FileNameFromMacRoman(file_name));
 }
 
 bool BLTrackerBuddy::HasFile() const {

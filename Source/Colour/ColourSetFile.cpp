@@ -171,7 +171,7 @@ std::string in_user_folder(const std::string& name) {
     const ContentsManager& contents = *ContentsManager::GetInstance();
     const std::string file = FileNameFromMacRoman(name);
     if (file.empty() || !contents.IsInitialized()) return {};
-    return PathFromRef(contents.GetFSRef(ContentDomain::User)) + '/' + file;
+    return contents.PathOf(ContentDomain::User, file);
 }
 
 std::string default_file_name() { return ContentsManager::DefaultFileName(ContentType::ColorSet); }

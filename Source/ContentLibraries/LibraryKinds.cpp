@@ -92,8 +92,7 @@ bool LibraryPlace::exists() const {
 
 bool LibraryPlace::is_shipped() const {
     const ContentsManager& contents = *ContentsManager::GetInstance();
-    return contents.IsInitialized() &&
-           path().starts_with(PathFromRef(contents.GetFSRef(ContentDomain::Resources)) + '/');
+    return contents.IsInitialized() && path().starts_with(contents.PathOf(ContentDomain::Resources, ""));
 }
 
 std::string library_name_from_script(LibraryKind kind, const std::string& name) {

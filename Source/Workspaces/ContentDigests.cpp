@@ -77,10 +77,10 @@ bool CheckUIFrameworkKeys() {
 }
 
 bool CheckBrushKeys() {
-    std::string library = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::Resources));
-    for (const ContentType part : {ContentType::BrushesFolder, ContentType::BrushLibrary})
-        library += '/' + UTF8FromMacRoman(ContentsManager::DefaultFileName(part));
-    return AllMatch(VariantFiles(library));
+    const std::string brushes =
+        ContentsManager::GetInstance()->PathOf(ContentDomain::Resources, ContentType::BrushesFolder);
+    return AllMatch(
+        VariantFiles(brushes + '/' + UTF8FromMacRoman(ContentsManager::DefaultFileName(ContentType::BrushLibrary))));
 }
 
 bool CheckTrackerKey(const TQzStringUTF8& path, const TQzStringUTF8& keyName) {

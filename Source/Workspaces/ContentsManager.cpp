@@ -88,6 +88,12 @@ const ContentsManager::Place& ContentsManager::At(ContentDomain domain) const {
 int16_t ContentsManager::GetVolRefNum(ContentDomain domain) const { return At(domain).vRefNum; }
 int32_t ContentsManager::GetDirID(ContentDomain domain) const { return At(domain).dirID; }
 FSRef ContentsManager::GetFSRef(ContentDomain domain) const { return At(domain).ref; }
+std::string ContentsManager::PathOf(ContentDomain domain, const std::string& name) const {
+    return PathFromRef(At(domain).ref) + '/' + name;
+}
+std::string ContentsManager::PathOf(ContentDomain domain, ContentType type) const {
+    return PathOf(domain, FileNameFromMacRoman(DefaultFileName(type)));
+}
 
 // --- The user's folders
 

@@ -54,6 +54,9 @@ public:
     int16_t GetVolRefNum(ContentDomain domain) const;
     int32_t GetDirID(ContentDomain domain) const;
     FSRef GetFSRef(ContentDomain domain) const;
+    // Of a file there, by its name in UTF-8 or as a standard one; nobody says that it exists.
+    std::string PathOf(ContentDomain domain, const std::string& name) const;
+    std::string PathOf(ContentDomain domain, ContentType type) const;
     const TQzFile* GetUserFolder() const { return userFolder; }
 
     static std::string DefaultFileName(ContentType type);

@@ -19,8 +19,7 @@ bool IsTemplate(const fs::directory_entry& entry) {
 }
 
 std::string UsersFolder() {
-    const std::string folder = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' +
-                               ContentsManager::DefaultFileName(ContentType::Templates);
+    const std::string folder = ContentsManager::GetInstance()->PathOf(ContentDomain::User, ContentType::Templates);
     std::error_code error; // without the folder there are only the shipped ones
     fs::create_directory(folder, error);
     return folder;

@@ -48,12 +48,13 @@ void PutDamagedAside(ContentType type) {
     constexpr int16_t kDamaged = 1931;
     const ContentsManager& contents = *ContentsManager::GetInstance();
     const std::string name = UTF8FromMacRoman(ContentsManager::DefaultFileName(type)),
-                      folder = PathFromRef(contents.GetFSRef(ContentDomain::User)) + '/';
+                      own = contents.PathOf(ContentDomain::User, name);
     FSSpec file;
-    if (SpecFromPath(folder + name, &file) != noErr) return; // it will be made
+    if (SpecFromPath(own, &file) != noErr) return; // it will be made
     const int16_t opened = open_resource_file(&file, fsRdPerm, true, false);
     if (opened != -1) return CloseResFile(opened);
-    if (MoveFile(folder + name, folder + "Damaged " + name) == noErr) say_of_file(kDamaged, name.c_str());
+    if (MoveFile(own, contents.PathOf(ContentDomain::User, "Damaged " + name)) == noErr)
+        say_of_file(kDamaged, name.c_str());
 }
 
 bool OpenContent(UmbraneContents* content, ContentType type, ContentDomain domain, OSType fileType = 0) {

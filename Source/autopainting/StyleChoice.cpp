@@ -29,11 +29,8 @@ std::optional<AutoPaintingStyle> custom_style;
 int16_t color_item = 0;
 bool AP_style_is_set = false; // changes count as the user's
 
-std::string path_in(ContentDomain domain, const std::string& name) {
-    return PathFromRef(ContentsManager::GetInstance()->GetFSRef(domain)) + '/' + name;
-}
 std::string custom_style_path() {
-    return path_in(ContentDomain::User, ContentsManager::DefaultFileName(ContentType::CustomStyle));
+    return ContentsManager::GetInstance()->PathOf(ContentDomain::User, ContentType::CustomStyle);
 }
 
 void list_styles() {
@@ -156,11 +153,9 @@ void SetAutoPaintingColor(int16_t item) {
 }
 
 void start_auto_painting() {
-    const auto folder = [](ContentType type) {
-        return path_in(ContentDomain::Resources, ContentsManager::DefaultFileName(type));
-    };
-    styles = ReadAutoPaintingStyles(folder(ContentType::AutoPaintingStyles));
-    smart_styles = ReadSmartStrokesStyles(folder(ContentType::SmartStrokeStyles));
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    styles = ReadAutoPaintingStyles(contents.PathOf(ContentDomain::Resources, ContentType::AutoPaintingStyles));
+    smart_styles = ReadSmartStrokesStyles(contents.PathOf(ContentDomain::Resources, ContentType::SmartStrokeStyles));
     custom_style = ReadCustomStyle(custom_style_path());
     int16_t item = 1;
     read_resource(SettingsFile(), sizeof item, &item, kLastStyle, 1);

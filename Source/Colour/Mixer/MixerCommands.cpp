@@ -47,7 +47,7 @@ constexpr MixerFile kPad{'SCRT', 71, 200, 201, &SavedSFState::ColorMixerPad, pac
 std::string usual_path(const MixerFile& file, ContentDomain domain) {
     const ContentsManager& contents = *ContentsManager::GetInstance();
     if (!contents.IsInitialized()) return {};
-    return PathFromRef(contents.GetFSRef(domain)) + '/' + FileNameFromMacRoman(IndexedString(kFileNames, file.name));
+    return contents.PathOf(domain, FileNameFromMacRoman(IndexedString(kFileNames, file.name)));
 }
 
 bool read(const MixerFile& file, const std::string& path, CColorMixCanvas& canvas = g_ColorMixCanvas) {
