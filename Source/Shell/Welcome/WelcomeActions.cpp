@@ -4,6 +4,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -24,7 +25,7 @@ namespace {
 using Text = const std::string&;
 
 constexpr int16_t kBrandTexts = 9880, kRecentPrompt = 10, kTemplatesPrompt = 11;
-constexpr size_t kLongestName = 25;
+constexpr uint32_t kLongestName = 25;
 
 // --- Actions get what follows their prefix. Lists count from 1, since their first line is a prompt.
 
@@ -107,8 +108,11 @@ void associate_welcome_links() {
 
 void WriteTemplateList(CWebControl& view) {
     view.AddOptionToSelect("templates", UTF8FromMacRoman(IndexedString(kBrandTexts, kTemplatesPrompt)));
-    for (const std::string& path : template_files())
-        view.AddOptionToSelect("templates", truncate_file_name(std::filesystem::path(path).stem(), kLongestName));
+    for (const std::string& path : template_files()) {
+        TQzStringUTF8 name = TQzStringUTF8::FromUTF8(std::filesystem::path(path).stem().string());
+        shortenFileName(name, kLongestName);
+        view.AddOptionToSelect("templates", name.UTF8());
+    }
 }
 
 void WriteMRUList(CWebControl& view) {
@@ -129,14 +133,4 @@ std::string url_decode(std::string_view text) {
         if (code) i += 2;
     }
     return decoded;
-}
-
-std::string truncate_file_name(const std::string& name, size_t most) {
-    constexpr size_t kShortest = 18;
-    TQzStringUTF8 letters = TQzStringUTF8::FromUTF8(name);
-    if (letters.Length() <= most || most < kShortest) return name;
-    const auto tail = static_cast<uint32_t>((most - 3) / 2), head = static_cast<uint32_t>(most - 3 - tail);
-    letters.EraseStr(head, letters.Length() - head - tail);
-    letters.InsertStr(std::string("..."), head);
-    return letters.UTF8();
 }

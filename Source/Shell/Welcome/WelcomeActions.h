@@ -10,5 +10,3 @@ void WriteTemplateList(CWebControl& view);
 void WriteMRUList(CWebControl& view);
 
 std::string url_decode(std::string_view text);
-// Takes out the middle of a name in UTF-8 that has more letters.
-std::string truncate_file_name(const std::string& name, size_t most);
