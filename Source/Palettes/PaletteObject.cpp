@@ -72,20 +72,6 @@ std::vector<palette_obj*> palette::all_controls() const {
     return all;
 }
 
-void TPaletteObjectIterator::Init(palette* p, palette_state* state, score_card_object* card) {
-    left_ = (state ? state->controls : card ? card->controls : p->controls).Backwards();
-}
-
-void TPaletteObjectIterator::InitBackwards(palette* p, palette_state* state) {
-    left_ = (state ? state->controls : p->controls).Items();
-}
-
-bool TPaletteObjectIterator::Next(palette_obj*& control) {
-    control = left_.empty() ? nullptr : left_.back();
-    if (control) left_.pop_back();
-    return control;
-}
-
 // --- A control
 
 palette_obj::palette_obj() = default;
@@ -124,6 +110,10 @@ size_t palette_obj::packsizedeep() {
     BigWriter out;
     packdeep(out);
     return out.Size();
+}
+
+std::vector<palette_obj*> palette_obj::siblings() const {
+    return (card ? card->controls : state ? state->controls : owner->controls).Items();
 }
 
 const control_names& palette_obj::names() const {

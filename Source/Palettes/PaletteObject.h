@@ -80,17 +80,6 @@ struct palette : packed_palette {
     std::vector<palette_obj*> all_controls() const;
 };
 
-// The state's controls when one is given, else the card's, else the palette's common ones.
-class TPaletteObjectIterator {
-public:
-    void Init(palette* p, palette_state* state, score_card_object* card = nullptr);
-    void InitBackwards(palette* p, palette_state* state);
-    bool Next(palette_obj*& control); // the one it gives may be removed
-
-private:
-    std::vector<palette_obj*> left_; // the next one last
-};
-
 // A control draws in one of three passes, and says whether it did.
 namespace DrawPass {
 enum : int16_t {
@@ -156,6 +145,8 @@ struct palette_obj : packed_palette_obj {
 
     WindowRef window() const { return owner ? owner->window : nullptr; }
     bool takes_click(Point where) const { return (flags & ControlFlag::Clickable) && PtInside(where); }
+    // All on its card, else those of its state, else the palette's common ones; itself among them.
+    std::vector<palette_obj*> siblings() const;
     // In its palette's current state, and not on a closed or hidden card.
     bool in_sight() const;
     // Draws a part of its window now or later, when it is in sight.
@@ -166,33 +157,25 @@ struct palette_obj : packed_palette_obj {
     void run(const std::string& function, int modifiers, int32_t menuSelection = 0);
 };
 
-// A control whose class has a stored part.
-template <class Part>
-struct packed_control : palette_obj, Part {
+// A control whose class has a stored part, and perhaps more that isn't stored.
+template <class Part, class... More>
+struct packed_control : palette_obj, Part, More... {
     packed_control(const packed_palette_obj& header, const Part& part) : palette_obj(header), Part(part) {}
 
     void packdeep(BigWriter& out) override { WritePacked<Part>(out, *this); }
     const control_names& names() const override { return *this; }
     void Enable(bool enable, bool redraw) override {
-        if constexpr (requires(Part part) { part.disabled; })
+        if constexpr (requires { this->disabled; })
             if (std::exchange(this->disabled, !enable) == enable) Update(redraw);
     }
     bool IsEnabled() const override {
-        if constexpr (requires(Part part) { part.disabled; }) return !this->disabled;
+        if constexpr (requires { this->disabled; }) return !this->disabled;
         return true;
     }
 };
 
-// One whose stored part doesn't tell whether it is disabled.
-template <class Part>
-struct dimmable_control : packed_control<Part> {
-    using packed_control<Part>::packed_control;
-
-    void Enable(bool enable, bool redraw) override {
-        if (std::exchange(disabled, !enable) == enable) this->Update(redraw);
-    }
-    bool IsEnabled() const override { return !disabled; }
-
+// For one whose stored part doesn't tell whether it is disabled.
+struct dimmable {
     bool disabled = false;
 };
 

@@ -340,10 +340,7 @@ void deactivate_obj_with_focus() {
 static void go_to_next_field(bool backwards) {
     const palette_obj* from = obj_with_focus;
     const WindowRef window = from->window();
-    std::vector<palette_obj*> others = (from->card    ? from->card->controls
-                                        : from->state ? from->state->controls
-                                                      : from->owner->controls)
-                                           .Items();
+    std::vector<palette_obj*> others = from->siblings();
     if (backwards) std::ranges::reverse(others);
     std::ranges::rotate(others, std::ranges::find(others, from) + 1);
     others.pop_back();

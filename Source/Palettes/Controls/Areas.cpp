@@ -57,7 +57,7 @@ bool offscreen_placement(const Rect& place, const Rect& area, Rect& from, Rect& 
 // --- Drawing areas
 
 quickdraw_rect_object::quickdraw_rect_object(const packed_palette_obj& header, const packed_quickdraw_rect_object& part)
-    : dimmable_control(header, part) {
+    : packed_control(header, part) {
     AddRemoveUpdateTable(true);
     if (const auto& make = control_tables().create_buddy[update_category]) buddy = make(this);
 }

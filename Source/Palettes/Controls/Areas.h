@@ -6,7 +6,7 @@
 #include "Source/Palettes/PaletteObject.h"
 
 // A drawing area. Its hit_rect is its place.
-struct quickdraw_rect_object : dimmable_control<packed_quickdraw_rect_object> {
+struct quickdraw_rect_object : packed_control<packed_quickdraw_rect_object, dimmable> {
     std::unique_ptr<CPalettedBuddy> buddy; // may be null
 
     quickdraw_rect_object(const packed_palette_obj& header, const packed_quickdraw_rect_object& part);

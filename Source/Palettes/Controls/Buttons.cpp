@@ -57,9 +57,7 @@ void Join(rb_group* group, palette_obj& button, bool selected) {
 std::vector<palette_obj*> MembersOf(const rb_group* group) {
     std::vector<palette_obj*> members;
     if (!group || !group->selected || !group->selected->owner) return members;
-    TPaletteObjectIterator controls;
-    controls.Init(group->selected->owner, group->selected->state, group->selected->card);
-    for (palette_obj* control; controls.Next(control);)
+    for (palette_obj* control : group->selected->siblings())
         if (group->holds(control->id) &&
             (dynamic_cast<rect_rb_icon_object*>(control) || control->type == ControlType::RadioButton))
             members.push_back(control);

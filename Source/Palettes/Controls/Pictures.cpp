@@ -10,7 +10,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 
 rect_picture_object::rect_picture_object(const packed_palette_obj& header, const packed_rect_picture_object& part)
-    : dimmable_control(header, part), picture(control_picture(picture_id)) {
+    : packed_control(header, part), picture(control_picture(picture_id)) {
     flags |= ControlFlag::Bound;
     register_for_menu_update(nullptr, 0, this, command_name);
     AddRemoveUpdateTable(true);

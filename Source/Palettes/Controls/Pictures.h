@@ -4,7 +4,7 @@
 #include "Source/Palettes/PaletteObject.h"
 
 // Its function's name is its category too, through which it lights up.
-struct rect_picture_object : dimmable_control<packed_rect_picture_object> {
+struct rect_picture_object : packed_control<packed_rect_picture_object, dimmable> {
     bool selected = false;
     Handle picture; // not owned
 

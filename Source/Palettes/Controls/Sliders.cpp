@@ -244,14 +244,14 @@ void slider_object::OnParentResize(int dh, int dv) {
 // --- The field
 
 edit_text_object::edit_text_object(const packed_palette_obj& header, const packed_edit_text_object& part)
-    : dimmable_control(header, part), min_value(lowest * kFixedOne), max_value(highest * kFixedOne) {
+    : packed_control(header, part), min_value(lowest * kFixedOne), max_value(highest * kFixedOne) {
     flags &= ~ControlFlag::DropDown;
     AddRemoveUpdateTable(true);
 }
 
 edit_text_object::edit_text_object(const packed_palette_obj& header, const packed_slider_object& part)
-    : dimmable_control(header, {part, part.edit_font, part.edit_size, static_cast<int16_t>(part.min_value >> 16),
-                                static_cast<int16_t>(part.max_value >> 16)}),
+    : packed_control(header, {part, part.edit_font, part.edit_size, static_cast<int16_t>(part.min_value >> 16),
+                              static_cast<int16_t>(part.max_value >> 16)}),
       min_value(part.min_value), max_value(part.max_value), step(part.step), readout_kind(part.readout_kind),
       own_value(part.min_value) {
     type = ControlType::EditText;

@@ -76,7 +76,7 @@ private:
 };
 
 // Its text is its value.
-struct edit_text_object : dimmable_control<packed_edit_text_object>, focus_control {
+struct edit_text_object : packed_control<packed_edit_text_object, dimmable>, focus_control {
     std::unique_ptr<slider, SliderDisposer> record; // of the pop-up slider; may be null
     Fixed min_value = 0, max_value = 0, step = 0;
     int16_t readout_kind = Readout::None;
