@@ -45,8 +45,8 @@ shape::~shape() {
 
 void shape::keep_known_methods() {
     const auto is_known = [](int16_t method) { return method != kCombineGel && KnownCombineMethod(method) == method; };
-    if (!is_known(fill_method())) flags &= ~(0x3Fu << 20);
-    if (!is_known(stroke_method())) flags &= ~(0x3Fu << 26);
+    if (!is_known(fill_method())) set_method(false, kCombineDefault);
+    if (!is_known(stroke_method())) set_method(true, kCombineDefault);
 }
 
 std::unique_ptr<shape> shape_defaults;

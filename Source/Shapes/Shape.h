@@ -116,10 +116,19 @@ struct shape : cruiser {
     int join() const { return cap_join >> 4; }
     bool is_filled() const { return flags & kCruiserFilled; }
     bool is_stroked() const { return flags & kCruiserStroked; }
-    int16_t fill_method() const { return flags >> 20 & 0x3F; }
-    int16_t stroke_method() const { return flags >> 26 & 0x3F; }
+    // How each part lies on what is below.
+    int16_t fill_method() const { return flags >> kFillMethod & kMethodBits; }
+    int16_t stroke_method() const { return flags >> kStrokeMethod & kMethodBits; }
+    void set_method(bool stroke, int16_t method) {
+        const int place = stroke ? kStrokeMethod : kFillMethod;
+        flags = (flags & ~(kMethodBits << place)) | (static_cast<uint32_t>(method) & kMethodBits) << place;
+    }
     // For flags from a file: a method that shapes do not have becomes the plain one.
     void keep_known_methods();
+
+private:
+    static constexpr int kFillMethod = 20, kStrokeMethod = 26;
+    static constexpr uint32_t kMethodBits = 0x3F;
 };
 
 // What new shapes take their attributes from; it has no points.

@@ -272,11 +272,7 @@ void respond_composite_menu() {
         change_methods(item, algorithm, item->depth_method);
         display_brush_caution_icon();
     } else if (consists_of_shapes(active_item())) {
-        constexpr uint32_t kFillMethodShift = 20, kStrokeMethodShift = 26, kMethodBits = 0x3F;
-        change_selected_shapes(kShapeMethodCommand, [](shape& item) {
-            const uint32_t shift = is_outline(item) ? kStrokeMethodShift : kFillMethodShift;
-            item.flags = (item.flags & ~(kMethodBits << shift)) | uint32_t(algorithm) << shift;
-        });
+        change_selected_shapes(kShapeMethodCommand, [](shape& item) { item.set_method(is_outline(item), algorithm); });
     } else {
         return show_values_of(active_item());
     }

@@ -39,12 +39,12 @@ void LayPixels(picture* item, const Rect& covered, Pixels line) {
 }
 
 void LayShape(shape* item, const Rect& covered, Pixels line) {
-    constexpr uint32_t kMethodBits = 0xFFF00000;
     const Rect local = offset_rect(covered, 0, -covered.top);
     const uint32_t flags = item->flags;
     const auto fillOpacity = std::exchange(item->fill_opacity, UINT16_MAX);
     const auto strokeOpacity = std::exchange(item->stroke_opacity, UINT16_MAX);
-    item->flags &= ~kMethodBits;
+    item->set_method(false, kCombineDefault);
+    item->set_method(true, kCombineDefault);
     for (const bool stroke : {false, true}) {
         if (layer* copy = stroke ? item->stroke_layer : item->fill_layer)
             LayPixels(copy, covered, line);

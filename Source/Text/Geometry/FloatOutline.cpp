@@ -93,7 +93,6 @@ DTBounds DTShape::MappedBounds(const PointMapping& map) const {
 
 std::unique_ptr<shape> DTShape::ConvertToShape(const PointMapping& map, uint32_t colour, float opacity,
                                                int16_t method) const {
-    constexpr int kFillMethodShift = 20;
     const auto place = [&](Vector2D p) {
         p = map(p);
         return fixed_pair(Truncate(p.x * 65536.0 + 0.5), Truncate(p.y * 65536.0 + 0.5));
@@ -106,7 +105,8 @@ std::unique_ptr<shape> DTShape::ConvertToShape(const PointMapping& map, uint32_t
     if (!made->set_points(records)) return nullptr;
     made->kind = CruiserKind::Shape;
     made->shape_kind = kTextShape;
-    made->flags = kCruiserFilled | static_cast<uint32_t>(method & 0x3F) << kFillMethodShift;
+    made->flags = kCruiserFilled;
+    made->set_method(false, method);
     made->keep_known_methods();
     made->fill_color = colour;
     made->fill_opacity = stored_opacity(opacity);
