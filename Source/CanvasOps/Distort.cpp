@@ -105,7 +105,12 @@ private:
     }
 
     bool Fill(const picture* source, const plane_work& work) override {
-        const PictureView planes = source ? view_picture(const_cast<picture*>(source)) : PictureView{};
+        return fill_by_cover(source, work, [=, this](const plane_work& w) { return Project(source, w); });
+    }
+
+    bool Project(const picture* source, const plane_work& work) const {
+        PictureView planes = source ? view_picture(const_cast<picture*>(source)) : PictureView{};
+        if (work.plane == &picture::color_plane) planes.color = work.from;
         const PictureView* view = source ? &planes : nullptr;
         const bool mixes = oversample && (work.plane == &picture::color_plane || work.plane == &picture::depth_plane);
         const int width = RectWidthOf(work.to_area), height = RectHeightOf(work.to_area);

@@ -18,6 +18,23 @@ Rect at_origin(Rect r) {
     return r;
 }
 
+template <typename Change>
+void change_colours(const picture_database& from, const picture_database& to, const Rect& area, Change change) {
+    std::vector<uint32_t> row(RectWidthOf(area));
+    for (int y = area.top; y < area.bottom; ++y) {
+        from->pb_get(y, area.left, RectWidthOf(area), row.data());
+        for (uint32_t& pixel : row) {
+            const uint32_t cover = selected_amount(pixel);
+            if (cover == 255) continue;
+            uint32_t colour = 0;
+            for (int shift = 0; cover > 0 && shift < 24; shift += 8)
+                colour |= std::min(change(pixel >> shift & 255, cover), 255u) << shift;
+            pixel = (pixel & ~kColourBits) | colour;
+        }
+        to->pb_put(y, area.left, RectWidthOf(area), row.data());
+    }
+}
+
 } // namespace
 
 bool plane_work::Report(double done) const { return !wk_fraction(progress.base + progress.length * done, true); }
@@ -57,6 +74,27 @@ layer* make_new_planes(picture& source, const Rect& bounds, const std::function<
         share.base += share.length;
     }
     return made;
+}
+
+bool fill_by_cover(const picture* source, const plane_work& work, const std::function<bool(const plane_work&)>& fill) {
+    const auto* item = dynamic_cast<const layer*>(source);
+    if (!item || item->kind != CruiserKind::Layer || work.plane != &picture::color_plane || !item->mask_on ||
+        item->mask_inverted)
+        return fill(work);
+    plane_work faded = work;
+    faded.by_cover = true;
+    picture_database model = work.from;
+    Rect area = item->whole();
+    if (!picture_database::new_database(faded.from, work.to.owner(), area.right, area.bottom, model) ||
+        !faded.from.valid())
+        return false;
+    SectRect(&area, &work.from_area, &area);
+    change_colours(work.from, faded.from, area,
+                   [](uint32_t value, uint32_t cover) { return (value * cover + 127) / 255; });
+    if (!fill(faded)) return false;
+    change_colours(work.to, work.to, work.to_area,
+                   [](uint32_t value, uint32_t cover) { return (value * 255 + cover / 2) / cover; });
+    return true;
 }
 
 bool make_new_mask(user_mask& mask, const Rect& from_size, const Rect& to_size,

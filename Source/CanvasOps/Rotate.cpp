@@ -62,7 +62,10 @@ private:
     bool Fill(const picture* source, const plane_work& work) override {
         const bool is_page = source && source->is_document && work.plane == &picture::color_plane;
         const uint32_t fill = is_page ? with_top_byte(back_rgb_color, kUnselected) : work.from->GetConstValue();
-        return turn_plane(work, radians, fill, work.plane == &picture::digital_wet_plane);
+        const auto turn = [&](const plane_work& w) {
+            return turn_plane(w, radians, fill, w.plane == &picture::digital_wet_plane);
+        };
+        return UncoversCorners() ? fill_by_cover(source, work, turn) : turn(work);
     }
 
     double radians, sine = std::sin(radians), cosine = std::cos(radians);

@@ -70,7 +70,9 @@ private:
         if (source && source->digital_wet && work.plane == &picture::digital_wet_plane) return resize_wet_paint(work);
         // Overshoot would make pigment of nothing.
         const bool bicubic = !source || source->kind != CruiserKind::WaterColor || work.plane == &picture::color_plane;
-        return resize_area(work.from, work.from_area, work.to, work.to_area, bicubic, false, work.progress) == kResized;
+        return fill_by_cover(source, work, [bicubic](const plane_work& w) {
+            return resize_area(w.from, w.from_area, w.to, w.to_area, bicubic, false, w.progress) == kResized;
+        });
     }
 
     Place factors, centre;

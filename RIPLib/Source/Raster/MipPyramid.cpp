@@ -92,6 +92,8 @@ PictureView Mip::LevelsView(const PictureView& source) const {
     view.wrap_kind = source.wrap_kind;
     view.wrap_shift = source.wrap_shift;
     view.color = levels_;
+    view.floating = source.floating;
+    view.mask_inverted = source.mask_inverted;
     return view;
 }
 
@@ -135,6 +137,7 @@ uint32_t Mip::MipSample(Fixed x, Fixed y, Fixed level, int32_t cell) {
     const int32_t nearest = std::clamp((level + 0x8000) >> 16, 0, last);
     clip_pixel_coords(source, x, y, nullptr, 0);
     const CRect rect = LevelRect(nearest, cell);
-    return pb_get_tmap_alpha(nearest == 0 ? source : LevelsView(source), (x >> nearest) + 0x8000 + (rect.left << 16),
-                             (y >> nearest) + 0x8000 + (rect.top << 16));
+    const PictureView view = nearest == 0 ? source : LevelsView(source);
+    const Fixed h = (x >> nearest) + 0x8000 + (rect.left << 16), v = (y >> nearest) + 0x8000 + (rect.top << 16);
+    return weighted_ ? pb_get_tmap_alpha_transparent(view, h, v) : pb_get_tmap_alpha(view, h, v);
 }

@@ -60,8 +60,8 @@ bool turn_quarters(const plane_work& work, int quarters) {
 // Moves lines by any distance.
 class Skew {
 public:
-    Skew(tile_data_type type, uint32_t fill, bool zero_is_clear)
-        : type(type), fill(fill), zero_is_clear(zero_is_clear) {}
+    Skew(const plane_work& work, uint32_t fill, bool zero_is_clear)
+        : type(work.from->GetType()), fill(fill), zero_is_clear(zero_is_clear), by_cover(work.by_cover) {}
 
     void operator()(std::span<const uint32_t> in, double shift, std::span<uint32_t> out) {
         if (type != kPixelData && type != kLongData) shift = std::round(shift); // such cells can't be mixed
@@ -80,8 +80,8 @@ public:
         if (end < size) out[end] = from[count - 1];
         if (type == kLongData) return MixNumbers(from, count - 1, fraction, &out[start] + 1);
         const auto weight = static_cast<uint16_t>(std::min((1 - fraction) * 65536, 65535.0));
-        out[start] = with_top_byte(from[0], top_byte(mix_colors_mask(fill, from[0], weight)));
-        if (end < size) out[end] = with_top_byte(out[end], top_byte(mix_colors_mask(out[end], fill, weight)));
+        out[start] = AtEnd(from[0], mix_colors_mask(fill, from[0], weight));
+        if (end < size) out[end] = AtEnd(out[end], mix_colors_mask(out[end], fill, weight));
         if (zero_is_clear) {
             cleared.assign(from, from + count);
             std::ranges::replace(cleared, 0u, 0xFFFFFFFF);
@@ -91,6 +91,11 @@ public:
     }
 
 private:
+    // The fill gives no colour.
+    uint32_t AtEnd(uint32_t cell, uint32_t mixed) const {
+        return by_cover ? mixed : with_top_byte(cell, top_byte(mixed));
+    }
+
     // As mix_colors_mask does with each pair of neighbours, eight pixels at a time.
     EACH_PROCESSOR static void MixBytes(const uint32_t* from, int count, uint16_t weight, uint32_t* out) {
         const auto* __restrict bytes = reinterpret_cast<const uint8_t*>(from);
@@ -114,7 +119,7 @@ private:
 
     tile_data_type type;
     uint32_t fill;
-    bool zero_is_clear;
+    bool zero_is_clear, by_cover;
     std::vector<uint32_t> cleared;
 };
 
@@ -175,7 +180,7 @@ bool turn_plane(const plane_work& work, double radians, uint32_t fill, bool zero
     const auto shift = [](int from, int to, double slope, int line, int lines) {
         return (to - from) / 2.0 + slope * (line - (lines - 1) / 2.0);
     };
-    Skew skew(work.from->GetType(), fill, zero_is_clear);
+    Skew skew(work, fill, zero_is_clear);
     std::vector<uint32_t> row(w), wide(sheared_w), result(new_w);
     for (int y = 0; y < h; ++y) {
         work.from->pb_get_extended(work.from_area.top + (backwards ? h - 1 - y : y), work.from_area.left, w,

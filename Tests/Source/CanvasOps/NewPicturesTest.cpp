@@ -77,6 +77,32 @@ TEST_F(NewPicturesTest, FourQuarterTurnsGiveBackEveryPixel) {
     expectPattern(item, item->bounds);
 }
 
+TEST_F(NewPicturesTest, ClearPixelsDontDarkenTheEdgeOfPaint) {
+    constexpr uint32_t kYellow = 0xFFE020;
+    const std::function<void()> commands[] = {[] { perform_scale(63, 63); }, [] { perform_scale(170, 170); },
+                                              [] { perform_rotate(20); },
+                                              [] {
+                                                  perform_distort({{{0, 0}, {50, 5}, {60, 40}, {5, 30}}}, false);
+                                              }};
+    for (const auto& command : commands) {
+        Open(60, 100);
+        layer* item = AddLayer({10, 20, 50, 60}, kYellow);
+        Paint(item, item->bounds, [](int x, int y) { return x - 20 < y - 10 ? kYellow : 0xFF000000; });
+        set_floating_picture(canvas::main_buffer, item);
+        command();
+        int seen = 0;
+        for (int y = 0; y < item->height; ++y)
+            for (int x = 0; x < item->width; ++x) {
+                const uint32_t pixel = item->color_plane->GetPixel(y, x);
+                if (pixel >> 24 > 191) continue;
+                ++seen;
+                for (const int shift : {8, 16})
+                    ASSERT_GE((pixel >> shift & 255) + 6, kYellow >> shift & 255) << x << ' ' << y;
+            }
+        EXPECT_GT(seen, 100);
+    }
+}
+
 TEST_F(NewPicturesTest, EscapeLeavesTheDocumentAndItsStepsAsTheyWere) {
     const std::function<void()> commands[] = {
         [] { do_rotate_document(15); }, [] { resize_the_image(1.5); },
