@@ -151,8 +151,8 @@ void render_plane(layer& item, picture_plane plane, int level) {
             else if (item.ref_interpolation != kBilinear && !level)
                 cell = cells->GetPixel(static_cast<int>(v >> 16), static_cast<int>(h >> 16));
             else
-                cell =
-                    is_colour ? pb_get_tmap_alpha(view, Fixed(h), Fixed(v)) : pb_get_tmap_dd(view, Fixed(h), Fixed(v));
+                cell = is_colour ? pb_get_tmap_alpha_transparent(view, Fixed(h), Fixed(v))
+                                 : pb_get_tmap_dd(view, Fixed(h), Fixed(v));
             across += t.backwards_xx;
             down += t.backwards_yx;
         }
@@ -187,49 +187,106 @@ void render_reference(layer& item) {
         new_feather_value(&item, item.feather, false);
 }
 
-// Beyond its edges a mask goes on as it ends there.
-class MaskValues {
+} // namespace
+
+struct original_mask {
+    picture_database pixels;
+    Rect area;
+    ref_trans transform; // of the layer then
+};
+
+namespace {
+
+// A mask as its layer's transform makes it. That is always done from the original, so that nothing is lost when the
+// layer is made small and large again.
+class RenderedMask {
 public:
-    explicit MaskValues(const layer_mask& mask)
-        : area(mask.mask_rect), width(RectWidthOf(area)), height(RectHeightOf(area)), values(size_t(width) * height) {
+    RenderedMask(const layer& item, const ref_trans& now)
+        : shown(place_of(*reference_source(&item), now)), original(*item.layer_mask->original),
+          width(RectWidthOf(original.area)), height(RectHeightOf(original.area)), values(size_t(width) * height) {
         for (int y = 0; y < height; ++y)
-            get_mask_values(mask, area, 0, area.top + y, area.left,
-                            std::span(values).subspan(size_t(y) * width, width));
+            original.pixels->pb_get_mask_packed(y, 0, width, &values[size_t(y) * width], false);
+        const Place right = Before(now, {1, 0}), below = Before(now, {0, 1});
+        origin = Before(now, {0, 0});
+        across = {right.x - origin.x, right.y - origin.y};
+        down = {below.x - origin.x, below.y - origin.y};
+        constexpr int kMostSamples = 16;
+        samples =
+            std::clamp(RoundHalfUp<int>(std::sqrt(std::abs(across.x * down.y - across.y * down.x))), 1, kMostSamples);
     }
-    // Between the middles of four pixels.
-    uint8_t At(const Fixed* place) const {
-        const double x = std::clamp(place[0] / double{kFixedOne} - area.left - 0.5, 0.0, width - 1.0);
-        const double y = std::clamp(place[1] / double{kFixedOne} - area.top - 0.5, 0.0, height - 1.0);
-        const int left = static_cast<int>(x), top = static_cast<int>(y);
-        const int right = std::min(left + 1, width - 1), bottom = std::min(top + 1, height - 1);
-        const auto row = [&](int v) { return std::lerp(Value(left, v), Value(right, v), x - left); };
-        return static_cast<uint8_t>(std::lerp(row(top), row(bottom), y - top) + 0.5);
+
+    // A pixel of the layer that takes in several of the original's is their mean.
+    void Row(int y, int left, std::span<uint8_t> out) const {
+        const bool in_layer = y >= shown.top && y < shown.bottom;
+        for (int x = left; uint8_t & value : out) {
+            const int n = in_layer && x >= shown.left && x < shown.right ? samples : 1;
+            double sum = 0;
+            for (int i = 0; i < n * n; ++i)
+                sum += At(x + (i % n + 0.5) / n, y + (i / n + 0.5) / n);
+            value = static_cast<uint8_t>(sum / (n * n) + 0.5);
+            ++x;
+        }
     }
+
+    const Rect shown; // of the layer
 
 private:
-    double Value(int x, int y) const { return values[size_t(y) * width + x]; }
+    // Where a place of the document was when the layer had its original mask.
+    Place Before(const ref_trans& now, Place at) const {
+        constexpr double kOne = kFixedOne;
+        const ref_trans& then = original.transform;
+        const double h = at.x - now.dest_x / kOne, v = at.y - now.dest_y / kOne;
+        const double x = (now.backwards_xx * h + now.backwards_xy * v + now.source_x - then.source_x) / kOne;
+        const double y = (now.backwards_yx * h + now.backwards_yy * v + now.source_y - then.source_y) / kOne;
+        return {(then.forwards_xx * x + then.forwards_xy * y + then.dest_x) / kOne,
+                (then.forwards_yx * x + then.forwards_yy * y + then.dest_y) / kOne};
+    }
+    // Between the middles of four pixels. Beyond its edges a mask goes on as it ends there.
+    double At(double h, double v) const {
+        const double x = std::clamp(origin.x + across.x * h + down.x * v - original.area.left - 0.5, 0.0, width - 1.0);
+        const double y = std::clamp(origin.y + across.y * h + down.y * v - original.area.top - 0.5, 0.0, height - 1.0);
+        const int left = static_cast<int>(x), top = static_cast<int>(y);
+        const int right = std::min(left + 1, width - 1), bottom = std::min(top + 1, height - 1);
+        const auto value = [&](int column, int row) { return double(values[size_t(row) * width + column]); };
+        const auto between = [&](int row) { return std::lerp(value(left, row), value(right, row), x - left); };
+        return std::lerp(between(top), between(bottom), y - top);
+    }
 
-    Rect area;
-    int width, height;
+    const original_mask& original;
+    int width, height, samples;
     std::vector<uint8_t> values;
+    Place origin, across, down;
 };
+
+// Nobody has painted on the mask since it was made from its original.
+bool is_as_rendered(const layer& item, const ref_trans& transform) {
+    const layer_mask& mask = *item.layer_mask;
+    if (!mask.original) return false;
+    const RenderedMask rendered(item, transform);
+    Rect area;
+    if (!SectRect(&rendered.shown, &mask.mask_rect, &area)) return true;
+    std::vector<uint8_t> now(RectWidthOf(area)), made(now);
+    for (int y = area.top; y < area.bottom; ++y) {
+        get_mask_values(mask, mask.mask_rect, 0, y, area.left, now);
+        rendered.Row(y, area.left, made);
+        if (!std::ranges::equal(now, made, [](int a, int b) { return std::abs(a - b) <= 1; })) return false;
+    }
+    return true;
+}
 
 // The layer's mask goes with its picture, which has left this transform.
 void transform_mask(layer& item, const ref_trans& before) {
     layer_mask& mask = *item.layer_mask;
+    if (!is_as_rendered(item, before))
+        mask.original = std::make_shared<original_mask>(mask.pixels, mask.mask_rect, before);
     Rect area;
     UnionRect(&item.bounds, &canvas::main_buffer->bounds, &area);
     picture_database made;
     if (!new_mask_database(made, &item, RectHeightOf(area), RectWidthOf(area), mask.outside_value)) return;
-    const MaskValues old(mask);
+    const RenderedMask rendered(item, item.ref_transform);
     std::vector<uint8_t> row(RectWidthOf(area));
     for (int y = area.top; y < area.bottom; ++y) {
-        for (int x = area.left; x < area.right; ++x) {
-            Fixed place[] = {x * kFixedOne + kFixedOne / 2, y * kFixedOne + kFixedOne / 2};
-            instance_to_reference(&item.ref_transform, place);
-            reference_to_instance(&before, place);
-            row[x - area.left] = old.At(place);
-        }
+        rendered.Row(y, area.left, row);
         made->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), row.data());
     }
     add_undo_item(kept_mask(mask));
@@ -424,6 +481,7 @@ void reference_to_floater(layer* item) {
     copy->ref_interpolation = kBilinear;
     redo_reference(copy);
     release_source(*copy);
+    if (copy->layer_mask) copy->layer_mask->original.reset();
     recompute_mask_bounds(copy, false);
     replace_layer(doc, item, copy, token_commit_transform);
 }

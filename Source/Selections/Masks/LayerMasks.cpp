@@ -159,6 +159,7 @@ bool copy_layer_mask(cruiser* source, cruiser* target, const Rect&) {
     layer_mask& to = *target->layer_mask;
     to.stored_flag = from.stored_flag;
     to.enabled = from.enabled;
+    to.original = from.original;
     return relaid(to.pixels, from, full, full, dynamic_cast<picture*>(target));
 }
 

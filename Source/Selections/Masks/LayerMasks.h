@@ -4,13 +4,18 @@
 
 #include "Source/Selections/Masks/Channels.h"
 
+#include <memory>
+
 struct cruiser;
+struct original_mask;
 
 struct layer_mask : user_mask {
     bool stored_flag = true;
     bool enabled = true;
     uint8_t outside_value = 0; // of every position beyond the mask
     Rect mask_rect;            // the extent of the database, in document coordinates
+    // Of a layer with handles: as it was before it was scaled or turned with the layer.
+    std::shared_ptr<const original_mask> original;
 
     const Rect& GetFullRect() const { return mask_rect; }
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
