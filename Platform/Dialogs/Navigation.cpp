@@ -484,10 +484,14 @@ struct NavChooser {
         finished = accepted = true;
     }
 
+    static std::string fromHome(const std::string& path) {
+        return path == "~" || path.starts_with("~/") ? FolderPath(kCurrentUserFolderType, false) + path.substr(1)
+                                                     : path;
+    }
+
     // A typed path leads to a folder, or to a file in it.
     void followPath() {
-        std::string path = textOf(kPath);
-        if (path.starts_with("~")) path = FolderPath(kCurrentUserFolderType, false) + path.substr(1);
+        std::string path = fromHome(textOf(kPath));
         if (!path.starts_with("/")) path = files->folder() + "/" + path;
         while (path.size() > 1 && path.ends_with('/'))
             path.pop_back();
@@ -504,7 +508,7 @@ struct NavChooser {
         if (textOf(kName).empty()) return;
         call(kNavCBAccept);
         if (std::exchange(record.refused, false)) return selectName();
-        std::string name = withOneExtension(textOf(kName)); // the program may have completed it
+        std::string name = fromHome(withOneExtension(textOf(kName))); // the program may have completed it
         if (name.starts_with('/') && !name.ends_with('/') && goTo(parentOf(name))) { // a whole path
             name = nameOf(name);
             setText(kName, name);

@@ -224,13 +224,15 @@ SFDirectory StartingFolder(const canvas& doc) {
     return folders.SaveAs.volume ? folders.SaveAs : folders.Open;
 }
 
-// The document has its place, name and kind from the chooser now, and the next one is offered the same folder.
+// The document has its place, name and kind from the chooser now, and the next one is offered the same folder; but not
+// that of the templates, with which it may have begun.
 void TakeChoice(canvas* doc, const std::string& path) {
     const size_t slash = path.rfind('/') + 1;
     doc->setPathPOSIX(TQzStringUTF8::FromUTF8(path.substr(0, slash)));
     doc->setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(slash)));
     doc->uncompressed = so_uncompressed;
     doc->file_type->SetFileType(sot);
+    if (holds_users_templates(path.substr(0, slash))) return;
     int16_t volume = 0;
     SFDirectory& chosen = SavedSFState::GetInstance()->SaveAs;
     if (FolderFromPath(path.substr(0, slash), &volume, &chosen.folder) == noErr)

@@ -29,6 +29,11 @@ std::string UsersFolder() {
 
 ChooserPlace place_of_templates() { return {ContentsManager::DefaultFileName(ContentType::Templates), UsersFolder()}; }
 
+bool holds_users_templates(const std::string& folder) {
+    std::error_code error;
+    return fs::equivalent(folder, UsersFolder(), error);
+}
+
 std::vector<std::string> template_files() {
     std::vector<fs::path> found;
     std::error_code error;
