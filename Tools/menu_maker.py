@@ -14,12 +14,16 @@ import sys
 from xml.sax.saxutils import escape, quoteattr
 
 
+HELP_LISTS = 1000  # the help of a title in list 128 stands in list 1128, under the same number
+
+
 class Command:
     def __init__(self, line):
-        self.guid, number, self.function, body, self.rule, title = line.split('\t')
+        self.guid, number, self.function, body, self.rule, title, *help = line.split('\t')
         self.number = 7777 if number == '-' else int(number)
         self.does_something = body != 'nothing'
         self.place, _, self.title = title.partition(' ')
+        self.help = help[0] if help else ''
 
 
 class Menu:
@@ -48,7 +52,7 @@ def read_commands(path):
     source = Source(path)
     commands, by_name, guids = [], {}, set()
     for line in source.lines():
-        source.check(line.count('\t') == 5, 'six columns are wanted')
+        source.check(line.count('\t') in (5, 6), 'six columns are wanted, or seven with a help')
         command = Command(line)
         source.check(command.guid not in guids, 'this GUID is taken')
         guids.add(command.guid)
@@ -190,15 +194,16 @@ def menu_file(menus):
     return lines + ['</menus>']
 
 
-def title_file(titles):
+def title_file(titles, helps):
     lists = {}
-    for _, place, text in titles:
+    for _, place, text in titles + helps:
         number, index = map(int, place.split('.'))
         if lists.setdefault(number, {}).setdefault(index, text) != text:
             sys.exit(f'two titles stand at {place}')
     lines = ['<resources>']
     for number in sorted(lists):
-        lines.append(f'  <strings id="{number}" sparse="yes" use="menu titles">')
+        use = 'menu titles' if number < HELP_LISTS else 'what commands do; the lists of their titles stand this much lower'
+        lines.append(f'  <strings id="{number}" sparse="yes" use="{use}">')
         lines += [f'    <string n="{index}">{escape(text)}</string>' for index, text in sorted(lists[number].items())]
         lines.append('  </strings>')
     return lines + ['</resources>']
@@ -214,6 +219,8 @@ def main():
         tidy(bar)
     titles = [(c.guid, c.place, c.title) for c in commands if c.title] + menus.titles
 
+    helps = [(c.guid, str(HELP_LISTS + int(c.place.split('.')[0])) + '.' + c.place.split('.')[1], c.help) for c in commands if c.help]
+
     functions = sorted({c.function for c in commands if c.does_something and '::' not in c.function})
     rows = []
     for c in commands:
@@ -224,7 +231,7 @@ def main():
     outputs = {
         'CommandRows.inc': rows,
         'CommandFunctions.inc': [f'void {name}(const CMDParams&);' for name in functions],
-        'MenuTitles.xml': title_file(titles),
+        'MenuTitles.xml': title_file(titles, helps),
         'Menus.xml': menu_file(menus),
     }
     for name, lines in outputs.items():

@@ -30,6 +30,7 @@ struct MenuItem {
     MenuID submenu = 0;
     MenuCommand command = 0;
     std::vector<MenuItemProperty> properties;
+    std::string help; // in UTF-8
 
     // What can be chosen; an item with a submenu opens that instead.
     bool selectable() const { return enabled && !isLine; }

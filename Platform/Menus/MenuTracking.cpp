@@ -5,9 +5,11 @@
 #include "Platform/Look/Look.h"
 #include "Platform/Menus/MenuItems.h"
 #include "Platform/Windows/Cursors.h"
+#include "Platform/Windows/Help.h"
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -22,6 +24,7 @@ constexpr int kShortcutGap = 26;
 constexpr int kScrollZone = 16;
 constexpr double kSubmenuDelay = 0.12; // seconds that the pointer rests on an item before its submenu opens
 constexpr double kAimingDelay = 0.3;   // and on another one while it may be on its way into the open submenu
+constexpr double kHelpDelay = 0.7;     // and on one without before it explains itself
 constexpr double kSearchPause = 1;     // after which a letter begins a new search
 constexpr double kClickTime = 0.3;     // a press shorter than this leaves the menu open
 
@@ -351,6 +354,10 @@ public:
 
     void selectFirst() { levels_.back()->step(1); }
 
+    ~MenuSession() { HMHideTag(); }
+    MenuSession(const MenuSession&) = delete;
+    MenuSession& operator=(const MenuSession&) = delete;
+
     int32_t run(Point start) {
         start_ = last_ = start;
         while (!finished_) {
@@ -462,9 +469,10 @@ private:
             return;
         }
         const int item = menu->itemAt(where);
+        if (menu->menu()->item(item) != explained_) explained_ = nullptr;
         const bool hasOpenSubmenu = menu != levels_.back().get();
         if (item == menu->hot()) {
-            if (!hasOpenSubmenu) restOn(menu, item, kSubmenuDelay);
+            if (!hasOpenSubmenu && item != 0) restOn(menu, item, delayOf(*menu, item));
             return;
         }
         // A pointer that moves sideways over other items may be on its way into the submenu.
@@ -472,7 +480,12 @@ private:
         if (aiming) return restOn(menu, item, kAimingDelay);
         closeBehind(menu);
         menu->setHot(item);
-        restOn(menu, item, kSubmenuDelay);
+        restOn(menu, item, delayOf(*menu, item));
+    }
+
+    static double delayOf(const OpenMenu& menu, int item) {
+        const MenuItem* found = menu.menu()->item(item);
+        return found && SubmenuOf(*found) ? kSubmenuDelay : kHelpDelay;
     }
 
     void restOn(OpenMenu* menu, int item, double delay) {
@@ -489,7 +502,9 @@ private:
         if (at.item == at.menu->hot() && at.menu != levels_.back().get()) return;
         closeBehind(at.menu);
         at.menu->setHot(at.item);
-        openSubmenu();
+        const MenuItem* item = at.menu->menu()->item(at.item);
+        if (openSubmenu() || !item || std::exchange(explained_, item) == item) return;
+        ShowHelpTag(item->help, at.menu->rowOf(at.item), true);
     }
 
     void closeBehind(OpenMenu* menu) {
@@ -563,7 +578,11 @@ private:
             menu.setHot(0);
             return menu.step(-1);
         case kRightCharacter:
-            if (waitsForKeys(menu) || openSubmenu()) return selectFirst();
+            if (openSubmenu()) return selectFirst();
+            if (waitsForKeys(menu)) {
+                selectFirst();
+                if (menu.hot() != 0) return;
+            }
             return stepTitle(1);
         case kLeftCharacter:
             if (levels_.size() > 1) return closeBehind(levels_[levels_.size() - 2].get());
@@ -582,6 +601,7 @@ private:
     bool fromBar_;
     std::vector<std::unique_ptr<OpenMenu>> levels_;
     std::optional<Resting> resting_;
+    const MenuItem* explained_ = nullptr; // the last one whose help was shown
     Point start_, last_;
     double opened_;
     bool released_ = false;

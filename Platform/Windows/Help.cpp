@@ -3,6 +3,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Controls/ControlRecord.h"
+#include "Platform/Menus/MenuItems.h"
 
 #include <algorithm>
 #include <map>
@@ -43,7 +44,20 @@ void watchPointer(EventLoopTimerRef, void*) {
     if (!PtInRect(pointer, &tags.hot)) HMHideTag();
 }
 
-void showTag(const std::string& text, const Rect& hot) {
+void pointerRested(EventLoopTimerRef, void*) {
+    ControlRef control = tags.waiting;
+    const auto content = tags.contents.find(control);
+    if (!IsValidControlHandle(control) || !control->isShown() || content == tags.contents.end())
+        return HMHideTag(), void();
+    Rect window, hot = control->bounds;
+    GetWindowBounds(control->window, kWindowContentRgn, &window);
+    OffsetRect(&hot, window.left, window.top);
+    ShowHelpTag(textOf(content->second), hot);
+}
+
+} // namespace
+
+void ShowHelpTag(const std::string& text, const Rect& hot, bool beside) {
     HMHideTag();
     if (text.empty()) return;
     const Typeface font = Look::panelFont();
@@ -56,9 +70,13 @@ void showTag(const std::string& text, const Rect& hot) {
     GetGlobalMouse(&pointer);
     const Rect screen = ScreenBounds();
     const int boxWidth = width + 2 * kPadding, boxHeight = height + 2 * kPadding - 2;
-    const int left = std::clamp<int>(pointer.h + 8, 2, std::max(2, screen.right - boxWidth - 2));
+    const bool fits = hot.right + boxWidth + 4 < screen.right;
+    const int wanted = !beside ? pointer.h + 8 : fits ? hot.right + 4 : hot.left - boxWidth - 4;
+    const int left = std::clamp(wanted, 2, std::max(2, screen.right - boxWidth - 2));
     // Below the pointer, or above the hot area when there is no room.
-    const int top = pointer.v + 20 + boxHeight < screen.bottom ? pointer.v + 20 : hot.top - boxHeight - 4;
+    const int top = beside                                          ? hot.top
+                    : pointer.v + 20 + boxHeight < screen.bottom ? pointer.v + 20
+                                                                    : hot.top - boxHeight - 4;
     Rect bounds;
     SetRect(&bounds, left, top, left + boxWidth, top + boxHeight);
     if (CreateNewWindow(kHelpWindowClass, kWindowNoActivatesAttribute | kWindowIgnoreClicksAttribute, &bounds,
@@ -79,19 +97,6 @@ void showTag(const std::string& text, const Rect& hot) {
     InstallEventLoopTimer(GetMainEventLoop(), kWatchSeconds, kWatchSeconds, watchPointer, nullptr, &tags.timer);
 }
 
-void pointerRested(EventLoopTimerRef, void*) {
-    ControlRef control = tags.waiting;
-    const auto content = tags.contents.find(control);
-    if (!IsValidControlHandle(control) || !control->isShown() || content == tags.contents.end())
-        return HMHideTag(), void();
-    Rect window, hot = control->bounds;
-    GetWindowBounds(control->window, kWindowContentRgn, &window);
-    OffsetRect(&hot, window.left, window.top);
-    showTag(textOf(content->second), hot);
-}
-
-} // namespace
-
 OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* content) {
     if (!content) {
         tags.contents.erase(control);
@@ -101,9 +106,22 @@ OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* conten
     return noErr;
 }
 
+void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text) {
+    if (MenuItem* found = menu ? menu->item(item) : nullptr) found->help = text;
+}
+
+void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item) {
+    constexpr int kSlop = 8;
+    Point pointer;
+    GetGlobalMouse(&pointer);
+    Rect around;
+    SetRect(&around, pointer.h - kSlop, pointer.v - kSlop, pointer.h + kSlop, pointer.v + kSlop);
+    if (const MenuItem* found = menu ? menu->item(item) : nullptr) ShowHelpTag(found->help, around);
+}
+
 OSStatus HMDisplayTag(const HMHelpContent* content) {
     if (!content) return paramErr;
-    showTag(textOf(*content), content->absHotRect);
+    ShowHelpTag(textOf(*content), content->absHotRect);
     return noErr;
 }
 
@@ -126,7 +144,3 @@ void TrackControlHelp(ControlRef control) {
     tags.waiting = control;
     InstallEventLoopTimer(GetMainEventLoop(), tags.delay, 0, pointerRested, nullptr, &tags.timer);
 }
-
-// --- The help pages
-
-namespace {} // namespace

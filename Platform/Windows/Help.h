@@ -2,6 +2,9 @@
 #pragma once
 
 #include "Platform/Controls/Controls.h"
+#include "Platform/Menus/Menus.h"
+
+#include <string>
 
 inline constexpr int32_t kMacHelpVersion = 3;
 using HMContentType = uint32_t;
@@ -27,5 +30,11 @@ OSStatus HMHideTag();
 // Milliseconds that the pointer rests before a control's tag comes.
 OSStatus HMSetTagDelay(uint32_t milliseconds);
 
+// What an item of a menu does, or why it can't be chosen now, in UTF-8. Shown while the pointer rests on it, or at once.
+void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text);
+void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item);
+
 // The pointer rests at or leaves a control; called by the control layer.
 void TrackControlHelp(ControlRef control);
+// Until the pointer leaves the rectangle, below the pointer or to the right of that; called by the menu layer.
+void ShowHelpTag(const std::string& text, const Rect& hot, bool beside = false);

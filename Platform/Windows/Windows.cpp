@@ -14,8 +14,8 @@ enum Level : int32_t {
     kUtilityLevel = 12,
     kOverlayLevel = 15,
     kDialogLevel = 20,
-    kHelpLevel = 30,
-    kMenuLevel = 40,
+    kMenuLevel = 30,
+    kHelpLevel = 40,
 };
 
 int32_t LevelOfClass(WindowClass windowClass) {
@@ -167,7 +167,7 @@ void UseWindowControls(const WindowControls& all) { controls = all; }
 
 bool IsAboveMenuBar(const Window& window) {
     const GroupKey key = KeyOf(window.group);
-    return !key.empty() && key.front().first >= kHelpLevel;
+    return !key.empty() && key.front().first >= kMenuLevel;
 }
 
 // --- Making a window

@@ -1,6 +1,7 @@
 #include "Source/Shell/Commands/CommandTable.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Windows/Help.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
@@ -116,6 +117,12 @@ bool is_command_enabled(const std::string& guid) {
     return !row || CanExecute(*row);
 }
 
+bool can_run_by_key(const std::string& guid) {
+    if (is_command_enabled(guid)) return true;
+    ShowMenuItemHelp(hidden_menu(), 1);
+    return false;
+}
+
 bool CanExecute(const UIITEM_DATA& row) {
     const ItemData* item = CSCKManager::GetItem(row.guid);
     if (!item) return true;
@@ -125,8 +132,16 @@ bool CanExecute(const UIITEM_DATA& row) {
 }
 
 void update_command(const CMDUpdateParams& params) {
+    constexpr int16_t kHelpLists = 1000; // above those of the titles
     const UIITEM_DATA* row = find_command(*params.guid);
-    if (row) update_item_by_rule(row->rule, params);
+    if (!row) return;
+    update_item_by_rule(row->rule, params);
+    const MenuRef menu = GetMenuHandle(params.menuID);
+    const UIITEM_RESOURCE_DATA* title = GetUIItemResource(*params.guid);
+    if (!title || !params.updateItem || !IsMenuItemEnabled(menu, params.menuItem)) return;
+    SetMenuItemHelp(menu, params.menuItem,
+                    UTF8FromMacRoman(IndexedString(static_cast<int16_t>(kHelpLists + title->stringListID),
+                                                   static_cast<int16_t>(title->index))));
 }
 
 std::string get_guid(uint32_t id) {

@@ -52,6 +52,8 @@ void execute_command(uint32_t id, const CMDParams& params);
 
 // Commands that no loaded menu bar declares count as enabled.
 bool is_command_enabled(const std::string& guid);
+// The same for a command whose key was pressed; when it can't run, that is explained beside the pointer.
+bool can_run_by_key(const std::string& guid);
 bool CanExecute(const UIITEM_DATA& row);
 
 // Enables, marks and titles a menu item as its command stands now.

@@ -1,9 +1,12 @@
 #include "Source/Shell/Commands/CommandUpdates.h"
 
+#include "Platform/Basics/Text.h"
+#include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -19,7 +22,9 @@
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/strokes/SavedStrokes.h"
 
+#include <algorithm>
 #include <charconv>
+#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -38,8 +43,19 @@ struct ItemRule {
     void (*more)(const CMDUpdateParams&, MenuRef) = nullptr;
 };
 
-void enable(const CMDUpdateParams& params, MenuRef menu, bool on) {
+// What the user can do about a fact that is missing, or in the way.
+std::string reason_of(int16_t fact, bool missing) {
+    constexpr int16_t kReasons = 1811, kInTheWay = 200;
+    constexpr int16_t kOfProgram[] = {MenuFact::ScriptShown, MenuFact::ScriptItemSelected, MenuFact::ScriptItemsCopied,
+                                      MenuFact::ColorSetLocked, MenuFact::Clipboard, MenuFact::StrokeRecorded,
+                                      MenuFact::BrushLook};
+    if (!canvas::main_buffer && !std::ranges::count(kOfProgram, fact)) fact = MenuFact::DocumentOpen, missing = true;
+    return UTF8FromMacRoman(IndexedString(kReasons, static_cast<int16_t>(missing ? fact : fact + kInTheWay)));
+}
+
+void enable(const CMDUpdateParams& params, MenuRef menu, bool on, const std::string& reason = {}) {
     on ? EnableMenuItem(menu, params.menuItem) : DisableMenuItem(menu, params.menuItem);
+    SetMenuItemHelp(menu, params.menuItem, reason);
 }
 
 template <int (*mode)(), int wanted>
@@ -79,7 +95,7 @@ void mark_layer_mask(const CMDUpdateParams& params, MenuRef menu) {
 
 void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
     const bool usable = can_use_tracing_paper(nullptr);
-    enable(params, menu, usable);
+    enable(params, menu, usable, usable ? "" : reason_of(MenuFact::TracingPaper, true));
     CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(MenuFact::TracingPaper) != 0);
 }
 
@@ -312,7 +328,8 @@ const ItemRule* find_rule(std::string_view name) {
     return found == byName.end() ? nullptr : found->second;
 }
 
-bool allowed_by(std::string_view facts) {
+// The reason against it, which may be empty; nothing when all facts allow it.
+std::optional<std::string> reason_against(std::string_view facts) {
     const char* at = facts.data();
     const char* end = at + facts.size();
     while (at < end) {
@@ -322,9 +339,9 @@ bool allowed_by(std::string_view facts) {
         at = std::from_chars(at, end, category).ptr + 1;
         const int value = get_update_cat_value(category);
         const bool allows = sign == '!' ? value == 0 : sign == '~' ? value != 1 : sign == '=' ? value == 1 : value != 0;
-        if (!allows) return false;
+        if (!allows) return reason_of(category, sign != '!' && sign != '~');
     }
-    return true;
+    return {};
 }
 
 } // namespace
@@ -343,7 +360,10 @@ void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
     const ItemRule* rule = find_rule(name);
     if (!rule || !params.updateItem || (in_modal_menu_state && !rule->in_dialogs)) return;
     const MenuRef menu = GetMenuHandle(params.menuID);
-    if (!rule->facts.empty()) enable(params, menu, allowed_by(rule->facts));
+    if (!rule->facts.empty()) {
+        const std::optional<std::string> reason = reason_against(rule->facts);
+        enable(params, menu, !reason, reason.value_or(""));
+    }
     if (rule->mark != kNone) {
         const int value = get_update_cat_value(rule->mark);
         if (value != 2) CheckMenuItem(menu, params.menuItem, value);
