@@ -74,9 +74,9 @@ void ShowHelpTag(const std::string& text, const Rect& hot, bool beside) {
     const int wanted = !beside ? pointer.h + 8 : fits ? hot.right + 4 : hot.left - boxWidth - 4;
     const int left = std::clamp(wanted, 2, std::max(2, screen.right - boxWidth - 2));
     // Below the pointer, or above the hot area when there is no room.
-    const int top = beside                                          ? hot.top
+    const int top = beside                                       ? hot.top
                     : pointer.v + 20 + boxHeight < screen.bottom ? pointer.v + 20
-                                                                    : hot.top - boxHeight - 4;
+                                                                 : hot.top - boxHeight - 4;
     Rect bounds;
     SetRect(&bounds, left, top, left + boxWidth, top + boxHeight);
     if (CreateNewWindow(kHelpWindowClass, kWindowNoActivatesAttribute | kWindowIgnoreClicksAttribute, &bounds,

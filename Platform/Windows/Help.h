@@ -30,7 +30,8 @@ OSStatus HMHideTag();
 // Milliseconds that the pointer rests before a control's tag comes.
 OSStatus HMSetTagDelay(uint32_t milliseconds);
 
-// What an item of a menu does, or why it can't be chosen now, in UTF-8. Shown while the pointer rests on it, or at once.
+// What an item of a menu does, or why it can't be chosen now, in UTF-8. Shown while the pointer rests on it, or at
+// once.
 void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text);
 void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item);
 

@@ -1,6 +1,10 @@
 // The recent brushes as a list on a card: by name, as thumbnails, or with their strokes.
+#include "Platform/Basics/Text.h"
+#include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Core/Rectangles.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -14,6 +18,10 @@ public:
     void OnDraw(WindowRef window, const Rect& area) override {
         Follow();
         CListBuddy::OnDraw(window, area);
+        constexpr int16_t kTexts = 400, kNothingYet = 258;
+        if (items.empty())
+            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTexts, kNothingYet)),
+                            Look::panelFont(), Look::colours().quiet);
     }
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override {
         Follow();

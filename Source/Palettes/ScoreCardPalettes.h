@@ -42,6 +42,7 @@ enum : int16_t {
     RecentBrushes = 1217,
     Channels = 1300,
     SelectionPortfolio = 1301,
+    RandomStrokes = 1450,
     GoldenSection = 1700,
     LayoutGrid = 1701,
     Text = 1800,

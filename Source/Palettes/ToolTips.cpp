@@ -1,11 +1,13 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
+#include "Source/Document/Picture.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
@@ -80,14 +82,27 @@ WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef wind
     return tip;
 }
 
+static bool is_brush_card(int16_t number) {
+    return number == CardNumber::General || number == CardNumber::Size || number == CardNumber::Cloning ||
+           (number >= CardNumber::Well && number <= CardNumber::Airbrush);
+}
+
 // On a line of its own, where it doesn't show by itself.
 static std::string reason_to_be_dim(const palette_obj& control) {
-    constexpr int16_t kTexts = 400, kOneColour = 241, kFromPhoto = 242;
+    constexpr int16_t kTexts = 400, kOneColour = 241, kFromPhoto = 242, kNotThisBrush = 252, kNoPicture = 253,
+                      kNoLayer = 254, kNotThisLayer = 255, kGridHidden = 259, kNoRandomStrokes = 260;
     if (control.IsEnabled()) return "";
     const std::string& category = control.names().update_category;
     const auto say = [](int16_t reason) { return '\r' + IndexedString(kTexts, reason); };
     if (category == "Current Mixer Tool") return say(kOneColour);
-    return category == "Current Color" || category == "Background Color" ? say(kFromPhoto) : "";
+    if (category == "Current Color" || category == "Background Color") return say(kFromPhoto);
+    if (control.card && is_brush_card(control.card->card_number)) return say(kNotThisBrush);
+    const int16_t card = control.card ? control.card->card_number : int16_t{0};
+    if (card == CardNumber::GoldenSection || card == CardNumber::LayoutGrid) return say(kGridHidden);
+    if (card == CardNumber::RandomStrokes) return say(kNoRandomStrokes);
+    if (card != CardNumber::Layers) return "";
+    const canvas* doc = canvas::main_buffer;
+    return say(!doc ? kNoPicture : !doc->current_layer ? kNoLayer : kNotThisLayer);
 }
 
 std::string object_tool_tip(palette_obj* control, Point where) {
@@ -110,11 +125,12 @@ std::string object_tool_tip(palette_obj* control, Point where) {
         if (CPalettedBuddy* buddy = static_cast<quickdraw_rect_object*>(control)->buddy.get()) {
             Str255 text = {};
             if (!buddy->OnToolTip(control->hit_rect, where, text)) return {};
-            if (text[0]) own = TextOf(text);
+            // The item's name, and below it what can be done with it.
+            if (text[0]) own = display_string(std::string(TextOf(text))) + (own.empty() ? own : '\r' + own);
         }
         break;
-    case ControlType::CheckBox:
-        return own;
+    case ControlType::CheckBox: // its name stands beside it
+        return own + reason_to_be_dim(*control);
     case ControlType::ScoreCard: {
         constexpr int16_t kTexts = 400, kCommands = 110, kOpensAlone = 243;
         const auto* card = static_cast<score_card_object*>(control);

@@ -3,6 +3,8 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
+#include "Source/Core/Rectangles.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -172,6 +174,11 @@ class ScriptListBuddy : public CPalettedBuddy {
     void OnDraw(WindowRef, const Rect& area) override {
         const Look::Palette& colours = Look::colours();
         Look::fill(make_rect(area.top, area.left, area.bottom, RowRect(area, 0).right), colours.field);
+        if (!script_is_shown()) {
+            constexpr int16_t kTexts = 400, kHowToShowSteps = 256;
+            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTexts, kHowToShowSteps)),
+                            Look::panelFont(), colours.quiet);
+        }
         int index = scr_start_index;
         for (const auto& [text, place] : NamedPlaces(area)) {
             const Row& row = rows[index++];

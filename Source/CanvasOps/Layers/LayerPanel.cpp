@@ -11,6 +11,7 @@
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -385,7 +386,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 }
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
-    constexpr int16_t kTips = 400, kWetPaint = 240;
+    constexpr int16_t kTips = 400, kWetPaint = 240, kHowToChoose = 257;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
     const int16_t row = RowAt(area, where.v);
     cruiser* item = get_indexed_floating_picture(row);
@@ -394,8 +395,8 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     if (shows_kind(item) && PtInRect(where, &parts.kind))
         for (const auto& [icon, tip] : kKindTips)
             if (icon == icon_of(item)) return GetIndString(text, kTips, tip), true;
-    SetPascal(text, name_of(item));
-    return text[0] != 0;
+    SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTips, kHowToChoose)));
+    return true;
 }
 
 std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& area) {

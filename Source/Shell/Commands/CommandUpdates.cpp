@@ -46,9 +46,9 @@ struct ItemRule {
 // What the user can do about a fact that is missing, or in the way.
 std::string reason_of(int16_t fact, bool missing) {
     constexpr int16_t kReasons = 1811, kInTheWay = 200;
-    constexpr int16_t kOfProgram[] = {MenuFact::ScriptShown, MenuFact::ScriptItemSelected, MenuFact::ScriptItemsCopied,
-                                      MenuFact::ColorSetLocked, MenuFact::Clipboard, MenuFact::StrokeRecorded,
-                                      MenuFact::BrushLook};
+    constexpr int16_t kOfProgram[] = {
+        MenuFact::ScriptShown, MenuFact::ScriptItemSelected, MenuFact::ScriptItemsCopied, MenuFact::ColorSetLocked,
+        MenuFact::Clipboard,   MenuFact::StrokeRecorded,     MenuFact::BrushLook};
     if (!canvas::main_buffer && !std::ranges::count(kOfProgram, fact)) fact = MenuFact::DocumentOpen, missing = true;
     return UTF8FromMacRoman(IndexedString(kReasons, static_cast<int16_t>(missing ? fact : fact + kInTheWay)));
 }
