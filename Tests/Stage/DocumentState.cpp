@@ -196,7 +196,8 @@ DocumentState::DocumentState(canvas& doc) {
     facts_["paper colour"] = Listed(doc.paper_color & kColour);
     facts_["canvas colour"] = OfPlane(doc, doc.color_plane, kColour, kColour, kColour);
     if (doc.selection_active) facts_["selection"] = OfPlane(doc, doc.color_plane, kTopByte, kTopByte, kTopByte);
-    if (is_selection(&doc, nullptr)) facts_["paint stays in or out"] = Listed(doc.selection_masks, doc.selection_inverted);
+    if (is_selection(&doc, nullptr))
+        facts_["paint stays in or out"] = Listed(doc.selection_masks, doc.selection_inverted);
     AddPicture(facts_, "canvas ", doc);
     AddItems(facts_, "item ", doc, doc.whole());
     if (const GoldenGridParam& g = doc.golden_grid; g.on)

@@ -79,8 +79,9 @@ void reset_feather() {
 }
 
 void redo_fri_list(UmbrEditArea& area) {
-    const canvas* doc = area.GetCanvas();
+    canvas* doc = area.GetCanvas();
     if (!emptyqueue(&doc->friskets) || doc->selection_pixels) return;
+    doc->selection_active = false;
     external_set_pencil(kDrawAnywhere);
     set_marquee_state(area, false);
 }
