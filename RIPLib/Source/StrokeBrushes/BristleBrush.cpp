@@ -128,24 +128,30 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     Update(changed, false);
 }
 
-// The print of the bristles where the brush came down.
+// The print of the bristles where the brush came down. Each fills its place, and so meets its neighbours; those that
+// stand apart only go to and fro.
 void CBristleBrush::PaintTouch() {
     if (has_marked_ || brush().is_deformable_brush() || bristles_.empty() || !line_) return;
-    BrushSavePnt end = touch_;
-    end.x += to_fixed(bristle_distance());
-    BrushTrackingState from{.point = &touch_}, to{.point = &end, .dir_h = kFixedOne};
     CRect changed;
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_);
+    BrushTrackingState from{.point = &touch_};
     ComputeBristles(nullptr, &from, false);
     for (TBristlePoint& bristle : bristles_) {
         bristle.previous = bristle.ink.at = bristle.current;
         bristle.ink.size = 0; // the first drop falls at once
     }
-    const int passes = IsLiquidInkBristleBrush() ? 3 : 1; // ink shows only where enough of it has run together
-    for (int pass = 0; pass < passes; ++pass, std::swap(from, to)) {
-        ComputeBristles(&from, &to, false);
-        PaintNextPoint(&from, &to, false, changed);
+    constexpr std::array<CVector2D, 5> kFilling = {{{1.5f, 0}, {1.5f, 0.75f}, {0, 0.75f}, {0, 1.5f}, {1.5f, 1.5f}}};
+    constexpr std::array<CVector2D, 5> kToAndFro = {{{1, 0}, {0, 0}, {1, 0}, {0, 0}, {1, 0}}};
+    BrushSavePnt before = touch_;
+    for (const CVector2D& place : IsLiquidInkBristleBrush() || IsBristleSpray() ? kToAndFro : kFilling) {
+        BrushSavePnt after = touch_;
+        after.x += to_fixed(place.x * bristle_distance());
+        after.y += to_fixed(place.y * bristle_distance());
+        BrushTrackingState last{.point = &before}, next{.point = &after, .dir_h = kFixedOne};
+        ComputeBristles(&last, &next, false);
+        PaintNextPoint(&last, &next, false, changed);
+        before = after;
     }
     Update(changed, false);
 }

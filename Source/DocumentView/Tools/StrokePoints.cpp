@@ -2,6 +2,8 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
@@ -155,7 +157,12 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     constrain_org[1] = picture.y;
     // Without a path under the pen the stroke begins where it first meets one.
     SnapToShape::m_bNeedDrawStart = !SnapToShape::Begin(picture, snap);
-    if (!SnapToShape::m_bNeedDrawStart) DrawPointProcessor::Instance().QueueFirst(picture);
+    ribbon_start.reset();
+    if (SnapToShape::m_bNeedDrawStart) return;
+    if (bdef.dab_type == DabType::Rendered)
+        ribbon_start = picture;
+    else
+        DrawPointProcessor::Instance().QueueFirst(picture);
 }
 
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
@@ -205,9 +212,14 @@ BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
     return p;
 }
 
+void StrokePoints::BeginRibbon() {
+    if (ribbon_start) DrawPointProcessor::Instance().QueueFirst(*std::exchange(ribbon_start, {}));
+}
+
 void StrokePoints::Draw(BrushSavePnt p, bool snap) {
     p = Constrained(p);
     if (!SnapToShape::Move(p, snap)) return;
+    BeginRibbon();
     if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
         DrawPointProcessor::Instance().QueueFirst(p);
     else
@@ -215,6 +227,26 @@ void StrokePoints::Draw(BrushSavePnt p, bool snap) {
 }
 
 namespace {
+
+// A piece of ribbon as long as it is wide. Where pressure makes it broad, plain paint comes out round.
+void DrawPieceOfRibbon(BrushSavePnt middle) {
+    constexpr int kSteps = 8;
+    BrushTrackingState pen{.point = &middle};
+    const double half = brush_radius() * size_share(&pen);
+    for (int i = 0; i <= kSteps; ++i) {
+        const double angle = kPi * i / kSteps;
+        BrushSavePnt p = middle;
+        p.x -= ToFixed(half * std::cos(angle));
+        if (bdef.brush_source == BrushSource::Color) p.pressure = Truncate(middle.pressure * std::sin(angle));
+        i == 0 ? draw_first_point(&p) : draw_next_point(&p);
+    }
+}
+
+// Sprays only paint on the pen's way: the shortest one.
+void DrawPuff(BrushSavePnt place) {
+    place.x += ToFixed(std::max(0.1, 1.05 * least_step()));
+    draw_next_point(&place);
+}
 
 // Turns go the shorter way round.
 Fixed BetweenTurns(Fixed from, Fixed to, double share) {
@@ -274,13 +306,17 @@ void StrokePoints::End(bool snap) {
     points.DrawRemaining();
     BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
-    if (!rests) {
+    if (ribbon_start && (npoints == 1 || rests)) {
+        DrawPieceOfRibbon(*std::exchange(ribbon_start, {}));
+    } else if (!rests) {
+        BeginRibbon();
         if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
             points.QueueFirst(p);
         else
             points.QueueNext(p);
     }
     points.DrawRemaining();
+    if (npoints == 1 && bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush()) DrawPuff(p);
     draw_end();
 }
 

@@ -48,6 +48,7 @@ public:
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
     BrushSavePnt ToPicture(BrushSavePnt p) const;
+    void BeginRibbon();
     void Draw(BrushSavePnt picture, bool snap);
     void CatchUp(bool snap);
     BrushSavePnt Constrained(BrushSavePnt) const;
@@ -62,7 +63,8 @@ private:
     bool constrained = false;
     bool moved = false; // far enough to tell a direction
     Fixed constrain_org[2] = {};
-    std::optional<double> direction; // chosen when it has
+    std::optional<double> direction;          // chosen when it has
+    std::optional<BrushSavePnt> ribbon_start; // of a ribbon that may yet become a click
 };
 
 // Onto the line through the origin; y points down, angles turn upwards. Points are 16.16.
