@@ -139,11 +139,17 @@ struct mask_geometry : undo_item {
     layer_mask& mask;
     picture_database pixels;
     Rect mask_rect;
+    std::shared_ptr<const original_mask> original;
+    Point original_at;
 
-    explicit mask_geometry(layer_mask& mask) : mask(mask), pixels(mask.pixels), mask_rect(mask.mask_rect) {}
+    explicit mask_geometry(layer_mask& mask)
+        : mask(mask), pixels(mask.pixels), mask_rect(mask.mask_rect), original(mask.original),
+          original_at(mask.original_at) {}
     void replay(undo_stack_entry&, bool) override {
         std::swap(pixels, mask.pixels);
         std::swap(mask_rect, mask.mask_rect);
+        std::swap(original, mask.original);
+        std::swap(original_at, mask.original_at);
     }
 };
 

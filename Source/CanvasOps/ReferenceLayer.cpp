@@ -7,8 +7,8 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/MaskTransform.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -187,118 +187,25 @@ void render_reference(layer& item) {
         new_feather_value(&item, item.feather, false);
 }
 
-} // namespace
-
-struct original_mask {
-    picture_database pixels;
-    Rect area;
-    ref_trans transform; // of the layer then
-};
-
-namespace {
-
-// A mask as its layer's transform makes it. That is always done from the original, so that nothing is lost when the
-// layer is made small and large again.
-class RenderedMask {
-public:
-    RenderedMask(const layer& item, const ref_trans& now)
-        : shown(place_of(*reference_source(&item), now)), original(*item.layer_mask->original),
-          width(RectWidthOf(original.area)), height(RectHeightOf(original.area)), values(size_t(width) * height) {
-        for (int y = 0; y < height; ++y)
-            original.pixels->pb_get_mask_packed(y, 0, width, &values[size_t(y) * width], false);
-        const Place right = Before(now, {1, 0}), below = Before(now, {0, 1});
-        origin = Before(now, {0, 0});
-        across = {right.x - origin.x, right.y - origin.y};
-        down = {below.x - origin.x, below.y - origin.y};
-        constexpr int kMostSamples = 16;
-        samples =
-            std::clamp(RoundHalfUp<int>(std::sqrt(std::abs(across.x * down.y - across.y * down.x))), 1, kMostSamples);
-    }
-
-    // A pixel of the layer that takes in several of the original's is their mean.
-    void Row(int y, int left, std::span<uint8_t> out) const {
-        const bool in_layer = y >= shown.top && y < shown.bottom;
-        for (int x = left; uint8_t & value : out) {
-            const int n = in_layer && x >= shown.left && x < shown.right ? samples : 1;
-            double sum = 0;
-            for (int i = 0; i < n * n; ++i)
-                sum += At(x + (i % n + 0.5) / n, y + (i / n + 0.5) / n);
-            value = static_cast<uint8_t>(sum / (n * n) + 0.5);
-            ++x;
-        }
-    }
-
-    const Rect shown; // of the layer
-
-private:
-    // Where a place of the document was when the layer had its original mask.
-    Place Before(const ref_trans& now, Place at) const {
-        constexpr double kOne = kFixedOne;
-        const ref_trans& then = original.transform;
-        const double h = at.x - now.dest_x / kOne, v = at.y - now.dest_y / kOne;
-        const double x = (now.backwards_xx * h + now.backwards_xy * v + now.source_x - then.source_x) / kOne;
-        const double y = (now.backwards_yx * h + now.backwards_yy * v + now.source_y - then.source_y) / kOne;
-        return {(then.forwards_xx * x + then.forwards_xy * y + then.dest_x) / kOne,
-                (then.forwards_yx * x + then.forwards_yy * y + then.dest_y) / kOne};
-    }
-    // Between the middles of four pixels. Beyond its edges a mask goes on as it ends there.
-    double At(double h, double v) const {
-        const double x = std::clamp(origin.x + across.x * h + down.x * v - original.area.left - 0.5, 0.0, width - 1.0);
-        const double y = std::clamp(origin.y + across.y * h + down.y * v - original.area.top - 0.5, 0.0, height - 1.0);
-        const int left = static_cast<int>(x), top = static_cast<int>(y);
-        const int right = std::min(left + 1, width - 1), bottom = std::min(top + 1, height - 1);
-        const auto value = [&](int column, int row) { return double(values[size_t(row) * width + column]); };
-        const auto between = [&](int row) { return std::lerp(value(left, row), value(right, row), x - left); };
-        return std::lerp(between(top), between(bottom), y - top);
-    }
-
-    const original_mask& original;
-    int width, height, samples;
-    std::vector<uint8_t> values;
-    Place origin, across, down;
-};
-
-// Nobody has painted on the mask since it was made from its original.
-bool is_as_rendered(const layer& item, const ref_trans& transform) {
-    const layer_mask& mask = *item.layer_mask;
-    if (!mask.original) return false;
-    const RenderedMask rendered(item, transform);
-    Rect area;
-    if (!SectRect(&rendered.shown, &mask.mask_rect, &area)) return true;
-    std::vector<uint8_t> now(RectWidthOf(area)), made(now);
-    for (int y = area.top; y < area.bottom; ++y) {
-        get_mask_values(mask, mask.mask_rect, 0, y, area.left, now);
-        rendered.Row(y, area.left, made);
-        if (!std::ranges::equal(now, made, [](int a, int b) { return std::abs(a - b) <= 1; })) return false;
-    }
-    return true;
-}
-
-// The layer's mask goes with its picture, which has left this transform.
-void transform_mask(layer& item, const ref_trans& before) {
-    layer_mask& mask = *item.layer_mask;
-    if (!is_as_rendered(item, before))
-        mask.original = std::make_shared<original_mask>(mask.pixels, mask.mask_rect, before);
-    Rect area;
-    UnionRect(&item.bounds, &canvas::main_buffer->bounds, &area);
-    picture_database made;
-    if (!new_mask_database(made, &item, RectHeightOf(area), RectWidthOf(area), mask.outside_value)) return;
-    const RenderedMask rendered(item, item.ref_transform);
-    std::vector<uint8_t> row(RectWidthOf(area));
-    for (int y = area.top; y < area.bottom; ++y) {
-        rendered.Row(y, area.left, row);
-        made->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), row.data());
-    }
-    add_undo_item(kept_mask(mask));
-    mask.pixels = made;
-    mask.mask_rect = area;
-}
-
 void release_source(layer& item) {
     item.ref_kind == kOfPyramid ? dispose_pyramid(item.ref_pyramid) : item.ref_source->Dispose();
     item.ref_kind = 0;
     item.ref_source = nullptr;
     item.ref_pyramid = nullptr;
+}
+
+// Where a place of a layer that had the transform `before` has gone.
+Place under(const ref_trans& now, const ref_trans& before, Place at) {
+    constexpr double kOne = kFixedOne;
+    const double h = at.x - before.dest_x / kOne, v = at.y - before.dest_y / kOne;
+    const double scale =
+        kOne / (double(before.forwards_xx) * before.forwards_yy - double(before.forwards_xy) * before.forwards_yx);
+    const double x =
+        (before.forwards_yy * h - before.forwards_xy * v) * scale + (before.source_x - now.source_x) / kOne;
+    const double y =
+        (before.forwards_xx * v - before.forwards_yx * h) * scale + (before.source_y - now.source_y) / kOne;
+    return {(now.forwards_xx * x + now.forwards_xy * y + now.dest_x) / kOne,
+            (now.forwards_yx * x + now.forwards_yy * y + now.dest_y) / kOne};
 }
 
 void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
@@ -436,7 +343,7 @@ bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t
     item->ref_interpolation = interpolation == kBilinear ? kBilinear : kNearest;
     item->mask_on = true;
     redo_reference(item);
-    if (item->layer_mask) transform_mask(*item, before);
+    transform_layer_mask(*item, [&](Place at) { return under(item->ref_transform, before, at); });
     done_with_undo();
     recompute_group_rects(doc);
     inval_floating_selection(doc, item);

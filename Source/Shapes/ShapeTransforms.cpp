@@ -1,4 +1,5 @@
 #include "Source/Shapes/ShapeTransforms.h"
+#include "Source/CanvasOps/MaskTransform.h"
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
@@ -113,6 +114,16 @@ public:
         return changed;
     }
 
+    // Once the shapes have their place.
+    void TakeMasks(const point_function& map) {
+        const auto moved = [&map](Place at) {
+            const fixed_pair to = map({RoundHalfUp(at.x * kFixedOne), RoundHalfUp(at.y * kFixedOne)});
+            return Place{to[0] / double{kFixedOne}, to[1] / double{kFixedOne}};
+        };
+        for (const auto& [live, original] : references)
+            transform_layer_mask(*live, moved);
+    }
+
     // `step` answers the transform for a place of the pointer, or none. The last one is recorded.
     template <typename Step>
     void Drag(const DocEvent& e, int cursor, std::span<const token_field> fields, const Step& step) {
@@ -134,7 +145,9 @@ public:
                 display_handle(at.h, at.v);
             }
         });
-        if (last) rec_fields(command, fields, &*last);
+        if (!last) return e.area->Invalidate();
+        TakeMasks(*last);
+        rec_fields(command, fields, &*last);
         e.area->Invalidate();
     }
 
@@ -171,7 +184,9 @@ bool handle_transform(int16_t token, std::span<const token_field> fields, int16_
     if (!handle_fields(token, fields, &read, mode, channel, header, cursor, false)) return false;
     if (mode != kPlayMode) return true;
     if (const playback_state& state = played_state(cursor); state.mapping) xform_fixed_pnt(&state, read.anchor);
-    Transformer(token).Apply(read);
+    Transformer shapes(token);
+    shapes.Apply(read);
+    shapes.TakeMasks(read);
     rec_fields(token, fields, &read);
     return true;
 }

@@ -113,6 +113,8 @@ bool layer_mask_update_pixel_database_size(layer_mask& mask, const Rect& wanted)
                       bottom - top <= INT16_MAX && right - left <= INT16_MAX;
     if (!fits || !mask.pixels->resize_database(above, before, below, after)) return false;
     SetRect(&mask.mask_rect, left, top, right, bottom);
+    mask.original_at = {static_cast<int16_t>(mask.original_at.v + above * kTileSide),
+                        static_cast<int16_t>(mask.original_at.h + before * kMaskTileWidth)};
     return true;
 }
 
@@ -160,6 +162,7 @@ bool copy_layer_mask(cruiser* source, cruiser* target, const Rect&) {
     to.stored_flag = from.stored_flag;
     to.enabled = from.enabled;
     to.original = from.original;
+    to.original_at = from.original_at;
     return relaid(to.pixels, from, full, full, dynamic_cast<picture*>(target));
 }
 

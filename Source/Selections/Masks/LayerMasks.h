@@ -14,8 +14,9 @@ struct layer_mask : user_mask {
     bool enabled = true;
     uint8_t outside_value = 0; // of every position beyond the mask
     Rect mask_rect;            // the extent of the database, in document coordinates
-    // Of a layer with handles: as it was before it was scaled or turned with the layer.
+    // As it was before it was scaled or turned by its item's handles, and where in the database the result begins.
     std::shared_ptr<const original_mask> original;
+    Point original_at;
 
     const Rect& GetFullRect() const { return mask_rect; }
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.

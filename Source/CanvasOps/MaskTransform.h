@@ -1,0 +1,10 @@
+// The masks of layers and shapes that are scaled, turned and slanted by their handles.
+#pragma once
+
+#include "Source/CanvasOps/GeometryUndo.h"
+
+struct cruiser;
+
+// Takes an item's mask along, if it has one, in the open step of undo. Nothing of it is lost when the item is made
+// small and large again. `moved` says where the places of the document go; lines stay straight and parallel.
+void transform_layer_mask(cruiser& item, const place_map& moved);
