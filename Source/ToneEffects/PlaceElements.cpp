@@ -23,11 +23,11 @@ Vector along(const Vector& from, const Vector& way, float far) {
 }
 Vector unit(const Vector& v) { return along({}, v, 1 / std::sqrt(dot(v, v))); }
 
-Vector random_sphere_point() {
+Vector random_sphere_point(int32_t& chance) {
     for (;;) {
         Vector p;
         for (float& part : p)
-            part = static_cast<float>(2 * urand_local() - 1);
+            part = static_cast<float>(2 * urand_local(chance) - 1);
         if (dot(p, p) >= 0.25f && dot(p, p) <= 1) return unit(p);
     }
 }
@@ -190,8 +190,9 @@ std::vector<pe_sort> grow_elements(const place_settings& settings, const Rect& a
                                    const std::function<void(const std::vector<Point>&)>& show) {
     if (settings.points < 4) return {};
     Growth growth{settings, area};
-    start_rnd();
-    std::generate_n(std::back_inserter(growth.points), settings.points, random_sphere_point);
+    // With numbers of its own: a script plays the grown elements, and what is painted next must find the same chance.
+    int32_t chance = std::max(static_cast<int32_t>(TickCount()), 1);
+    std::generate_n(std::back_inserter(growth.points), settings.points, [&] { return random_sphere_point(chance); });
     for (int i = 0; i < settings.iterations; ++i) {
         iterate_sphere_points(growth.points, settings.dot_power);
         if (!show) continue;

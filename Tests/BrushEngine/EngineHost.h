@@ -277,6 +277,9 @@ inline void EngineHost::connect() {
     };
     f.fc_max_mask_flat = RIP_fc_max_mask_flat;
     f.fc_opacity_mask_flat = RIP_fc_opacity_mask_flat;
+    f.pb_get_tmap = [](picture* p, Fixed h, Fixed v) { return pb_get_tmap(HostPicture::of(p).view, h, v); };
+    f.pb_get_tmap_alpha = [](picture* p, Fixed h, Fixed v) { return pb_get_tmap_alpha(HostPicture::of(p).view, h, v); };
+    f.pb_get_tmap_dd = [](picture* p, Fixed h, Fixed v) { return pb_get_tmap_dd(HostPicture::of(p).view, h, v); };
     f.pb_get_cubic_tmap_alpha = [](picture* p, Fixed h, Fixed v) {
         return pb_get_cubic_tmap_alpha(HostPicture::of(p).view, h, v);
     };
@@ -284,7 +287,10 @@ inline void EngineHost::connect() {
     f.GetMixerBrushWells = [](uint32_t*, uint32_t*, bool&) { return false; };
     f.CopyToMixerBrushWells = [](const uint32_t*, bool) {};
     f.SetDeformableGhost = [](int, int, int, Point*, int, int) {};
-    f.grain_get = [](int16_t row, int16_t column, int16_t count, uint8_t* out) { read_grain(row, column, count, out); };
+    f.grain_get = [](int16_t row, int16_t column, int16_t count, uint8_t* out) {
+        const PictureView& target = HostPicture::of(current()->drawing_picture_).view;
+        read_grain(row + target.offset_v, column + target.offset_h, count, out);
+    };
     f.ChargeWellFromMixer = [] { return false; };
     f.GetOrgX = [](picture*) { return current()->layer.view.offset_h; };
     f.GetOrgY = [](picture*) { return current()->layer.view.offset_v; };

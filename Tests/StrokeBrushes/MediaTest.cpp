@@ -146,6 +146,51 @@ TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
     EXPECT_LT(PaintedRows(260), PaintedRows(370));
 }
 
+// A layer's planes begin elsewhere when it has grown, and a recorded stroke must not paint otherwise for that.
+TEST_F(Media, AStrokeIsTheSameWhereverThePlanesBegin) {
+    brush.radius = 12, brush.opacity = 0.6f, brush.resat = 0.5f, brush.bleed = 0.4f, brush.jitter = 0.2f;
+    brush.flow = 20, brush.spread = brush.smoothness = 0.5f, brush.volume = brush.wetness = 1;
+    brush.oil_load = 1, brush.oil_wetness = brush.oil_bristling = brush.grain = 0.5f;
+    brush.dm_length = 1.5f, brush.dm_profile = brush.dm_roundness = 1;
+    brush.liquid_ink_type = LiquidInkType::InkPlusColor;
+    const auto paint = [&](int16_t left, int16_t top) {
+        EngineHost page(300, 300);
+        HostPicture& layer = page.layer;
+        layer.view.offset_h = left, layer.view.offset_v = top;
+        if (brush.is_liquid_ink_brush()) layer.make_liquid_ink();
+        if (brush.is_wet_brush()) layer.make_watercolour();
+        page.brush = brush;
+        page.paint_on(layer);
+        page.set_color(0x4080C0);
+        page.build();
+        CBrushInit();
+        const int engine = EngineOfDabType(brush.dab_type);
+        (*glbUmbrane.fBrushGlobals)->current = engine < 0 ? nullptr : (*glbUmbrane.fBrushes)[engine];
+        (*glbUmbrane.fBrushGlobals)->random->Reset(1);
+        ResetBrushEngines(1);
+        RandomBuffer::Reset(1);
+        RIP::RRandomData::instance()->Reset(1);
+        random_going = true;
+        std::vector<BrushSavePnt> points;
+        for (int i = 0; i <= 30; ++i)
+            points.push_back(page.point(90.3 + i * 3.37 - left, 100 + 25 * std::sin(i / 5.0) - top, i / 30.0));
+        page.stroke(points);
+        EXPECT_FALSE(page.updates.empty()) << brush.dab_type;
+        std::vector<uint32_t> cells;
+        for (IPictureDatabase* plane : {layer.view.color, layer.view.wet, layer.view.depth, layer.view.digital_wet})
+            for (int v = 50; plane && v < 150; ++v)
+                for (int h = 60; h < 230; ++h)
+                    cells.push_back(plane->GetPixel(v - top, h - left));
+        return cells;
+    };
+    for (const uint32_t flags : {0u, uint32_t{BehaviorFlag::DeformableBrush}})
+        for (int32_t type = DabType::Circular; type <= DabType::DigitalOilTool; ++type) {
+            if (type == DabType::Captured || type == DabType::Eraser) continue; // neither has a dab here
+            brush.dab_type = type, brush.behavior_flags = flags;
+            EXPECT_TRUE(paint(0, 0) == paint(-50, -107)) << "dab type " << type << ", flags " << flags;
+        }
+}
+
 TEST_F(Media, InkDropsAreDiscs) {
     host.layer.make_liquid_ink();
     host.paint_on(host.layer);

@@ -57,10 +57,6 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
     *glbUmbrane.application_rsrcid = resource_file;
     if (speckles.points.empty()) install_speckle_fpu();
     glbFunc.load_median_dye_pixel = color_around;
-    glbFunc.pb_get_tmap_dd = [](picture* p, Fixed h, Fixed v) { return pb_get_tmap_dd(HostPicture::of(p).view, h, v); };
-    glbFunc.pb_get_tmap_alpha = [](picture* p, Fixed h, Fixed v) {
-        return pb_get_tmap_alpha(HostPicture::of(p).view, h, v);
-    };
     host.brush = brush;
     host.brush.clone_sample = false; // there is no source, and no nozzle
     if (brush.stroke_type == StrokeType::ImageHose) host.brush.stroke_type = StrokeType::Single;

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/MappedStroke.h"
+#include "RIPLib/Source/StrokeBrushes/PagePlaces.h"
 
 namespace {
 
@@ -35,9 +36,9 @@ public:
     void PaintNextPoint(BrushTrackingState*, BrushTrackingState* current, bool, CRect& changed) override {
         if (!ribbon_) return;
         const BrushSavePnt& p = *current->point;
-        const uint32_t below = brush().bleed != 0 ? ColorUnder(p.x, p.y) : 0;
-        const CPoint2D place{static_cast<float>(p.x) / 65536, static_cast<float>(p.y) / 65536};
-        const CarriedPaint paint = WellPreprocess(PaintFor(place, color_), well_, brush().resat, current);
+        const uint32_t below = brush().bleed != 0 ? ColorUnder(p) : 0;
+        const CarriedPaint paint =
+            WellPreprocess(PaintFor(PlaneCorner().PlaceOf(p), color_), well_, brush().resat, current);
         const RibbonPoint point = PointAt(current, paint);
         Paint([&](CMappedStroke& ribbon) { ribbon.RenderLine(point, changed); });
         well_ = WellPostprocess(paint, below, current);
@@ -46,7 +47,7 @@ public:
 private:
     static RibbonPoint PointAt(BrushTrackingState* ts, const CarriedPaint& paint) {
         const float opacity = brush().opacity * static_cast<float>(opacity_fraction(ts)) / 65536;
-        return {.at = {static_cast<float>(ts->point->x) / 65536, static_cast<float>(ts->point->y) / 65536},
+        return {.at = PlaneCorner().PlaceOf(*ts->point),
                 .radius = brush_radius() * size_share(ts),
                 .opacity = opacity,
                 .color = paint.Get()};

@@ -39,6 +39,7 @@ private:
     float RandomMix(float a, float b) { return globals_->random->URandom() * (1 - b) + b * a; }
 
     PictureView view_; // of what is painted
+    CRect bounds_;
     float trail_off_ = 0;
     CVector2D heading_;
     float front_ = 0; // the foremost place of the brush, along its heading
@@ -47,16 +48,18 @@ private:
 };
 
 uint32_t CBristleBlendBrush::SampleCanvasPaint(CPoint2D place, BrushTrackingState* current) {
-    if (!(place.x >= 0 && place.y >= 0 && place.x < view_.width && place.y < view_.height)) return 0;
-    if (!brush().clone_sample) return PaintAt(view_, static_cast<int>(place.x), static_cast<int>(place.y));
-    BrushSavePnt point = *current->point;
-    point.x = Truncate(place.x * 65536.0), point.y = Truncate(place.y * 65536.0);
+    const int h = Truncate(std::floor(place.x)), v = Truncate(std::floor(place.y));
+    if (!CRect(v, h, v + 1, h + 1).Inside(bounds_)) return 0;
+    if (!brush().clone_sample) return PaintAt(view_, h, v);
+    BrushSavePnt point = PlaneCorner().PointAt(place, *current->point);
     return WellStrokeInitialize(&point, 0, true, false) | 0xFF000000;
 }
 
 void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
     const float load = 3 * brush().oil_load;
+    const PlaneCorner corner;
     view_ = glbFunc.view_picture(target_picture_);
+    bounds_ = corner.Bounds(view_);
     trail_off_ = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
     noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
     heading_ = {};
@@ -72,9 +75,10 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
         uint32_t found = SampleCanvasPaint(bristle.current, current);
         if (brush().clone_sample) bristle.stroke_color = bristle.bristle_color = found = GetRandomColor(found).Get();
         TakeUp(bristle, found);
-        if (running.draws_depth)
-            bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, Truncate(bristle.current.x * 65536.0),
-                                                   Truncate(bristle.current.y * 65536.0));
+        if (running.draws_depth) {
+            const BrushSavePnt at = corner.PointAt(bristle.current, *current->point);
+            bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, at.x, at.y);
+        }
         bristle.line.reset();
         bristle.previous = bristle.current;
     }
@@ -112,7 +116,7 @@ void CBristleBlendBrush::Clump(BrushTrackingState* current) {
     constexpr float kNear = 0.01f, kMostMove = 0.01f;
     if (!(brush().oil_clumpiness > 0)) return;
     const float radius = brush_radius(), strength = (brush().oil_clumpiness + 0.25f) * radius;
-    const CPoint2D pen{static_cast<float>(current->point->x) / 65536, static_cast<float>(current->point->y) / 65536};
+    const CPoint2D pen = PlaneCorner().PlaceOf(*current->point);
     const auto noise = [&](float x, float y) {
         const auto place = [&](float at) {
             return static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) +

@@ -17,12 +17,6 @@ constexpr double kMostBristles = 10000;
 constexpr uint32_t kLevelDepth = 0x8000;
 
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
-BrushSavePnt point_at(CPoint2D place, const BrushTrackingState* ts) {
-    BrushSavePnt point = *ts->point;
-    point.x = Truncate(place.x * 65536.0);
-    point.y = Truncate(place.y * 65536.0);
-    return point;
-}
 
 // Laying out a brush must not change what the next stroke does.
 class KeepRandomNumbers {
@@ -214,6 +208,7 @@ void CBristleBrush::ChargeFromMixer(TBristlePoint& bristle) {
 
 void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
     const float first_drop = size_share(current) * brush_radius() * brush().advance;
+    const PlaneCorner corner;
     for (TBristlePoint& bristle : bristles_) {
         bristle.previous = bristle.current;
         if (IsLiquidInkBristleBrush()) {
@@ -221,7 +216,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
             continue;
         }
         ChargeFromMixer(bristle);
-        BrushSavePnt place = point_at(bristle.current, current);
+        BrushSavePnt place = corner.PointAt(bristle.current, *current->point);
         uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
         if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
         bristle.stroke_color = bristle.well_color = well;
@@ -290,12 +285,12 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     if (running.draws_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
+    const PlaneCorner corner;
     for (TBristlePoint& bristle : bristles_) {
         uint32_t below = 0;
         if (takes_up) {
-            const BrushSavePnt place = point_at(bristle.current, current);
             const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
-            below = sample ? *sample : ColorUnder(place.x, place.y);
+            below = sample ? *sample : ColorUnder(corner.PointAt(bristle.current, *current->point));
             TakeUpThicker(bristle, below);
         }
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;

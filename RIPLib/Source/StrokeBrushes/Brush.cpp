@@ -12,6 +12,7 @@
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
+#include "RIPLib/Source/StrokeBrushes/PagePlaces.h"
 #include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 
 #include <numbers>
@@ -84,8 +85,9 @@ int EngineOfDabType(int32_t dab_type) {
 void CBrush::Update(CRect& changed, bool force) {
     if (changed.Null()) return;
     const auto edge = [](int32_t place) { return std::clamp(place, int32_t{INT16_MIN}, int32_t{INT16_MAX}); };
+    const CRect in_plane = PlaneCorner().InPlane(changed);
     Rect rect;
-    CRect(edge(changed.top), edge(changed.left), edge(changed.bottom), edge(changed.right)).TGet(rect);
+    CRect(edge(in_plane.top), edge(in_plane.left), edge(in_plane.bottom), edge(in_plane.right)).TGet(rect);
     glbFunc.output_point_update(&rect, 1, force);
     glbFunc.zelkTouchCanvas();
 }
@@ -94,8 +96,9 @@ void CBrush::ConvertTrackingState(BrushTrackingState* state, CStrokeData* out) {
     if (!state) return;
     const auto value = [](Fixed v) { return static_cast<float>(v) / 65536; };
     const BrushSavePnt& p = *state->point;
-    out->x = value(p.x);
-    out->y = value(p.y);
+    const CPoint2D place = PlaneCorner().PlaceOf(p);
+    out->x = place.x;
+    out->y = place.y;
     out->pressure = value(p.pressure);
     out->pressure_cubed = static_cast<float>(std::pow(p.pressure / 65536.0, 3));
     out->tilt = value(p.tilt) * std::numbers::pi_v<float> / 2;
@@ -115,7 +118,8 @@ void CBrush::ConvertTrackingState(BrushTrackingState* state, CStrokeData* out) {
     out->rotation = on_page(p.rotation);
 }
 
-uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
+uint32_t CBrush::ColorUnder(const BrushSavePnt& p) {
+    const Fixed h = p.x, v = p.y;
     const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView();
     if (mask.has_own_plane()) {
         const auto column = static_cast<int16_t>(h >> 16), row = static_cast<int16_t>(v >> 16);
@@ -144,15 +148,16 @@ static uint32_t paint_on_paper(uint32_t color) {
 
 uint32_t CBrush::PaintAt(const PictureView& view, int h, int v) const {
     constexpr uint32_t kOpaque = 0xFF000000;
+    const PlaneCorner corner;
+    const int row = v - corner.v, column = h - corner.h;
     if (const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView(); mask.has_own_plane())
-        return (mask.plane->GetMaskPixel(v, h) >> 24) * 0x010101 | kOpaque;
-    uint32_t pixel = view.color->GetPixel(v, h);
+        return (mask.plane->GetMaskPixel(row, column) >> 24) * 0x010101 | kOpaque;
+    uint32_t pixel = view.color->GetPixel(row, column);
     if (view.is_document) return paint_on_paper(pixel);
     if (pixel >> 24 == 0) return pixel | kOpaque;
     if (!pBSR->pick_up_underlying || keeps_clear()) return ToggleAlpha(pixel);
     uint32_t below = glbFunc.load_pixel_composited_below_floater(target_canvas_, target_picture_,
-                                                                 static_cast<int16_t>(h + view.offset_h),
-                                                                 static_cast<int16_t>(v + view.offset_v));
+                                                                 static_cast<int16_t>(h), static_cast<int16_t>(v));
     glbFunc.pixel_combine(target_picture_, &below, &pixel);
     return paint_on_paper(below);
 }
@@ -160,11 +165,8 @@ uint32_t CBrush::PaintAt(const PictureView& view, int h, int v) const {
 uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {
     picture* source = *glbUmbrane.clone_source;
     if (!glbUmbrane.bdef->clone_sample || !source) return own;
-    Fixed here[2] = {Truncate(place.x * 65536.0), Truncate(place.y * 65536.0)}, there[2];
-    if (painting_a_layer()) {
-        here[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
-        here[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
-    }
+    const Fixed here[2] = {Truncate(place.x * 65536.0), Truncate(place.y * 65536.0)};
+    Fixed there[2];
     map_clone_fixed(here, there);
     canvas* document = glbFunc.as_document(source);
     return document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
@@ -176,7 +178,7 @@ uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clon
     const float resat = glbUmbrane.bdef->resat;
     if (resat == 1.0f) return color;
 
-    const uint32_t sample = ColorUnder(p->x, p->y);
+    const uint32_t sample = ColorUnder(*p);
     if (resat == 0) return sample;
     const float bare = keeps_clear() ? 1 - opacity_of_paint(sample) : 0;
     return mix_colors_float(sample, color, resat + (1 - resat) * bare);

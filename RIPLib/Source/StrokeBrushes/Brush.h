@@ -23,7 +23,7 @@ void ResetBrushEngines(int32_t seed);
 // The index of the engine that paints a dab type; -1 for the types that are no computed ones.
 int EngineOfDabType(int32_t dab_type);
 
-// A stroke point in engine units: pixels, radians, and fractions from 0 to 1.
+// A stroke point in engine units: pixels of the document, radians, and fractions from 0 to 1.
 struct CStrokeData {
     float x = 0;
     float y = 0;
@@ -61,7 +61,7 @@ public:
     virtual void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
                                 CRect& changed) {}
 
-    // Reports what a stroke changed; force: show it at once.
+    // Reports what a stroke changed of the document; force: show it at once.
     void Update(CRect& changed, bool force);
     void ConvertTrackingState(BrushTrackingState*, CStrokeData*);
 
@@ -69,7 +69,7 @@ public:
     uint32_t WellStrokeInitialize(BrushSavePnt*, uint32_t color, bool clone, bool map_clone);
     CarriedPaint WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation, BrushTrackingState*);
     CarriedPaint WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState*);
-    uint32_t ColorUnder(Fixed h, Fixed v);                           // what a bristle takes up there
+    uint32_t ColorUnder(const BrushSavePnt&);                        // what a bristle takes up there
     uint32_t PaintAt(const PictureView& target, int h, int v) const; // the same of one pixel, with plain alpha
     // A clone brush paints what its source has for the place, others their own colour.
     static uint32_t PaintFor(CPoint2D place, uint32_t own);

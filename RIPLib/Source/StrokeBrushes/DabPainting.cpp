@@ -45,8 +45,7 @@ uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share) {
 }
 
 PaintTarget::PaintTarget(picture* target, canvas* document)
-    : view(glbFunc.view_picture(target)), selection(target, document),
-      luck_(RandomBuffer::Next16Bits() + number_of_place(view.offset_h, view.offset_v)),
+    : view(glbFunc.view_picture(target)), selection(target, document), luck_(RandomBuffer::Next16Bits()),
       plane_(view.color, kColorPlane), dye_(view.digital_wet, kDigitalWetPlane), water_(view.wet, kWetPlane) {
     const MaskView mask = painted_mask();
     if (override_depth) {
@@ -68,20 +67,17 @@ SelectionBelow::SelectionBelow(picture* target, canvas* document) {
     const bool beside = painting_a_layer() || override_depth || painted_mask().has_own_plane();
     if (!beside || pBSR->mask_mode == MaskMode::Unmasked) return;
     plane_ = glbFunc.view_document(document).color;
-    if (glbFunc.view_picture(target).is_document) return;
-    offset_h_ = glbFunc.GetOrgX(target);
-    offset_v_ = glbFunc.GetOrgY(target);
 }
 
 void SelectionBelow::Weigh(int x, int y, std::span<Fixed> amounts) const {
     std::array<uint32_t, kLongestRow> pixels;
     if (paint_) {
-        paint_->pb_get_extended(y, x, static_cast<int>(amounts.size()), pixels.data());
+        paint_->pb_get_extended(y - corner_.v, x - corner_.h, static_cast<int>(amounts.size()), pixels.data());
         for (size_t i = 0; i < amounts.size(); ++i)
             amounts[i] = static_cast<Fixed>(int64_t{amounts[i]} * (255 - (pixels[i] >> 24)) / 255);
     }
     if (!plane_) return;
-    plane_->pb_get_extended(y + offset_v_, x + offset_h_, static_cast<int>(amounts.size()), pixels.data());
+    plane_->pb_get_extended(y, x, static_cast<int>(amounts.size()), pixels.data());
     const uint32_t* pixel = pixels.data();
     for (Fixed& amount : amounts) {
         const auto selection = static_cast<Fixed>(*pixel++ >> 24);
@@ -112,6 +108,7 @@ void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32
     if (kind == Dye || !vectorproc) return Mix(x, y, color, amount);
     const auto coverage = static_cast<uint8_t>(std::min(amount, kFixedOne) * 255 >> 16);
     const uint8_t grain = grain_load_pixel(x, y);
+    const PlaneCorner corner;
     uint32_t own = kind == Mask ? 0 : cells[index(x, y)], no_water = 0;
     const bool selected = !weighed && kind != Mask && !override_depth;
     VectorBrushMessage run{.kind = selected ? pBSR->mask_mode : uint8_t{MaskMode::Unmasked},
@@ -122,8 +119,8 @@ void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32
                            .clone_row = &source,
                            .wet_row = &no_water,
                            .selection_row = &own,
-                           .x = static_cast<int16_t>(x),
-                           .y = static_cast<int16_t>(y),
+                           .x = static_cast<int16_t>(x - corner.h),
+                           .y = static_cast<int16_t>(y - corner.v),
                            .rounding = Chance(x, y)};
     if (override_depth) {
         BrushStateRec unsmoothed = *pBSR;

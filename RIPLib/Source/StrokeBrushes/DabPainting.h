@@ -7,7 +7,7 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
-#include "RIPLib/Source/Raster/RasterTypes.h"
+#include "RIPLib/Source/StrokeBrushes/PagePlaces.h"
 
 #include <functional>
 #include <span>
@@ -15,7 +15,7 @@
 // Tiles that will change are saved for undo; the others are only read.
 enum class TileUse : uint8_t { Change, Read };
 
-// The tiles of one plane, for one step of a stroke: it remembers which it has just saved.
+// The tiles of one plane, by places of the document, for one step of a stroke: it remembers which it has just saved.
 class PlaneTiles {
 public:
     PlaneTiles(IPictureDatabase* plane, PictureLayerType undo_copy) : plane_(plane), undo_copy_(undo_copy) {}
@@ -40,7 +40,7 @@ public:
             if (purpose == TileUse::Change && !Save(column, row)) return;
             ITile* tile = plane_->load_tile(column, row, purpose == TileUse::Change, false);
             if (!tile) return;
-            const int left = column * width(), top = row * kTileSide;
+            const int left = column * width() + corner_.h, top = row * kTileSide + corner_.v;
             CRect part(top, left, top + kTileSide, left + width());
             part.Intersect(area);
             tile->Lock();
@@ -52,7 +52,8 @@ public:
 private:
     int width() const { return packed_ ? 4 * kTileSide : kTileSide; }
     template <typename Visit>
-    void ForPlaces(const CRect& area, Visit visit) const {
+    void ForPlaces(const CRect& on_page, Visit visit) const {
+        const CRect area = corner_.InPlane(on_page);
         if (!plane_ || area.right <= std::max(area.left, 0) || area.bottom <= std::max(area.top, 0)) return;
         const int shift = packed_ ? 2 : 0, first = (std::max(area.left, 0) >> shift) / kTileSide;
         const int last = std::min(((area.right - 1) >> shift) / kTileSide, plane_->GetXTiles() - 1);
@@ -71,6 +72,7 @@ private:
 
     IPictureDatabase* plane_;
     PictureLayerType undo_copy_;
+    PlaneCorner corner_;
     bool packed_ = false;
     int saved_[16] = {};
 };
@@ -78,7 +80,7 @@ private:
 uint32_t WCDyeAdd(uint32_t color, uint32_t dye, Fixed amount, uint32_t chance); // of 16 bits
 uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share); // of the wetness; the cell holds a float
 
-// One tile of what is painted, by places in the picture.
+// One tile of what is painted, by places of the document.
 struct PaintedTile {
     enum Kind : uint8_t {
         Opaque,       // colours that no selection or transparency concerns
@@ -148,13 +150,12 @@ public:
     SelectionBelow(picture* target, canvas* document);
 
     explicit operator bool() const { return plane_ || paint_; }
-    void Weigh(int x, int y, std::span<Fixed> amounts) const;
+    void Weigh(int x, int y, std::span<Fixed> amounts) const; // from a place of the document on
 
 private:
     IPictureDatabase* plane_ = nullptr;
     IPictureDatabase* paint_ = nullptr; // what a relief has to keep to, on a layer that keeps clear
-    int offset_h_ = 0;
-    int offset_v_ = 0;
+    PlaneCorner corner_;
 };
 
 // What one step of a stroke paints: the depth when override_depth is set as it is made.
@@ -163,13 +164,14 @@ public:
     PaintTarget(picture* target, canvas* document);
 
     const PictureView view;
+    const PlaneCorner corner;
     const SelectionBelow selection;
     float water_share = 1; // of the brush's wetness
 
     // Calls use(tile) for each tile under a rectangle. Of a watercolour layer the visible pixels are read.
     template <typename Use>
     void ForTiles(CRect area, TileUse purpose, Use use) {
-        area.Intersect({0, 0, view.height, view.width});
+        area.Intersect(corner.Bounds(view));
         const bool dyes = kind_ == PaintedTile::Dye && purpose == TileUse::Change;
         (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
             if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top, luck_});
@@ -185,7 +187,7 @@ private:
     PlaneTiles plane_, dye_, water_;
 };
 
-// Part of a row of a dab. x and y place its first pixel in the picture.
+// Part of a row of a dab. x and y place its first pixel in the document.
 struct DabRow {
     int x = 0;
     int y = 0;

@@ -4,11 +4,11 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/PagePlaces.h"
 
 namespace {
 
 double real(Fixed value) { return value / 65536.0; }
-CPoint2D point_place(const BrushSavePnt& p) { return {static_cast<float>(real(p.x)), static_cast<float>(real(p.y))}; }
 
 } // namespace
 
@@ -33,7 +33,8 @@ HeadPoint CDeformableBrush::HeadPosition(const BrushSavePnt* p) const {
     if (!p) return {0, 0, kHighest * media_->Height()};
     const double lowest = 0.65 * brush().dm_height_min + 0.35;
     const double height = std::lerp(kHighest, lowest, real(p->pressure)) * media_->Height();
-    return {real(p->x), -real(p->y), media_->Settings().IsKnife() ? 0 : height};
+    const PlaneCorner corner;
+    return {real(p->x) + corner.h, -real(p->y) - corner.v, media_->Settings().IsKnife() ? 0 : height};
 }
 
 HeadPose CDeformableBrush::Pose(const BrushSavePnt* p) {
@@ -46,8 +47,9 @@ void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState* state, bo
     media_->Update(HeadPosition(p), Pose(p), 1, p, reset);
     if (!p) return;
     const HeadPoint& tip = media_->GetSpineTipPos(0);
-    p->x = Truncate(65536 * tip.x + 0.5);
-    p->y = Truncate(-65536 * tip.y + 0.5);
+    const PlaneCorner corner;
+    p->x = Truncate(std::floor(65536 * tip.x + 0.5)) - corner.h * kFixedOne;
+    p->y = Truncate(std::floor(-65536 * tip.y + 0.5)) - corner.v * kFixedOne;
 }
 
 void CDeformableBristleBrush::InitializeDeformableMedia(Bristles bristles) {
@@ -106,7 +108,7 @@ void CDeformableBristleBrush::DeformableMediaFirstPoint(Bristles bristles, Brush
     tips_offset_ = {};
     points_ = 0;
     way_ = 0;
-    last_place_ = point_place(first_point_);
+    last_place_ = PlaneCorner().PlaceOf(first_point_);
     current->point->pressure = 0;
     UpdateDeformableMedia(bristles, current, true);
     drag_ = 0;
@@ -114,7 +116,7 @@ void CDeformableBristleBrush::DeformableMediaFirstPoint(Bristles bristles, Brush
 
 void CDeformableBristleBrush::DeformableMediaNextPoint(Bristles bristles, BrushTrackingState* previous,
                                                        BrushTrackingState* current, bool sample, CRect& changed) {
-    const CPoint2D place = point_place(*current->point);
+    const CPoint2D place = PlaneCorner().PlaceOf(*current->point);
     way_ += std::hypot(place.x - last_place_.x, place.y - last_place_.y);
     last_place_ = place;
     UpdateDeformableMedia(bristles, current, false);

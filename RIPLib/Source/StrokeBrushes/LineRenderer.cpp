@@ -76,7 +76,7 @@ public:
             paint(std::clamp(forward_ ? alongs_[i] : 1 - alongs_[i], 0.0f, 1.0f), colors_[i], opacities_[i]);
     }
 
-    // Calls put(x, y, coverage, color) for the shaded pixels in a part of the picture.
+    // Calls put(x, y, coverage, color) for the shaded pixels in a part of the page.
     template <typename Put>
     void ForShaded(const CRect& part, Put put) const {
         const Fixed* opacities = opacities_.data();
@@ -117,7 +117,7 @@ private:
         slope_ = (to.y - from.y) / length_;
         half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (kFixedOne / 2));
         first_ = static_cast<int>(Floor(from.x)), last_ = static_cast<int>(-Floor(-to.x)) - 1;
-        begin_ = std::max(first_, 0), end_ = std::min(last_, INT16_MAX) + 1;
+        begin_ = std::max(first_, INT16_MIN), end_ = std::min(last_, INT16_MAX) + 1;
         return begin_ < end_;
     }
 
@@ -267,7 +267,7 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
 }
 
 // Turns the pixels that do not cover into the colours that a bristle finds there.
-void CAntiAliasedLine::SeeThrough(const PictureView& view) {
+void CAntiAliasedLine::SeeThrough() {
     if (!pBSR->pick_up_underlying) {
         for (uint32_t& pixel : sheer_.pixels)
             if (int16_t t, r, g, b; pBSR->alter_transparency && trans_mask_decode(pixel, t, r, g, b))
@@ -278,8 +278,7 @@ void CAntiAliasedLine::SeeThrough(const PictureView& view) {
     std::vector<uint32_t>& seen = sheer_.below;
     seen.clear();
     for (const Point place : sheer_.places)
-        seen.push_back(
-            (below_ ? *below_ : own).At(document_, target_, place.h + view.offset_h, place.v + view.offset_v));
+        seen.push_back((below_ ? *below_ : own).At(document_, target_, place.h, place.v));
     // The first pixel sets up the layer's method for the others.
     glbFunc.pixel_combine(target_, &seen[0], &sheer_.pixels[0]);
     RIP_instance()->GetFloatCombineProc()(seen.data() + 1, sheer_.pixels.data() + 1,
@@ -294,7 +293,6 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
         for (int i = 0; i < 3; ++i)
             sums[i] += share * (pixel >> (8 * i) & 255);
     };
-    const PictureView& view = Painted().view;
     ForTiles(from, to, TileUse::Read, [&](const PaintedTile tile) {
         if (override_depth || tile.is_mask())
             return coverage_->ForCovered(tile.area, [&](int x, int y, uint64_t share) {
@@ -316,7 +314,7 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
             sheer_.places.push_back({static_cast<int16_t>(y), static_cast<int16_t>(x)});
             sheer_.shares.push_back(share);
         });
-        if (!sheer_.pixels.empty()) SeeThrough(view);
+        if (!sheer_.pixels.empty()) SeeThrough();
         for (size_t i = 0; i < sheer_.pixels.size(); ++i)
             add_color(sheer_.pixels[i], sheer_.shares[i]);
     });

@@ -55,7 +55,7 @@ public:
 
 private:
     PaintTarget& Painted();
-    void SeeThrough(const PictureView&);
+    void SeeThrough();
     template <typename Visit>
     void ForTiles(CPoint2D from, CPoint2D to, TileUse, Visit);
 

@@ -95,7 +95,7 @@ InkRenderer::InkRenderer(picture* layer, canvas* document)
       colors_(view_.wet, kWetPlane) {}
 
 CRect InkRenderer::Clipped(CRect area) const {
-    area.Intersect({0, 0, view_.height, view_.width});
+    area.Intersect(corner_.Bounds(view_));
     return area;
 }
 
@@ -129,7 +129,7 @@ void InkRenderer::SoftenHeights(const metaball& ball, float soften, CRect& chang
     const InkDrop drop = SofteningDrop(ball);
     const CRect area = Clipped(bounds_of({&drop, 1}));
     if (area.Width() == 0 || area.Height() == 0) return;
-    auto soft = cells_of<float>(view_.depth, area);
+    auto soft = cells_of<float>(view_.depth, corner_.InPlane(area));
     soft.Soften(soften);
     ForRows(heights_, drop, area, 0, [&](uint32_t* cells, const float* weights, int x, int y, int count) {
         const float* wanted = soft.RowPointer(y - area.top) + x - area.left;
@@ -145,7 +145,7 @@ void InkRenderer::SoftenColors(const metaball& ball, float soften, float amount,
     const InkDrop drop = SofteningDrop(ball);
     const CRect area = Clipped(bounds_of({&drop, 1}));
     if (area.Width() == 0 || area.Height() == 0) return;
-    auto soft = cells_of<uint32_t>(view_.wet, area);
+    auto soft = cells_of<uint32_t>(view_.wet, corner_.InPlane(area));
     if (soft.Even()) return;
     soften_colors(soft, area, soften);
     ForRows(colors_, drop, area, 0.5f, [&](uint32_t* cells, const float* weights, int x, int y, int count) {
@@ -238,8 +238,8 @@ void InkRenderer::RenderLiquidInkVector(TBristlePoint& bristle, const BrushTrack
         state.pressure += rise * state.size;
         left -= std::exchange(state.size, std::max(size * b.advance * together, kLeastStep));
 
+        if (b.volume_animator == Animator::Clone) here = corner_.PointAt(state.at, here);
         here.pressure = to_fixed(state.pressure);
-        if (b.volume_animator == Animator::Clone) here.x = to_fixed(state.at.x), here.y = to_fixed(state.at.y);
         const float radius = size * varied(b.random_size);
         const float volume = std::lerp(b.min_volume, 1.0f, static_cast<float>(volume_fraction(&drop)) / 65536) *
                              together * b.volume * bristle.volume_factor * varied(b.random_volume);

@@ -54,6 +54,7 @@ private:
 
     canvas* document_;
     PictureView view_;
+    PlaneCorner corner_;
     bool repeats_;
     SelectionBelow selection_;
     PlaneTiles shown_, heights_, colors_;

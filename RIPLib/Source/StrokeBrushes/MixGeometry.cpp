@@ -86,7 +86,7 @@ std::optional<float> RasterIntersect(gCRPoint a, gCRPoint b, float y) {
 
 } // namespace
 
-QuadScan::QuadScan(const BrushEdge& from, const BrushEdge& to, int width, int height) : edges_{from, to} {
+QuadScan::QuadScan(const BrushEdge& from, const BrushEdge& to, const CRect& bounds) : edges_{from, to} {
     const auto side = [](gCRPoint a, gCRPoint b) {
         const float run = std::abs(b.y == a.y ? b.x - a.x : (b.x - a.x) / (b.y - a.y));
         return Side{a, b, run, run > 1 ? 1 / run : 1};
@@ -99,10 +99,10 @@ QuadScan::QuadScan(const BrushEdge& from, const BrushEdge& to, int width, int he
     std::ranges::sort(ys);
     corner_rows_[0] = RoundReal(ys[1]);
     corner_rows_[1] = RoundReal(ys[2]);
-    first_row = RoundReal(std::max(0.0f, ys[0] + 0.5f));
-    end_row = std::min(height, RoundReal(ys[3] + 0.5f));
-    first_column = RoundReal(std::max(0.0f, left - 0.5f));
-    end_column = std::min(width, RoundReal(right + 0.5f));
+    first_row = std::max(bounds.top, RoundReal(ys[0] + 0.5f));
+    end_row = std::min(bounds.bottom, RoundReal(ys[3] + 0.5f));
+    first_column = std::max(bounds.left, RoundReal(left - 0.5f));
+    end_column = std::min(bounds.right, RoundReal(right + 0.5f));
 }
 
 const QuadScan::Side* QuadScan::SideBeside(QuadRow::End& end, float y, float outward) const {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
 
 #include <algorithm>
 #include <array>
@@ -108,10 +109,10 @@ struct QuadRow {
     }
 };
 
-// What a brush sweeps between two of its edges, within a picture.
+// What a brush sweeps between two of its edges, within bounds.
 class QuadScan {
 public:
-    QuadScan(const BrushEdge& from, const BrushEdge& to, int width, int height);
+    QuadScan(const BrushEdge& from, const BrushEdge& to, const CRect& bounds);
 
     int first_row = 0, end_row = 0, first_column = 0, end_column = 0;
     bool Empty() const { return first_row >= end_row || first_column >= end_column; }

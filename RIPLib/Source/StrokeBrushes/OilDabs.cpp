@@ -211,13 +211,13 @@ void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
     const float shadow = running.draws_depth ? 5 : 0;
     const CRect area(RoundReal(top - 1), RoundReal(left - 1 - shadow), RoundReal(bottom + 1 + shadow),
                      RoundReal(right + 1));
-    const PictureView view = glbFunc.view_picture(target_picture_);
+    const CRect bounds = PlaneCorner().Bounds(glbFunc.view_picture(target_picture_));
 
     trailing_ = to;
     for (Repeat& repeat : repeats_) {
         CRect shown = area;
         shown.Translate({RoundReal(repeat.shift.x), RoundReal(repeat.shift.y)});
-        if (!shown.Outside({0, 0, view.height, view.width})) changed.Add(shown);
+        if (!shown.Outside(bounds)) changed.Add(shown);
         repeat.quad.edge = to;
         repeat.quad.direction = path_.direction;
         repeat.recent.Push(repeat.quad);
@@ -230,13 +230,13 @@ void CDigitalOilTool::ForgetQuads() {
         repeat.recent.Reset();
 }
 
-gCRPoint CDigitalOilTool::ComeRound(const PictureView& view, gCRPoint at) const {
+std::optional<CVector> CDigitalOilTool::ComeRound(const CRect& bounds, gCRPoint at) const {
     for (const Repeat& repeat : repeats_) {
         const gCRPoint there = at + repeat.shift;
-        if (there.x >= 0 && there.y >= 0 && RoundReal(there.x) < view.width && RoundReal(there.y) < view.height)
-            return there;
+        const int h = RoundReal(there.x), v = RoundReal(there.y);
+        if (CRect(v, h, v + 1, h + 1).Inside(bounds)) return CVector(h, v);
     }
-    return at;
+    return {};
 }
 
 // With plain alpha.
@@ -252,20 +252,22 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     const float length = edge.Length();
     if (!(length >= kNothing)) return;
     const PictureView view = glbFunc.view_picture(target_picture_);
+    const PlaneCorner corner;
+    const CRect bounds = corner.Bounds(view);
     const float noise_scale = 2 * (500 * length + 20000) + 150;
     const float thinness = depth_inverse_ > 0 ? depth_inverse_ : 1 / kThinnest;
     for (int step = 1, done = 0; done < count_; ++step) {
         const float t = static_cast<float>(step) / length;
-        const gCRPoint at = ComeRound(view, edge.a + (edge.b - edge.a) * t);
-        const int h = RoundReal(at.x), v = RoundReal(at.y);
+        const std::optional<CVector> at = ComeRound(bounds, edge.a + (edge.b - edge.a) * t);
         const int first = std::exchange(done, std::min(count_, RoundReal(t * static_cast<float>(count_))));
-        if (first == done || h < 0 || v < 0 || h >= view.width || v >= view.height) continue;
+        if (first == done || !at) continue;
 
-        const uint32_t color = CanvasColor(view, h, v);
+        const uint32_t color = CanvasColor(view, at->x, at->y);
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
         if (running.draws_depth) {
-            depth = std::clamp(static_cast<int>(view.depth->GetPixel(v, h)) - kLevel, 0, kHighest);
+            depth = std::clamp(static_cast<int>(view.depth->GetPixel(at->y - corner.v, at->x - corner.h)) - kLevel, 0,
+                               kHighest);
             if (!Clones() && !pBSR->pick_up_underlying) { // only paint that stands up is wet
                 found = Truncate(std::trunc(static_cast<float>(depth) * thinness * 1000000) * wetness_);
                 alpha = std::min(depth, 255);

@@ -40,7 +40,8 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
 
 void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat& repeat) {
     const PictureView view = glbFunc.view_picture(target_picture_);
-    const QuadScan scan(from, to, view.width, view.height);
+    const PlaneCorner corner;
+    const QuadScan scan(from, to, corner.Bounds(view));
     repeat.quad.SetExtents(scan.first_row, scan.end_row);
     edge_length_ = from.Length();
     if (scan.Empty() || !(edge_length_ > 0)) return;
@@ -63,18 +64,17 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
         const QuadRow row = scan.Row(y);
         const int count = row.end - row.begin;
         const CRect area(y, row.begin, y + 1, row.end);
+        const int plane_row = y - corner.v, first_cell = row.begin - corner.h;
         if (count <= 0 || !colors.Touch(area) || (deep && !depths.Touch(area))) continue;
         if (target_mask_)
-            colors->pb_get_mask(y, row.begin, count, pixels.data(), 0, false);
+            colors->pb_get_mask(plane_row, first_cell, count, pixels.data(), 0, false);
         else
-            colors->pb_get(y, row.begin, count, pixels.data());
-        if (deep) depths->pb_get(y, row.begin, count, heights.data());
-        if (selection)
-            selection->pb_get_extended(y + (view.is_document ? 0 : view.offset_v),
-                                       row.begin + (view.is_document ? 0 : view.offset_h), count, selected.data());
+            colors->pb_get(plane_row, first_cell, count, pixels.data());
+        if (deep) depths->pb_get(plane_row, first_cell, count, heights.data());
+        if (selection) selection->pb_get_extended(y, row.begin, count, selected.data());
         if (brush().grain > 0 && brush().grain < 1)
-            glbFunc.grain_get(static_cast<int16_t>(y), static_cast<int16_t>(row.begin), static_cast<int16_t>(count),
-                              grain.data());
+            glbFunc.grain_get(static_cast<int16_t>(plane_row), static_cast<int16_t>(first_cell),
+                              static_cast<int16_t>(count), grain.data());
 
         int first = row.full_begin, last = row.full_end - 1; // what gets its full paint
         bool begun = false;
@@ -92,10 +92,10 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
         repeat.quad.SetLineInfo(y, first, last);
 
         if (target_mask_)
-            colors->pb_put_mask(y, row.begin, count, pixels.data(), 0, false);
+            colors->pb_put_mask(plane_row, first_cell, count, pixels.data(), 0, false);
         else if (running.draws_color)
-            colors->pb_put(y, row.begin, count, pixels.data());
-        if (deep) depths->pb_put(y, row.begin, count, heights.data());
+            colors->pb_put(plane_row, first_cell, count, pixels.data());
+        if (deep) depths->pb_put(plane_row, first_cell, count, heights.data());
     }
 }
 

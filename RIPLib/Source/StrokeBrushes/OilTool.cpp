@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/PagePlaces.h"
 
 #include <numbers>
 
@@ -224,12 +225,12 @@ bool CDigitalOilTool::CloneSampleAroundPoint(const CColorMixTabletPoint& pen) {
     const gCRPoint side = gCRPoint{std::sin(pen.bearing), std::cos(pen.bearing)} * brush_radius();
     const float length = 2 * side.Length();
     if (!(length >= 1)) return false;
-    const PictureView view = glbFunc.view_picture(target_picture_);
+    const CRect bounds = PlaneCorner().Bounds(glbFunc.view_picture(target_picture_));
     for (int step = 1, filled = 0; filled < count_; ++step) {
         const float t = std::min(static_cast<float>(step) / length, 1.0f);
         const gCRPoint at = pen.at + side * (2 * t - 1);
         const int h = RoundReal(at.x), v = RoundReal(at.y), reached = RoundReal(t * static_cast<float>(count_));
-        if (h >= 0 && v >= 0 && h < view.width && v < view.height)
+        if (CRect(v, h, v + 1, h + 1).Inside(bounds))
             std::fill(wells_.paint.begin() + filled, wells_.paint.begin() + reached, CloneColor(h, v));
         filled = reached;
     }

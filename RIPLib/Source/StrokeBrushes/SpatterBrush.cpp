@@ -135,8 +135,7 @@ void CSpatterBrush::PaintSoft(const Droplet& droplet, CRect& changed) {
             const auto h = Truncate(std::floor(at.x + 0.5f)), v = Truncate(std::floor(at.y + 0.5f));
             area = {v, h, v + 1, h + 1};
         }
-        const PictureView view = glbFunc.view_picture(target_picture_);
-        area.Intersect({0, 0, view.height, view.width});
+        area.Intersect(PlaneCorner().Bounds(glbFunc.view_picture(target_picture_)));
         if (area.left >= area.right || area.top >= area.bottom) continue;
         changed.Add(area);
         paint_dab(target_picture_, target_canvas_, area, droplet.color, [&](const DabRow& row) {
@@ -164,11 +163,12 @@ void CSpatterBrush::PaintStreak(const Droplet& droplet, CRect& changed) {
         if (pBSR->smoothing > 0) color = line.Sample(droplet.at, end).value_or(color);
     } else if (brush().bleed != 0) {
         const PictureView view = glbFunc.view_picture(target_picture_);
-        const auto inside = [](float place, int size) {
-            return Truncate((std::clamp(place, 0.0f, static_cast<float>(size - 1)) + 0.5) * 65536);
+        const PlaneCorner corner;
+        const auto inside = [](double place, int size) {
+            return Truncate((std::clamp(place, 0.0, size - 1.0) + 0.5) * 65536);
         };
-        taken =
-            glbFunc.pb_get_tmap(target_picture_, inside(droplet.at.x, view.width), inside(droplet.at.y, view.height));
+        taken = glbFunc.pb_get_tmap(target_picture_, inside(double{droplet.at.x} - corner.h, view.width),
+                                    inside(double{droplet.at.y} - corner.v, view.height));
         color = bled(color);
     }
     const bool gradient = !override_depth && brush().brush_source == BrushSource::Gradient;

@@ -77,7 +77,7 @@ void CColorMixToolBase::StartQuad(CColorMixCanvas& pad, BrushEdge to) {
 }
 
 void CColorMixToolBase::DrawQuad(CColorMixCanvas& pad, const BrushEdge& from, const BrushEdge& to) {
-    QuadScan scan(from, to, pad.kSide, pad.kSide);
+    QuadScan scan(from, to, {0, 0, pad.kSide, pad.kSide});
     if (scan.Empty()) return;
     pad.Invalidate({scan.first_row, scan.first_column, scan.end_row, scan.end_column});
     // A level side has no row of its own.
