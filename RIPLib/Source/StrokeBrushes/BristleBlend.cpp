@@ -59,7 +59,7 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
     const float load = 3 * brush().oil_load;
     const PlaneCorner corner;
     view_ = glbFunc.view_picture(target_picture_);
-    bounds_ = corner.Bounds(view_);
+    bounds_ = corner.Bounds();
     trail_off_ = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
     noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
     heading_ = {};

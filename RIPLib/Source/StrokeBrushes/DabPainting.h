@@ -164,14 +164,14 @@ public:
     PaintTarget(picture* target, canvas* document);
 
     const PictureView view;
-    const PlaneCorner corner;
+    const CRect bounds = PlaneCorner().Bounds();
     const SelectionBelow selection;
     float water_share = 1; // of the brush's wetness
 
     // Calls use(tile) for each tile under a rectangle. Of a watercolour layer the visible pixels are read.
     template <typename Use>
     void ForTiles(CRect area, TileUse purpose, Use use) {
-        area.Intersect(corner.Bounds(view));
+        area.Intersect(bounds);
         const bool dyes = kind_ == PaintedTile::Dye && purpose == TileUse::Change;
         (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
             if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top, luck_});

@@ -95,7 +95,7 @@ InkRenderer::InkRenderer(picture* layer, canvas* document)
       colors_(view_.wet, kWetPlane) {}
 
 CRect InkRenderer::Clipped(CRect area) const {
-    area.Intersect(corner_.Bounds(view_));
+    area.Intersect(bounds_);
     return area;
 }
 

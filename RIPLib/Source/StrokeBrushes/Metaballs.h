@@ -55,6 +55,7 @@ private:
     canvas* document_;
     PictureView view_;
     PlaneCorner corner_;
+    CRect bounds_ = corner_.Bounds();
     bool repeats_;
     SelectionBelow selection_;
     PlaneTiles shown_, heights_, colors_;

@@ -211,7 +211,7 @@ void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
     const float shadow = running.draws_depth ? 5 : 0;
     const CRect area(RoundReal(top - 1), RoundReal(left - 1 - shadow), RoundReal(bottom + 1 + shadow),
                      RoundReal(right + 1));
-    const CRect bounds = PlaneCorner().Bounds(glbFunc.view_picture(target_picture_));
+    const CRect bounds = PlaneCorner().Bounds();
 
     trailing_ = to;
     for (Repeat& repeat : repeats_) {
@@ -253,7 +253,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     if (!(length >= kNothing)) return;
     const PictureView view = glbFunc.view_picture(target_picture_);
     const PlaneCorner corner;
-    const CRect bounds = corner.Bounds(view);
+    const CRect bounds = corner.Bounds();
     const float noise_scale = 2 * (500 * length + 20000) + 150;
     const float thinness = depth_inverse_ > 0 ? depth_inverse_ : 1 / kThinnest;
     for (int step = 1, done = 0; done < count_; ++step) {

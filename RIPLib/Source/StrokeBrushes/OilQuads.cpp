@@ -41,7 +41,7 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
 void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat& repeat) {
     const PictureView view = glbFunc.view_picture(target_picture_);
     const PlaneCorner corner;
-    const QuadScan scan(from, to, corner.Bounds(view));
+    const QuadScan scan(from, to, corner.Bounds());
     repeat.quad.SetExtents(scan.first_row, scan.end_row);
     edge_length_ = from.Length();
     if (scan.Empty() || !(edge_length_ > 0)) return;
@@ -73,7 +73,7 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
         if (deep) depths->pb_get(plane_row, first_cell, count, heights.data());
         if (selection) selection->pb_get_extended(y, row.begin, count, selected.data());
         if (brush().grain > 0 && brush().grain < 1)
-            glbFunc.grain_get(static_cast<int16_t>(plane_row), static_cast<int16_t>(first_cell),
+            glbFunc.grain_get(static_cast<int16_t>(y - view.offset_v), static_cast<int16_t>(row.begin - view.offset_h),
                               static_cast<int16_t>(count), grain.data());
 
         int first = row.full_begin, last = row.full_end - 1; // what gets its full paint

@@ -225,7 +225,7 @@ bool CDigitalOilTool::CloneSampleAroundPoint(const CColorMixTabletPoint& pen) {
     const gCRPoint side = gCRPoint{std::sin(pen.bearing), std::cos(pen.bearing)} * brush_radius();
     const float length = 2 * side.Length();
     if (!(length >= 1)) return false;
-    const CRect bounds = PlaneCorner().Bounds(glbFunc.view_picture(target_picture_));
+    const CRect bounds = PlaneCorner().Bounds();
     for (int step = 1, filled = 0; filled < count_; ++step) {
         const float t = std::min(static_cast<float>(step) / length, 1.0f);
         const gCRPoint at = pen.at + side * (2 * t - 1);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
@@ -29,7 +30,11 @@ public:
         area.Translate({h, v});
         return area;
     }
-    CRect Bounds(const PictureView& view) const { return {v, h, v + view.height, h + view.width}; }
+    CRect Bounds() const { // of the plane; a layer's mask may be larger than the layer
+        int16_t width = 0, height = 0;
+        glbFunc.zelkGetPictureSize(*glbUmbrane.main_drawing_picture, width, height);
+        return {v, h, v + height, h + width};
+    }
 
     int h, v;
 

@@ -135,7 +135,7 @@ void CSpatterBrush::PaintSoft(const Droplet& droplet, CRect& changed) {
             const auto h = Truncate(std::floor(at.x + 0.5f)), v = Truncate(std::floor(at.y + 0.5f));
             area = {v, h, v + 1, h + 1};
         }
-        area.Intersect(PlaneCorner().Bounds(glbFunc.view_picture(target_picture_)));
+        area.Intersect(PlaneCorner().Bounds());
         if (area.left >= area.right || area.top >= area.bottom) continue;
         changed.Add(area);
         paint_dab(target_picture_, target_canvas_, area, droplet.color, [&](const DabRow& row) {

@@ -118,12 +118,12 @@ canvas* open_BMP(std::istream& in, const read_request& wishes) {
     constexpr int16_t kNoBmp = 144, kDamaged = 17, kReading = 113;
     BmpHeader header;
     if (const int16_t problem = Read(in, header) ? ProblemWith(header) : kNoBmp) return stop_alert(problem), nullptr;
-    canvas* doc =
-        make_picture(static_cast<int16_t>(header.height), static_cast<int16_t>(header.width), &wishes.file, 0, true);
+    const uint32_t unselected = wishes.placing ? 0 : kUnselectedBits;
+    canvas* doc = make_picture(static_cast<int16_t>(header.height), static_cast<int16_t>(header.width), &wishes.file,
+                               unselected, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     const Palette palette = header.depth == 24 ? Palette{} : ReadPalette(in, header);
-    const uint32_t unselected = wishes.placing ? 0 : 0xFF000000;
     std::vector<uint8_t> bytes(header.RowSize());
     std::vector<uint32_t> pixels(static_cast<size_t>(header.width));
     in.seekg(header.pixels);

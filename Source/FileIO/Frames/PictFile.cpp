@@ -122,7 +122,7 @@ canvas* open_PICT(std::istream&, const read_request& wishes) {
     std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(wishes.file));
     if (!image || image->width > kLargestSide || image->height > kLargestSide) return stop_alert(kUnreadable), nullptr;
     canvas* doc = make_picture(static_cast<int16_t>(image->height), static_cast<int16_t>(image->width), &wishes.file,
-                               kColourBits, true);
+                               kColourBits | (wishes.placing ? 0 : kUnselectedBits), true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     // An opaque picture has an alpha plane too, and no channel for it.
     const auto is_opaque = [](uint32_t pixel) { return top_byte(pixel) == 0xFF; };

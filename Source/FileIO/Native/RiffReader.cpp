@@ -241,8 +241,9 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
     if (!section->ri_GetResources(records)) Report(kDamaged);
     const stored_record* paper = find_record(records, 'PCOL');
     const uint32_t color = paper && paper->data.size() >= 4 ? GetBig<uint32_t>(paper->data.data()) : 0xFFFFFF;
-    doc =
-        make_picture(static_cast<int16_t>(head.rows), static_cast<int16_t>(head.columns), file, color & 0xFFFFFF, true);
+    const uint32_t unselected = drop_selection ? 0 : kUnselectedBits; // also beyond the page
+    doc = make_picture(static_cast<int16_t>(head.rows), static_cast<int16_t>(head.columns), file,
+                       (color & kColourBits) | unselected, true);
     if (!doc) return stop_alert(kNoMemory), nullptr;
     {
         const ProgressScope progress(1);

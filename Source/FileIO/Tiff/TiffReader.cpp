@@ -2,6 +2,7 @@
 #include "Source/FileIO/Photographs.h"
 
 #include "Platform/Basics/Endian.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -359,7 +360,8 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     set_wait_cursor();
     const auto [tall, wide] =
         is_on_its_side(image.orientation) ? std::pair(image.width, image.height) : std::pair(image.height, image.width);
-    canvas* doc = make_picture(static_cast<int16_t>(tall), static_cast<int16_t>(wide), &wishes.file, 0, true);
+    canvas* doc = make_picture(static_cast<int16_t>(tall), static_cast<int16_t>(wide), &wishes.file,
+                               wishes.placing ? 0 : kUnselectedBits, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
 
