@@ -100,6 +100,8 @@ protected:
     // Layers, groups, masks, a channel and a shape; most pixels differ from their neighbours.
     canvas* Make() {
         canvas* doc = Open(120, 150, 0x80C0E0);
+        doc->color_plane->SetConstValue(0xFF80C0E0); // nothing beyond the page is selected
+        doc->color_plane->FillExtraData(doc->width, doc->height, 0xFF80C0E0);
         Paint(doc, {10, 10, 90, 140}, Noise);
         doc->AddNote(PStr("of the picture"));
         doc->wrap_on = true;
