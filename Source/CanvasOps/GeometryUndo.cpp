@@ -222,7 +222,9 @@ void GeometryChange::Keep(picture& p) {
 }
 
 void GeometryChange::KeepMask(cruiser& item) {
-    if (item.layer_mask) records.push_back(kept_mask(*item.layer_mask));
+    if (!item.layer_mask) return;
+    records.push_back(kept_mask(*item.layer_mask));
+    item.layer_mask->original = nullptr; // it is made anew
 }
 
 void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool moves_selection) {

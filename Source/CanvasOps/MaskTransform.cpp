@@ -20,7 +20,7 @@ struct StraightMap {
 };
 
 StraightMap straight(const place_map& map) {
-    constexpr double kFar = 1000; // the map may round
+    constexpr double kFar = 64; // the map may round, and enlarge a lot
     const Place origin = map({0, 0}), right = map({kFar, 0}), below = map({0, kFar});
     return {origin,
             {(right.x - origin.x) / kFar, (right.y - origin.y) / kFar},
