@@ -604,6 +604,13 @@ struct NavChooser {
         return focus == files->control() && (event.message & charCodeMask) == 8;
     }
 
+    // Who has clicked the way to a folder types the name next.
+    void goOnWithName(const std::string& before) const {
+        ControlRef focus = nullptr;
+        GetKeyboardFocus(window, &focus);
+        if (purpose == Purpose::save && (focus == placeList || files->folder() != before)) selectName();
+    }
+
     void run() {
         const ModalLoop modal(window);
         InitCursor(); // a key may have opened it while the pointer was a tool
@@ -614,6 +621,7 @@ struct NavChooser {
             if (event.what != mouseDown && event.what != keyDown && event.what != autoKey)
                 call(kNavCBEvent, nullptr, &event);
             if (finished) break;
+            const std::string before = files->folder();
             DialogItemIndex item = 0;
             if (isUpKey(event)) {
                 goUp();
@@ -623,6 +631,7 @@ struct NavChooser {
             followPopup();
             updateAccept();
             if (std::exchange(wantsAccept, false) && !finished) accept();
+            if (event.what == mouseDown && !finished) goOnWithName(before);
         }
     }
 
