@@ -82,27 +82,63 @@ WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef wind
     return tip;
 }
 
-static bool is_brush_card(int16_t number) {
-    return number == CardNumber::General || number == CardNumber::Size || number == CardNumber::Cloning ||
-           (number >= CardNumber::Well && number <= CardNumber::Airbrush);
+// Texts of string list 400: why a control is dim, and what can be done about it.
+namespace DimBecause {
+enum : int16_t {
+    None = 0,
+    OneColour = 241,
+    ColourFromPhoto,
+    NotThisBrush = 252,
+    NoPicture,
+    NoLayer,
+    NotThisLayer,
+    GridHidden = 259,
+    NoRandomStrokes,
+    NoShape,
+};
+}
+
+static int16_t dim_on_card(int16_t card) {
+    const canvas* doc = canvas::main_buffer;
+    switch (card) {
+    case CardNumber::Layers:
+        return !doc ? DimBecause::NoPicture : !doc->current_layer ? DimBecause::NoLayer : DimBecause::NotThisLayer;
+    case CardNumber::GoldenSection:
+    case CardNumber::LayoutGrid:
+        return DimBecause::GridHidden;
+    case CardNumber::RandomStrokes:
+        return DimBecause::NoRandomStrokes;
+    case CardNumber::General:
+    case CardNumber::Size:
+    case CardNumber::Cloning:
+        return DimBecause::NotThisBrush;
+    default:
+        return card >= CardNumber::Well && card <= CardNumber::Airbrush ? DimBecause::NotThisBrush : DimBecause::None;
+    }
+}
+
+static int16_t dim_in_bar(int16_t state) {
+    enum { kLayerAdjuster = 7, kGoldenSection = 18, kLayoutGrid = 19, kShapeSelection = 23 };
+    return state == kLayerAdjuster                           ? DimBecause::NoLayer
+           : state == kGoldenSection || state == kLayoutGrid ? DimBecause::GridHidden
+           : state == kShapeSelection                        ? DimBecause::NoShape
+                                                             : DimBecause::None;
+}
+
+static int16_t dim_because(const palette_obj& control) {
+    const std::string& category = control.names().update_category;
+    if (control.IsEnabled()) return DimBecause::None;
+    if (category == "Current Mixer Tool") return DimBecause::OneColour;
+    if (category == "Current Color" || category == "Background Color") return DimBecause::ColourFromPhoto;
+    if (control.card) return dim_on_card(control.card->card_number);
+    return control.state ? dim_in_bar(control.state->id) : int16_t{DimBecause::None};
 }
 
 // On a line of its own, where it doesn't show by itself.
 static std::string reason_to_be_dim(const palette_obj& control) {
-    constexpr int16_t kTexts = 400, kOneColour = 241, kFromPhoto = 242, kNotThisBrush = 252, kNoPicture = 253,
-                      kNoLayer = 254, kNotThisLayer = 255, kGridHidden = 259, kNoRandomStrokes = 260;
-    if (control.IsEnabled()) return "";
-    const std::string& category = control.names().update_category;
-    const auto say = [](int16_t reason) { return '\r' + IndexedString(kTexts, reason); };
-    if (category == "Current Mixer Tool") return say(kOneColour);
-    if (category == "Current Color" || category == "Background Color") return say(kFromPhoto);
-    if (control.card && is_brush_card(control.card->card_number)) return say(kNotThisBrush);
-    const int16_t card = control.card ? control.card->card_number : int16_t{0};
-    if (card == CardNumber::GoldenSection || card == CardNumber::LayoutGrid) return say(kGridHidden);
-    if (card == CardNumber::RandomStrokes) return say(kNoRandomStrokes);
-    if (card != CardNumber::Layers) return "";
-    const canvas* doc = canvas::main_buffer;
-    return say(!doc ? kNoPicture : !doc->current_layer ? kNoLayer : kNotThisLayer);
+    constexpr int16_t kTexts = 400;
+    const int16_t reason = dim_because(control);
+    return reason ? '\r' + IndexedString(kTexts, reason) : "";
 }
 
 std::string object_tool_tip(palette_obj* control, Point where) {
