@@ -65,20 +65,20 @@ public:
     // Follows the pointer until it is released; true when that was inside and the button has not repeated.
     bool TrackButton(int16_t item, bool (*repeat)() = nullptr);
 
-    bool IsDocked() const;
     void Dock();
+    bool is_docked = false; // until the user takes it away from there
 
     const DialogRef dialog;
     const int16_t slots;
 
 private:
     void go_away() override {} // it goes with its movie
+    void drag(const EventRecord& event) override;
     void process_item(int16_t item, const EventRecord& event) override;
     void DrawButton(int16_t item, const Rect& area) const;
 
     slider* fps_slider = nullptr;
     int16_t pressed = 0;
-    Point docked_at;
 };
 FrameWindow* fs_object = nullptr;
 
@@ -107,22 +107,27 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     ShowWindow(window);
 }
 
-bool FrameWindow::IsDocked() const {
-    Point now;
-    GetDialogPosition(dialog, &now.h, &now.v);
-    return EqualPt(now, docked_at);
+void FrameWindow::Dock() {
+    const Point place = docked_place(dialog);
+    SetDialogPosition(dialog, place.h, place.v);
+    is_docked = true;
 }
 
-void FrameWindow::Dock() {
-    docked_at = docked_place(dialog);
-    SetDialogPosition(dialog, docked_at.h, docked_at.v);
+// Brought back to the screen's foot, it stays there.
+void FrameWindow::drag(const EventRecord& event) {
+    constexpr int kNear = 24;
+    windoid_object::drag(event);
+    Rect panel;
+    GetWindowBounds(window, kWindowStructureRgn, &panel);
+    is_docked = panel.bottom > Monitors::instance().getActive().bottom - kNear;
+    if (is_docked) Dock();
 }
 
 FrameWindow::~FrameWindow() {
     Rect& last = interface_header.frame_stack;
     Point now;
     GetDialogPosition(dialog, &now.h, &now.v);
-    last = IsDocked() ? Rect{} : make_rect(now.v, now.h, now.v + 1, now.h + 1);
+    last = is_docked ? Rect{} : make_rect(now.v, now.h, now.v + 1, now.h + 1);
     Destroy();
     dispose_slider(fps_slider);
     DisposeDialog(dialog);
@@ -269,14 +274,14 @@ void show_frame_stack(multiframe_file* frames) {
 }
 
 int movie_panel_room() {
-    if (!fs_object || !fs_object->IsDocked()) return 0;
+    if (!fs_object || !fs_object->is_docked) return 0;
     Rect panel;
     GetWindowBounds(fs_object->window, kWindowStructureRgn, &panel);
-    return Monitors::instance().getActive().bottom - panel.top;
+    return RectHeightOf(panel) + kGap;
 }
 
 void dock_movie_panel_again() {
-    if (fs_object && fs_object->IsDocked()) fs_object->Dock();
+    if (fs_object && fs_object->is_docked) fs_object->Dock();
 }
 
 int movie_rate() { return nearest_whole(FPS_value); }
