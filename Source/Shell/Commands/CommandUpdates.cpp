@@ -43,19 +43,27 @@ struct ItemRule {
     void (*more)(const CMDUpdateParams&, MenuRef) = nullptr;
 };
 
+// Entries of the list of reasons that belong to no fact.
+enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet };
+
+std::string reason(int16_t entry) {
+    constexpr int16_t kReasons = 1811;
+    return UTF8FromMacRoman(IndexedString(kReasons, entry));
+}
+
 // What the user can do about a fact that is missing, or in the way.
 std::string reason_of(int16_t fact, bool missing) {
-    constexpr int16_t kReasons = 1811, kInTheWay = 200;
+    constexpr int16_t kInTheWay = 200;
     constexpr int16_t kOfProgram[] = {
         MenuFact::ScriptShown, MenuFact::ScriptItemSelected, MenuFact::ScriptItemsCopied, MenuFact::ColorSetLocked,
         MenuFact::Clipboard,   MenuFact::StrokeRecorded,     MenuFact::BrushLook};
     if (!canvas::main_buffer && !std::ranges::count(kOfProgram, fact)) fact = MenuFact::DocumentOpen, missing = true;
-    return UTF8FromMacRoman(IndexedString(kReasons, static_cast<int16_t>(missing ? fact : fact + kInTheWay)));
+    return reason(static_cast<int16_t>(missing ? fact : fact + kInTheWay));
 }
 
-void enable(const CMDUpdateParams& params, MenuRef menu, bool on, const std::string& reason = {}) {
+void enable(const CMDUpdateParams& params, MenuRef menu, bool on, const std::string& why_not = {}) {
     on ? EnableMenuItem(menu, params.menuItem) : DisableMenuItem(menu, params.menuItem);
-    SetMenuItemHelp(menu, params.menuItem, reason);
+    SetMenuItemHelp(menu, params.menuItem, on ? "" : why_not);
 }
 
 template <int (*mode)(), int wanted>
@@ -78,14 +86,15 @@ int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }
 void update_float(const CMDUpdateParams& params, MenuRef menu) {
     const cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk))
-        enable(params, menu, false);
+        enable(params, menu, false, reason(kIsWet));
 }
 
 // The keys that leaf through a movie, or along the points of a path.
 void update_leaf_through(const CMDUpdateParams& params, MenuRef menu) {
     enable(params, menu,
            get_update_cat_value(MenuFact::Movie) == 1 ||
-               shows_control_points(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()));
+               shows_control_points(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()),
+           reason_of(MenuFact::Movie, true));
 }
 
 void mark_layer_mask(const CMDUpdateParams& params, MenuRef menu) {
@@ -95,7 +104,7 @@ void mark_layer_mask(const CMDUpdateParams& params, MenuRef menu) {
 
 void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
     const bool usable = can_use_tracing_paper(nullptr);
-    enable(params, menu, usable, usable ? "" : reason_of(MenuFact::TracingPaper, true));
+    enable(params, menu, usable, reason_of(MenuFact::TracingPaper, true));
     CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(MenuFact::TracingPaper) != 0);
 }
 
@@ -297,14 +306,17 @@ constexpr ItemRule rules[] = {
      .facts = "6",
      .more =
          [](const CMDUpdateParams& params, MenuRef menu) {
-             if (doing_frame_stack()) enable(params, menu, false);
+             if (doing_frame_stack()) enable(params, menu, false, reason_of(MenuFact::Movie, false));
          }},
     {.name = "DeleteStroke",
-     .more = [](const CMDUpdateParams& params,
-                MenuRef menu) { enable(params, menu, stroke_resource_menu && last_checked_stroke_item > 0); }},
+     .more =
+         [](const CMDUpdateParams& params, MenuRef menu) {
+             enable(params, menu, stroke_resource_menu && last_checked_stroke_item > 0, reason(kNoSavedStroke));
+         }},
     {.name = "DeleteVariant",
      .in_dialogs = true,
-     .more = [](const CMDUpdateParams& params, MenuRef menu) { enable(params, menu, !is_application_brush()); }},
+     .more = [](const CMDUpdateParams& params,
+                MenuRef menu) { enable(params, menu, !is_application_brush(), reason(kIsShipped)); }},
     {.name = "TrackerLockSelected",
      .in_dialogs = true,
      .more = [](const CMDUpdateParams& params,
@@ -361,8 +373,8 @@ void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
     if (!rule || !params.updateItem || (in_modal_menu_state && !rule->in_dialogs)) return;
     const MenuRef menu = GetMenuHandle(params.menuID);
     if (!rule->facts.empty()) {
-        const std::optional<std::string> reason = reason_against(rule->facts);
-        enable(params, menu, !reason, reason.value_or(""));
+        const std::optional<std::string> against = reason_against(rule->facts);
+        enable(params, menu, !against, against.value_or(""));
     }
     if (rule->mark != kNone) {
         const int value = get_update_cat_value(rule->mark);
