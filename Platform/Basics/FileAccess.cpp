@@ -1,5 +1,6 @@
 #include "Platform/Basics/FileAccess.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <linux/limits.h>
@@ -7,6 +8,7 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
+#include <vector>
 
 namespace {
 
@@ -39,5 +41,25 @@ int CreateFileLike(const std::string& path, const std::string& model) {
         fchmod(file, (old.st_mode & (S_IRWXU | S_IRWXO)) | group | kOwner);
     }
     close(file);
+    return 0;
+}
+
+int CopyPart(int from, int64_t place, int64_t size, int to) {
+    const int64_t end = place + size;
+    while (place < end && copy_file_range(from, &place, to, nullptr, static_cast<size_t>(end - place), 0) > 0) {
+    }
+    // Not every pair of files can do that.
+    std::vector<char> buffer(static_cast<size_t>(std::min<int64_t>(end - place, 1 << 18)));
+    while (place < end) {
+        const ssize_t count = pread(from, buffer.data(), std::min<size_t>(buffer.size(), end - place), place);
+        if (count <= 0) return count == 0 ? -1 : errno;
+        for (ssize_t written = 0; written < count;) {
+            const ssize_t more = write(to, buffer.data() + written, static_cast<size_t>(count - written));
+            if (more == 0) return ENOSPC;
+            if (more < 0 && errno != EINTR) return errno;
+            written += std::max<ssize_t>(more, 0);
+        }
+        place += count;
+    }
     return 0;
 }

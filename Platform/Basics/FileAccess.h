@@ -1,9 +1,14 @@
-// Files that are to take the place of others.
+// Files that are to take the place of others, or to take over parts of them.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // Makes an empty file that nobody may use who may not use the model: it has the model's group, permissions, access list
 // and other attributes, as far as the user may give them. Without a model it is as every new file. It has no companion.
 // Answers 0 or the system's error number.
 int CreateFileLike(const std::string& path, const std::string& model);
+
+// Copies a part of an open file to where another one stands. Answers 0, the system's error number, or -1 when the file
+// ends before.
+int CopyPart(int from, int64_t place, int64_t size, int to);

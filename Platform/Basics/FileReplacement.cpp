@@ -1,5 +1,6 @@
 #include "Platform/Basics/FileReplacement.h"
 
+#include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Files.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
-#include <vector>
 
 OSErr ErrorFromSystem(int error) {
     switch (error) {
@@ -129,18 +129,9 @@ void FileReplacement::Write(std::span<const uint8_t> bytes) {
 }
 
 void FileReplacement::CopyFrom(int file, uint64_t offset, uint64_t count) {
-    std::vector<uint8_t> buffer(std::min<uint64_t>(count, 1 << 18));
-    while (count > 0 && error_ == noErr) {
-        const ssize_t got =
-            pread(file, buffer.data(), std::min<uint64_t>(count, buffer.size()), static_cast<off_t>(offset));
-        if (got <= 0) {
-            error_ = got == 0 ? eofErr : ErrorFromSystem(errno);
-            return;
-        }
-        Write(std::span(buffer).first(static_cast<size_t>(got)));
-        offset += static_cast<uint64_t>(got);
-        count -= static_cast<uint64_t>(got);
-    }
+    if (error_ != noErr) return;
+    const int error = CopyPart(file, static_cast<int64_t>(offset), static_cast<int64_t>(count), file_);
+    error_ = error < 0 ? eofErr : ErrorFromSystem(error);
 }
 
 OSErr FileReplacement::Commit(int* keep) {

@@ -8,6 +8,7 @@
 #include "Source/Document/Picture.h"
 
 #include <cerrno>
+#include <fcntl.h>
 #include <filesystem>
 #include <unistd.h>
 
@@ -55,12 +56,22 @@ SavedFile::SavedFile(const canvas& doc, int64_t size, OSType type) : path_(doc.g
     if (!CreateEmpty(doc, path_, size, type)) return;
     out_.open(path_, std::ios::binary);
     if (!out_.is_open()) stop_alert(kDiskFullMessage);
+    copies_ = open(path_.c_str(), O_WRONLY | O_CLOEXEC);
 }
 
 SavedFile::~SavedFile() {
+    if (copies_ >= 0) close(copies_);
     if (!out_.is_open()) return;
     out_.close();
     DeleteFile(path_);
+}
+
+bool SavedFile::CopyFrom(int file, int64_t place, int64_t size) {
+    const int64_t here = out_.flush().tellp();
+    if (here < 0 || lseek(copies_, here, SEEK_SET) != here || CopyPart(file, place, size, copies_) != 0) return false;
+    posix_fadvise(file, place, size, POSIX_FADV_DONTNEED); // the copy takes its memory over
+    out_.seekp(here + size);
+    return true;
 }
 
 bool SavedFile::Close() {

@@ -23,11 +23,14 @@ public:
     explicit operator bool() const { return out_.is_open(); }
     std::ofstream& operator*() { return out_; }
     std::ofstream* operator->() { return &out_; }
+    // Goes on with a part of another file. False when that cannot be had; what is written next takes its place.
+    bool CopyFrom(int file, int64_t place, int64_t size);
     bool Close(); // says so when anything has failed
 
 private:
     std::string path_;
     std::ofstream out_;
+    int copies_ = -1; // the same file, for the system to copy into
 };
 
 // While a document has a name for the time being: the one that its file will have on the disk.

@@ -1,10 +1,12 @@
 #include "Platform/Basics/Files.h"
 
 #include "Platform/Basics/Companion.h"
+#include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
 #include "Tests/Basics/TestFolder.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 using FilesTest = FolderTest;
@@ -166,4 +168,16 @@ TEST_F(FilesTest, HFSPathsLeadBack) {
     for (const std::string& path : {At("a:b"), folder, std::string("/")})
         EXPECT_EQ(POSIXPathFromHFS(HFSPathFromPOSIX(path)), path);
     EXPECT_EQ(POSIXPathFromHFS("No such disk:file"), "");
+}
+
+TEST_F(FilesTest, CopiesPartsAlsoWhereTheSystemCannot) {
+    const int to = open(At("copy").c_str(), O_WRONLY | O_CREAT, 0600);
+    for (const std::string& path : {Put("file", "from Linux"), std::string("/proc/version")}) { // "Linux version ..."
+        const int from = open(path.c_str(), O_RDONLY);
+        EXPECT_EQ(CopyPart(from, path == At("file") ? 5 : 0, 5, to), 0) << path;
+        EXPECT_EQ(CopyPart(from, 1 << 20, 5, to), -1) << path;
+        close(from);
+    }
+    close(to);
+    EXPECT_EQ(TextIn(At("copy")), "LinuxLinux");
 }

@@ -1,5 +1,6 @@
-// How long a painter waits between strokes: whole actions on 6000 x 4000 pixels with 10 and with 40 layers, played by
-// the user of the stage. It is processor time until the program has come to rest; of a drag, that of a middle step.
+// How long a painter waits between strokes: whole actions on 6000 x 4000 pixels with 10 and with 40 layers, and on
+// 12000 x 8000 with 10, played by the user of the stage. It is processor time until the program has come to rest; of a
+// drag, that of a middle step.
 // Liquid ink of radius 300 has a picture of its own, and is measured by its mean sample.
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
@@ -29,42 +30,43 @@ enum class Of { Whole, Step, Mean, Lift };
 struct Action {
     std::string name;
     Of of;
-    int aims[2]; // milliseconds with 10 and with 40 layers; 0 for none
+    int aims[3]; // milliseconds for each picture; 0 for none, less for a part of what the action before took
     std::vector<std::string> before;
     std::string line;
 };
+constexpr int kAFifth = -5;
 const std::vector<Action> kActions = {
     {"first stroke", Of::Whole, {}, {"brush \"Pens\" \"Ink Pen\"", "layers \"/5\""}, "drag 700 500 to 800 500"},
-    {"lifting the pen", Of::Lift, {16, 33}, {}, "drag 700 500 to 1100 700"},
-    {"rest after it", Of::Whole, {16, 33}, {}, "wait 3"},
-    {"choosing a layer", Of::Whole, {20, 50}, {}, "layers \"/7\""},
-    {"taking the layer tool", Of::Whole, {20, 50}, {}, "key v"},
-    {"moving a layer", Of::Step, {16, 33}, {}, "drag 700 500 to 760 530"},
-    {"undoing the move", Of::Whole, {20, 50}, {}, "key z with command"},
-    {"leaving the layer tool", Of::Whole, {20, 50}, {}, "key b"},
-    {"hiding a layer", Of::Whole, {20, 50}, {}, "pick \"In sight eye\""},
-    {"showing it", Of::Whole, {20, 50}, {}, "pick \"In sight eye\""},
-    {"opacity of a layer", Of::Whole, {20, 50}, {}, "control \"Set Floater Opacity\" at 0.5 0.5"},
-    {"undoing that", Of::Whole, {20, 50}, {}, "key z with command"},
-    {"new layer", Of::Whole, {20, 50}, {}, "control \"New layer\""},
-    {"panning", Of::Step, {16, 33}, {"key 1 with command", "key h"}, "drag 700 500 to 760 560"},
-    {"lifting the pen at 100 %", Of::Lift, {16, 33}, {"layers \"/7\"", "key b"}, "drag 700 500 to 1100 700"},
+    {"lifting the pen", Of::Lift, {16, 33, 16}, {}, "drag 700 500 to 1100 700"},
+    {"rest after it", Of::Whole, {16, 33, 16}, {}, "wait 3"},
+    {"choosing a layer", Of::Whole, {20, 50, 50}, {}, "layers \"/7\""},
+    {"taking the layer tool", Of::Whole, {20, 50, 50}, {}, "key v"},
+    {"moving a layer", Of::Step, {16, 33, 16}, {}, "drag 700 500 to 760 530"},
+    {"undoing the move", Of::Whole, {20, 50, 50}, {}, "key z with command"},
+    {"leaving the layer tool", Of::Whole, {20, 50, 50}, {}, "key b"},
+    {"hiding a layer", Of::Whole, {20, 50, 50}, {}, "pick \"In sight eye\""},
+    {"showing it", Of::Whole, {20, 50, 50}, {}, "pick \"In sight eye\""},
+    {"opacity of a layer", Of::Whole, {20, 50, 50}, {}, "control \"Set Floater Opacity\" at 0.5 0.5"},
+    {"undoing that", Of::Whole, {20, 50, 50}, {}, "key z with command"},
+    {"new layer", Of::Whole, {20, 50, 50}, {}, "control \"New layer\""},
+    {"panning", Of::Step, {16, 33, 16}, {"key 1 with command", "key h"}, "drag 700 500 to 760 560"},
+    {"lifting the pen at 100 %", Of::Lift, {16, 33, 16}, {"layers \"/7\"", "key b"}, "drag 700 500 to 1100 700"},
     {"flowing watercolour",
      Of::Whole,
-     {1500, 1500},
+     {1500, 1500, 1500},
      {"brush \"Flowing Watercolour\" \"Soft Round\" 30", "drag 700 500 to 1100 700"},
      "wait 3"},
     {"zoom to fit", Of::Whole, {}, {"key z with command", "key z with command"}, "key 0 with command"},
-    {"select all", Of::Whole, {100, 100}, {"layers \"\""}, "key a with command"},
-    {"deselect", Of::Whole, {100, 100}, {}, "key d with command"},
-    {"wand", Of::Whole, {100, 100}, {"key w"}, "click 700 500"},
-    {"inverting the selection", Of::Whole, {100, 100}, {}, "key i with command shift"},
-    {"undoing that selection", Of::Whole, {100, 100}, {}, "key z with command"},
-    {"turning the page", Of::Step, {16, 33}, {"key r"}, "drag 700 500 to 700 560"},
+    {"select all", Of::Whole, {100, 100, 300}, {"layers \"\""}, "key a with command"},
+    {"deselect", Of::Whole, {100, 100, 300}, {}, "key d with command"},
+    {"wand", Of::Whole, {100, 100, 300}, {"key w"}, "click 700 500"},
+    {"inverting the selection", Of::Whole, {100, 100, 300}, {}, "key i with command shift"},
+    {"undoing that selection", Of::Whole, {100, 100, 300}, {}, "key z with command"},
+    {"turning the page", Of::Step, {16, 33, 16}, {"key r"}, "drag 700 500 to 700 560"},
     {"saving", Of::Whole, {}, {"key b", "key d with command", "key s with command", "type \"waiting\""}, "key return"},
     {"saving after a stroke",
      Of::Whole,
-     {215, 750},
+     {kAFifth, kAFifth, kAFifth},
      {"brush \"Pens\" \"Ink Pen\"", "layers \"/9\"", "drag 700 500 to 800 500"},
      "key s with command"},
     {"opening", Of::Whole, {}, {"key w with command"}, "open Documents/waiting.rif"},
@@ -84,12 +86,14 @@ std::vector<Action> InkActions() {
 }
 
 struct Played {
-    std::string name, layers;
+    std::string name, picture; // its layers, and how much larger it is than 6000 x 4000
     int aims;
     std::vector<Action> actions;
 };
-const Played kPlayed[] = {
-    {"10 layers", "10", 0, kActions}, {"40 layers", "40", 1, kActions}, {"liquid ink", "10", 0, InkActions()}};
+const Played kPlayed[] = {{"10 layers", "10 1", 0, kActions},
+                          {"40 layers", "40 1", 1, kActions},
+                          {"10 large layers", "10 2", 2, kActions},
+                          {"liquid ink", "10 1", 0, InkActions()}};
 
 // --- The picture
 
@@ -106,12 +110,14 @@ void Paint(picture& p, const Rect& r, uint32_t seed) {
 void MakePicture(Stage&, StageWords& words) {
     std::filesystem::current_path(std::getenv("HOME")); // it will be saved there
     std::filesystem::remove("Documents/waiting.rif");
-    new_file(6000, 4000, 300, 1, 1, 1, 0xFFFFFF, 0, nullptr);
-    canvas* doc = canvas::main_buffer;
     const auto count = static_cast<uint32_t>(words.Number());
+    const auto scale = static_cast<int16_t>(words.Number());
+    new_file(static_cast<int16_t>(6000 * scale), static_cast<int16_t>(4000 * scale), 300, 1, 1, 1, 0xFFFFFF, 0,
+             nullptr);
+    canvas* doc = canvas::main_buffer;
     for (uint32_t i = 0; i < count; ++i) {
-        const int left = static_cast<int>(i * 1237 % 3000), top = static_cast<int>(i * 877 % 2000);
-        layer* item = create_floater(doc, left, top, 3000, 2000, false, false, 0xFF000000, false);
+        const int left = static_cast<int>(i * 1237 % 3000) * scale, top = static_cast<int>(i * 877 % 2000) * scale;
+        layer* item = create_floater(doc, left, top, 3000 * scale, 2000 * scale, false, false, 0xFF000000, false);
         Paint(*item, offset_rect(item->bounds, -item->offset_h, -item->offset_v), i);
         if (i % 8 == 4) new_layer_mask(item, {}, 0xC0);
         if (i + 5 == count) SetPascal(item->name, "In sight"); // of the layer panel
@@ -155,8 +161,8 @@ int Run(std::unique_ptr<Host> host) {
     return RunUmbrane(std::move(host));
 }
 
-std::vector<StageLine> Scenario(const std::string& layers) {
-    std::vector<StageLine> lines{{"", "screen 1920 1200"}, {"", "layered " + layers}, {"", "wait 10"}};
+std::vector<StageLine> Scenario(const std::string& picture) {
+    std::vector<StageLine> lines{{"", "screen 1920 1200"}, {"", "layered " + picture}, {"", "wait 10"}};
     for (const Action& action : *actions) {
         for (const std::string& line : action.before)
             lines.push_back({action.name, line});
@@ -175,13 +181,15 @@ void Wait(benchmark::State& state, size_t picture, size_t action) {
         known[picture] = InOwnProcess([&](std::vector<double>& results) {
             times = &results;
             actions = &played.actions;
-            RunStage(played.layers, Run, kVerbs, Scenario);
+            RunStage(played.picture, Run, kVerbs, Scenario);
         });
     const std::vector<double>& found = *known[picture];
     for (auto _ : state)
         state.SetIterationTime(action < found.size() ? found[action] / 1e3 : 0);
     if (action >= found.size()) state.SkipWithError("it could not be played");
-    if (const int aim = played.actions[action].aims[played.aims]) state.counters["aim_ms"] = aim;
+    const int aim = played.actions[action].aims[played.aims];
+    if (aim > 0) state.counters["aim_ms"] = aim;
+    if (aim < 0 && action < found.size()) state.counters["aim_ms"] = found[action - 1] / -aim;
 }
 
 } // namespace

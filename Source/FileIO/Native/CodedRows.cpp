@@ -6,7 +6,10 @@
 #include <bit>
 #include <cstring>
 #include <deque>
-#include <filesystem>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -20,8 +23,16 @@ uint64_t fold(uint64_t a, uint64_t b) {
     return a ^ std::rotl(b, 32) ^ static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
 }
 
+// Which file it is, and when it was last written to.
+using file_state = std::array<int64_t, 5>;
+file_state state_of(const struct stat& found) {
+    return {static_cast<int64_t>(found.st_dev), static_cast<int64_t>(found.st_ino), found.st_size, found.st_mtim.tv_sec,
+            found.st_mtim.tv_nsec};
+}
+
 struct saved_file {
     std::string path;
+    file_state state;
     std::vector<coded_rows> sections;
 };
 std::deque<saved_file> latest;
@@ -98,15 +109,21 @@ uint64_t row_digest::Value() const {
     return value;
 }
 
-void saved_rows::Remember(const std::string& file, std::vector<coded_rows> sections) {
+void saved_rows::Remember(const std::string& file, const std::string& path, std::vector<coded_rows> sections) {
     constexpr size_t kMostFiles = 8;
-    std::erase_if(latest, [&](const saved_file& one) { return one.path == file; });
-    latest.push_front({file, std::move(sections)});
+    std::erase_if(latest, [&](const saved_file& one) { return one.path == path; });
+    struct stat found {};
+    if (stat(file.c_str(), &found) != 0) return;
+    latest.push_front({path, state_of(found), std::move(sections)});
     if (latest.size() > kMostFiles) latest.pop_back();
 }
 
+void saved_rows::Close() {
+    if (file >= 0) close(std::exchange(file, -1));
+}
+
 const coded_rows* saved_rows::Find(uint64_t layout, std::span<const uint64_t> bands) {
-    const std::string* where = nullptr;
+    const saved_file* where = nullptr;
     const coded_rows* best = nullptr;
     size_t most = 0;
     for (const saved_file& one : latest)
@@ -115,13 +132,14 @@ const coded_rows* saved_rows::Find(uint64_t layout, std::span<const uint64_t> ba
             size_t same = 0;
             for (size_t i = 0; i < bands.size(); ++i)
                 same += rows.bands[i].rows == bands[i];
-            if (2 * same >= bands.size() && same > most) most = same, best = &rows, where = &one.path;
+            if (2 * same >= bands.size() && same > most) most = same, best = &rows, where = &one;
         }
     if (!best) return nullptr;
-    if (path != *where) {
-        path = *where;
-        file = std::ifstream();
-        if (std::error_code none; std::filesystem::is_regular_file(path, none)) file.open(path, std::ios::binary);
+    if (path != where->path) {
+        path = where->path;
+        Close();
+        file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // it may be a pipe by now
+        if (struct stat found{}; file >= 0 && (fstat(file, &found) != 0 || state_of(found) != where->state)) Close();
     }
-    return file.is_open() ? best : nullptr;
+    return file >= 0 ? best : nullptr;
 }

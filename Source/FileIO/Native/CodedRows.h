@@ -1,12 +1,11 @@
-// Rows that stand coded in files which this program has written. Whoever saves the same rows again copies them, after
-// making sure that they are still there: others may have changed the files since.
+// Rows that stand coded in files which this program has written. Whoever saves the same rows again copies them, unless
+// others have changed the files since.
 #pragma once
 
 #include "Frameworks/Travik/Travik.h"
 #include "Source/FileIO/Native/RowRecords.h"
 
 #include <array>
-#include <fstream>
 #include <span>
 #include <string>
 #include <vector>
@@ -33,9 +32,8 @@ private:
 
 // Some rows of a plane, within one row of tiles.
 struct coded_band {
-    uint64_t rows = 0;  // the digest of what they were made from
-    int64_t size = 0;   // in the file
-    uint64_t bytes = 0; // the digest of what stands there
+    uint64_t rows = 0; // the digest of what they were made from
+    int64_t size = 0;  // in the file
 };
 
 // All rows of a section.
@@ -51,13 +49,21 @@ struct coded_rows {
 // What the latest files hold.
 class saved_rows {
 public:
-    static void Remember(const std::string& file, std::vector<coded_rows> sections);
+    saved_rows() = default;
+    ~saved_rows() { Close(); }
+    saved_rows(const saved_rows&) = delete;
+    saved_rows& operator=(const saved_rows&) = delete;
+
+    // A file that is whole, and the path that it will have.
+    static void Remember(const std::string& file, const std::string& path, std::vector<coded_rows> sections);
 
     // The rows that have most bands in common with these. Null when no file has half of them; otherwise it is open.
     const coded_rows* Find(uint64_t layout, std::span<const uint64_t> bands);
-    std::istream& File() { return file; }
+    int File() const { return file; }
 
 private:
+    void Close();
+
     std::string path; // of the open file
-    std::ifstream file;
+    int file = -1;
 };

@@ -129,7 +129,7 @@ std::vector<row_part> parts_of(int rows, int top) {
 
 class document_writer {
 public:
-    document_writer(std::ostream& out, canvas& doc) : out(out), doc(doc) {}
+    document_writer(SavedFile& file, canvas& doc) : file(file), out(*file), doc(doc) {}
     // False when something cannot be kept in the file; the stream tells whether it took everything.
     bool Write(bool with_resources);
 
@@ -160,6 +160,7 @@ private:
         return doc.uncompressed || columns > kRiffLongestCodedRow ? kRiffRaw : uint16_t{0};
     }
 
+    SavedFile& file;
     std::ostream& out;
     canvas& doc;
     std::vector<uint32_t> row;
@@ -228,7 +229,7 @@ void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, i
             const bool same = known && old.rows == bands[band];
             section.ro_band(bands[band++]);
             const bool copied_above =
-                std::exchange(copied, same && same_above && section.ro_copy(old, place, earlier.File()));
+                std::exchange(copied, same && same_above && file.CopyFrom(earlier.File(), place, old.size));
             if (copied) {
                 NoteProgress(part.rows);
             } else {
@@ -460,13 +461,14 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!doc->uncompressed) size /= 3;
     SavedFile out(*doc, size, kDocumentType);
     if (!out) return 1;
-    document_writer writer(*out, *doc);
+    document_writer writer(out, *doc);
     {
         const ProgressScope progress(2);
         if (!writer.Write(with_resources)) out->setstate(std::ios::failbit);
     }
     if (!out.Close()) return 1;
-    saved_rows::Remember(doc->getPathPOSIX().UTF8() + final_name_on_disk(*doc), std::move(writer.written));
+    saved_rows::Remember(doc->getFullPathPOSIX().UTF8(), doc->getPathPOSIX().UTF8() + final_name_on_disk(*doc),
+                         std::move(writer.written));
     return 0;
 }
 

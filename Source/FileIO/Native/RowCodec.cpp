@@ -276,13 +276,10 @@ void riff_writer::WriteFront() {
 void riff_writer::ro_band(uint64_t rows) {
     EndBand();
     bands.push_back({rows, -int64_t{Offset()}});
-    digest = {};
 }
 
 void riff_writer::EndBand() {
-    if (bands.empty()) return;
-    bands.back().size += Offset();
-    bands.back().bytes = digest.Value();
+    if (!bands.empty()) bands.back().size += Offset();
 }
 
 coded_rows riff_writer::Coded(uint64_t layout) {
@@ -290,27 +287,9 @@ coded_rows riff_writer::Coded(uint64_t layout) {
     return {layout, head, code, front, start + head.chunks[0], std::move(bands)};
 }
 
-bool riff_writer::ro_copy(const coded_band& known, int64_t place, std::istream& from) {
-    const auto begin = out.tellp();
-    from.clear();
-    from.seekg(place);
-    record.resize(size_t{1} << 18);
-    for (int64_t left = known.size; left > 0 && from.good();) {
-        const auto count = std::min<int64_t>(left, std::ssize(record));
-        from.read(reinterpret_cast<char*>(record.data()), count);
-        if (from.good()) Write(std::span(record).first(count));
-        left -= count;
-    }
-    if (from.good() && digest.Value() == known.bytes) return true;
-    out.seekp(begin); // what comes now is as long
-    digest = {};
-    return false;
-}
-
 void riff_writer::ro_pass(const void* row) { buffers.Difference(row); }
 
 void riff_writer::Write(std::span<const uint8_t> bytes) {
-    digest.Add(bytes.data(), bytes.size());
     out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
 }
 

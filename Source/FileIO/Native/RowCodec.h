@@ -112,9 +112,7 @@ public:
     // Parts of a chunk that later files may copy, by the digests of their rows.
     void ro_band(uint64_t rows);
     coded_rows Coded(uint64_t layout); // behind the last one
-    // A band's rows from a place in another file. False when they are not there any more; nothing is written then.
-    bool ro_copy(const coded_band& known, int64_t place, std::istream& from);
-    void ro_pass(const void* row); // the last row that was copied, before others follow
+    void ro_pass(const void* row);     // the last row that was copied, before others follow
 
     void Write(std::span<const uint8_t> bytes);
 
@@ -134,8 +132,7 @@ private:
     std::vector<extended_chunk> table;
     std::vector<uint8_t> front;
     std::vector<coded_band> bands;
-    row_digest digest; // of the last band's bytes
-    bool fits = true;  // all offsets, in 32 bits
+    bool fits = true; // all offsets, in 32 bits
     uint16_t kind = 0;
     byte_counts counts = {};
     huffman_code code;

@@ -221,7 +221,11 @@ TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
     const auto last = [&] { return folder + "/" + std::to_string(number); };
     const std::function<void()> accidents[] = {
         [] {},
-        [&] { std::fstream(last()).seekp(std::ssize(first) / 2).put(~first[first.size() / 2]); },
+        [&] {
+            std::fstream(last()).seekp(std::ssize(first) / 2).put(~first[first.size() / 2]);
+            const auto time = std::filesystem::last_write_time(last());
+            std::filesystem::last_write_time(last(), time + std::chrono::seconds(1)); // coarse clocks see no difference
+        },
         [&] { std::filesystem::resize_file(last(), first.size() / 3); },
         [&] { std::filesystem::remove(last()); },
         [&] { std::filesystem::remove(last()), std::filesystem::create_directory(last()); },
