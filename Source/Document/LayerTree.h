@@ -59,6 +59,7 @@ using item_function = std::function<void(cruiser*)>;
 // Walkers over the selected items, or all with force; the function may unlink or delete what it is given.
 void fasf_group(cruiser_group* group, const item_function& fn, bool force);
 void for_all_selected_floaters(const item_function& fn);
+inline void for_all_selected_shapes(const item_function& fn) { for_all_selected_floaters(fn); }
 void fafg_group(cruiser_group* group, const item_function& fn, bool include_groups);
 void for_all_floaters_in_group(cruiser_group* group, const item_function& fn);
 void for_all_floaters_including_group(cruiser_group* group, const item_function& fn);

@@ -1,8 +1,10 @@
-// Flipping and turning channels.
+// Flipping, turning and scaling channels and layer masks.
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 
 #include <numbers>
 
@@ -83,4 +85,53 @@ void user_mask::Rotate(double angle, Rect* rect, uint8_t fill) {
     });
     const int x = (rect->left + rect->right) / 2, y = (rect->top + rect->bottom) / 2;
     SetRect(rect, x - w2 / 2, y - h2 / 2, x + w2 / 2, y + h2 / 2);
+}
+
+void layer_mask::FlipHorizontal(int axis) {
+    const int w = RectWidthOf(mask_rect), h = RectHeightOf(mask_rect), before = axis - GetFullRect().left;
+    const int width = 2 * std::max(before, w - before);
+    remake(*this, h, w, h, width, fill_of(*this), [&](int y, byte_row& row) {
+        std::ranges::reverse(row);
+        row.insert(2 * before > w ? row.begin() : row.end(), width - w, outside_value);
+        return y;
+    });
+    if (2 * before <= w) mask_rect.left -= width - w;
+    mask_rect.right = mask_rect.left + width;
+}
+
+void layer_mask::FlipVertical(int axis) {
+    const int w = RectWidthOf(mask_rect), h = RectHeightOf(mask_rect), above = axis - GetFullRect().top;
+    const int height = 2 * std::max(above, h - above);
+    remake(*this, h, w, height, w, fill_of(*this),
+           [&](int y, byte_row&) { return (2 * above > h ? height : h) - 1 - y; });
+    if (2 * above <= h) mask_rect.top -= height - h;
+    mask_rect.bottom = mask_rect.top + height;
+}
+
+void layer_mask::scale(double x_factor, double y_factor) {
+    const int left = Truncate(mask_rect.left * x_factor + 0.5), top = Truncate(mask_rect.top * y_factor + 0.5);
+    SetRect(&mask_rect, left, top, left + Truncate(RectWidthOf(mask_rect) * x_factor + 0.5),
+            top + Truncate(RectHeightOf(mask_rect) * y_factor + 0.5));
+}
+
+void layer_mask::Resample(double x_factor, double y_factor) {
+    struct resize_vars {
+        picture_database pixels;
+        int width, row = 0;
+    };
+    const int rows = RectHeightOf(mask_rect), height = Truncate(rows * y_factor + 0.5);
+    resize_vars from{pixels, RectWidthOf(mask_rect)}, to{{}, Truncate(from.width * x_factor + 0.5)};
+    if (!new_mask_database(to.pixels, pixels.owner(), height, to.width, fill_of(*this))) return;
+    const row_callback getmaskscan = [](void* data, uint32_t* row) -> int16_t {
+        auto& in = *static_cast<resize_vars*>(data);
+        return in.pixels->pb_get_mask(in.row++, 0, in.width, row, 3, false), 0;
+    };
+    const row_callback putmaskscan = [](void* data, uint32_t* row) -> int16_t {
+        auto& out = *static_cast<resize_vars*>(data);
+        return out.pixels->pb_put_mask(out.row++, 0, out.width, row, 3, false), 0;
+    };
+    resizepic(true, rows, from.width, height, to.width, getmaskscan, &from, putmaskscan, &to, false, kMaskSamples, 0,
+              0);
+    pixels = to.pixels;
+    scale(x_factor, y_factor);
 }
