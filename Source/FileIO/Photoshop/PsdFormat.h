@@ -8,6 +8,15 @@
 
 struct layer;
 
+// Image resources, which say what else a document has.
+enum PsdResource : int16_t {
+    kPsdResolution = 1005,
+    kPsdChannelNames = 1006,
+    kPsdChannelLooks = 1007,
+    kPsdGridAndGuides = 1032,
+    kPsdProfile = 1039
+};
+
 // Channels of a layer besides its colours, which count from 0.
 enum PsdChannel : int16_t { kPsdTransparency = -1, kPsdLayerMask = -2 };
 

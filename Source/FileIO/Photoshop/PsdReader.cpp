@@ -151,6 +151,25 @@ bool ReadRecord(BigReader& in, LayerRecord& r) {
     return in.Good() && r.section <= kPsdGroupStart;
 }
 
+struct Header {
+    explicit Header(BigReader& in) {
+        known = in.UInt() == '8BPS';
+        version = in.UShort();
+        in.Skip(6);
+        channels = in.UShort();
+        height = in.UInt();
+        width = in.UInt();
+        depth = in.UShort();
+        mode = in.UShort();
+    }
+
+    int Colours() const { return mode == kRgb ? 3 : mode == kCmyk ? 4 : 1; }
+
+    bool known = false;
+    int version = 0, channels = 0, depth = 0, mode = 0;
+    uint32_t height = 0, width = 0;
+};
+
 class PsdReader {
 public:
     PsdReader(std::istream& in, const read_request& wishes) : wishes(wishes) {
@@ -166,6 +185,7 @@ private:
         if (wishes.report_errors) stop_alert(message);
         return nullptr;
     }
+    bool Accepts(const Header& head, bool whole) const;
     bool ReadRecords(BigReader& in);
     bool HasZippedLayers(BigReader in) const;
     bool AcceptsRecords() const;
@@ -215,20 +235,20 @@ void PsdReader::ReadResources(BigReader in) {
         if (type != '8BIM') continue;
         BigReader fields(data);
         switch (id) {
-        case 1005: {
+        case kPsdResolution: {
             // Always in an inch; the unit beside it only says how to show it.
             const double value = fields.UInt() / static_cast<double>(kFixedOne);
             metric = fields.Short() == 2;
             if (value > 0) resolution = static_cast<float>(value);
             break;
         }
-        case 1006:
+        case kPsdChannelNames:
             channel_names = data;
             break;
-        case 1007:
+        case kPsdChannelLooks:
             channel_looks = data;
             break;
-        case 1032: {
+        case kPsdGridAndGuides: {
             fields.Skip(4);
             const int32_t x = fields.Int() / kParts, y = fields.Int() / kParts;
             if (x > 0 && y > 0) grid = {x, y};
@@ -240,7 +260,7 @@ void PsdReader::ReadResources(BigReader in) {
             }
             break;
         }
-        case 1039:
+        case kPsdProfile:
             profile = data;
             break;
         default:
@@ -498,27 +518,30 @@ void PsdReader::UseResources() {
                                                                     CMMSpace::none) == CMMResult::done;
 }
 
+// False after a message. `whole`: all sections of the file are there.
+bool PsdReader::Accepts(const Header& head, bool whole) const {
+    const auto refuse = [&](int16_t message) { return Fail(message), false; };
+    if (head.known && head.version == 2) return refuse(kLargeVariantMessage);
+    const bool sound = head.known && head.version == 1 && whole;
+    if (!sound || head.channels < head.Colours() || head.height == 0 || head.width == 0) return refuse(kDamaged);
+    if (head.mode != kRgb && head.mode != kCmyk && head.mode != kGrey && head.mode != kMultichannel)
+        return refuse(kOtherMode);
+    if (head.depth != 8) {
+        if (wishes.report_errors) say_of_file(kOtherDepth, PathFromSpec(wishes.file).c_str());
+        return false;
+    }
+    return (head.height <= kLargestSide && head.width <= kLargestSide) || refuse(kTooLargeFileMessage);
+}
+
 canvas* PsdReader::Read() {
     BigReader file(bytes);
-    const bool known = file.UInt() == '8BPS';
-    const int version = file.UShort();
-    if (known && version == 2) return Fail(kLargeVariantMessage);
-    const bool sound = known && version == 1;
-    file.Skip(6);
-    channels = file.UShort();
-    const uint32_t height = file.UInt(), width = file.UInt();
-    const int depth = file.UShort(), mode = file.UShort();
+    const Header head(file);
     file.Skip(file.UInt());
     const std::span<const uint8_t> resources = file.Bytes(file.UInt());
     BigReader layers(file.Bytes(file.UInt()));
-    colours = mode == kRgb ? 3 : mode == kCmyk ? 4 : 1;
-    if (!sound || !file.Good() || channels < colours || height == 0 || width == 0) return Fail(kDamaged);
-    if (mode != kRgb && mode != kCmyk && mode != kGrey && mode != kMultichannel) return Fail(kOtherMode);
-    if (depth != 8) {
-        if (wishes.report_errors) say_of_file(kOtherDepth, PathFromSpec(wishes.file).c_str());
-        return nullptr;
-    }
-    if (height > kLargestSide || width > kLargestSide) return Fail(kTooLargeFileMessage);
+    if (!Accepts(head, file.Good())) return nullptr;
+    channels = head.channels;
+    colours = head.Colours();
     BigReader info(layers.Left() ? layers.Bytes(std::min<size_t>(layers.UInt(), layers.Left()))
                                  : std::span<const uint8_t>());
     if (info.Left() && !ReadRecords(info)) return Fail(kDamaged);
@@ -526,9 +549,10 @@ canvas* PsdReader::Read() {
     if (BigReader(merged).UShort() > 1 || HasZippedLayers(info)) return Fail(kZipped);
     ReadResources(BigReader(resources));
     owned_paths paths;
-    if (!ReadPaths(static_cast<int>(height), static_cast<int>(width), paths) || !AcceptsRecords()) return nullptr;
+    const auto height = static_cast<int16_t>(head.height), width = static_cast<int16_t>(head.width);
+    if (!ReadPaths(height, width, paths) || !AcceptsRecords()) return nullptr;
     set_wait_cursor();
-    doc = make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file,
+    doc = make_picture(height, width, &wishes.file,
                        (last_new_picture().paper_color & 0xFFFFFF) | (wishes.placing ? 0 : kClearPixel), true);
     if (!doc) return Fail(kNoMemoryMessage);
 

@@ -97,8 +97,8 @@ void AddChannels(BigWriter& out, const canvas& doc) {
         looks.Byte(!channel->view_masked).Byte(0);
     }
     names.Zeros(names.Size() % 2);
-    AddResource(out, 1006, std::move(names));
-    AddResource(out, 1007, std::move(looks));
+    AddResource(out, kPsdChannelNames, std::move(names));
+    AddResource(out, kPsdChannelLooks, std::move(looks));
 }
 
 void AddGuides(BigWriter& out, const canvas& doc) {
@@ -115,7 +115,7 @@ void AddGuides(BigWriter& out, const canvas& doc) {
             data.Int(static_cast<uint32_t>(static_cast<const one_guide_rec*>(at)->position / (kFixedOne / kParts)))
                 .Byte(list == &guides.horizontal_guides);
     data.Zeros(data.Size() % 2);
-    AddResource(out, 1032, std::move(data));
+    AddResource(out, kPsdGridAndGuides, std::move(data));
 }
 
 // --- Layers
@@ -417,11 +417,11 @@ int16_t create_PhotoShop(const write_request& wishes) {
     SavedFile out(doc, planes * doc.width * doc.height + 2048, '8BPS');
     if (!out) return kWriteFailed;
     BigWriter resources;
-    AddResource(resources, 1005, Resolution(doc));
+    AddResource(resources, kPsdResolution, Resolution(doc));
     if (!channels.empty()) AddChannels(resources, doc);
     AddGuides(resources, doc);
     if (const std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb); !profile.empty())
-        AddResource(resources, 1039, std::move(BigWriter().Bytes(profile)));
+        AddResource(resources, kPsdProfile, std::move(BigWriter().Bytes(profile)));
     if (!psd_write_paths(resources, doc)) stop_alert(kTooManyPaths);
 
     constexpr int kRgb = 3;
