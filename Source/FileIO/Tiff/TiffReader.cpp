@@ -156,55 +156,72 @@ struct Image {
     uint32_t StripsInPlane() const { return (height + strip_rows - 1) / strip_rows; }
 };
 
-// The message that says why the picture can't be read; 0 when it can.
-int16_t Describe(File& file, const Directory& tags, Image& image) {
-    const auto value = [&](Tag tag, uint32_t otherwise = 0) { return tags.Value(file, tag, otherwise); };
-    image.width = value(kWidth);
-    image.height = value(kLength);
-    image.bits = value(kBits, 1);
-    image.compression = static_cast<uint16_t>(value(kCompression, 1));
-    image.photometric = value(kPhotometric);
-    image.predictor = value(kPredictor, 1);
-    image.planes = value(kPlanar, 1);
-    image.orientation = static_cast<int>(std::min(value(kOrientation, 1), 9u));
-    if (!image.width || !image.height) return kNoImage;
-    if (image.width > kLargestSide || image.height > kLargestSide) return kTooLargeFileMessage;
-    if (tags.Count(kTileWidth)) return kTiles;
-    image.lowest_bit_first = value(kFillOrder, 1) == 2;
+// The next three give the message that says why the picture can't be read; 0 when it can.
 
+int16_t DescribeCompression(File& file, const Directory& tags, Image& image) {
     constexpr uint16_t kPrivate = 32865;
-    if (image.compression == kPrivate) return kPrivateCompression;
     constexpr uint16_t kKnown[] = {TiffCompression::None, TiffCompression::Huffman, TiffCompression::Lzw,
                                    TiffCompression::PackBits, TiffCompression::ThunderScan};
-    const bool lzw = image.compression == TiffCompression::Lzw;
-    if (std::ranges::find(kKnown, image.compression) == std::end(kKnown) || (lzw && image.predictor > 2))
-        return kOtherCompression;
-    if (!lzw) image.predictor = 1;
-    if (image.photometric > kPaletteColours && image.photometric != kCmyk) return kOtherColours;
+    image.compression = static_cast<uint16_t>(tags.Value(file, kCompression, 1));
+    image.lowest_bit_first = tags.Value(file, kFillOrder) == 2;
+    if (image.compression == kPrivate) return kPrivateCompression;
+    if (std::ranges::find(kKnown, image.compression) == std::end(kKnown)) return kOtherCompression;
+    if (image.compression == TiffCompression::Lzw) image.predictor = tags.Value(file, kPredictor, 1);
+    return image.predictor > 2 ? kOtherCompression : 0;
+}
+
+int16_t DescribeColours(File& file, const Directory& tags, Image& image) {
+    image.photometric = tags.Value(file, kPhotometric);
+    image.samples = tags.Value(file, kSamples, 1);
+    image.bits = tags.Value(file, kBits, 1);
+    image.planes = tags.Value(file, kPlanar, 1);
     const bool grey = image.photometric <= kBlackIsZero, palette = image.photometric == kPaletteColours;
-    image.samples = value(kSamples, 1);
+    if (image.photometric > kPaletteColours && image.photometric != kCmyk) return kOtherColours;
     if (image.samples < image.Colours() || image.samples > 16) return kOtherColours;
     const bool known =
         image.bits == 8 || (image.bits == 4 && (grey || palette)) || (grey && (image.bits == 6 || image.bits == 1));
     if (!known || (image.HasChannel() && image.bits != 8)) return kOtherBits;
     if (image.planes == 2 && image.samples == 1) image.planes = 1;
-    if (image.planes != 1 && !(image.planes == 2 && image.photometric == kRgb && image.samples == 3))
-        return kOtherPlanes;
+    const bool apart = image.planes == 2 && image.photometric == kRgb && image.samples == 3;
+    return image.planes == 1 || apart ? 0 : kOtherPlanes;
+}
 
-    image.strip_rows = std::clamp(value(kRowsPerStrip, image.height), 1u, image.height);
+// There the code that begins a strip has its lowest bit first.
+bool HasEarlyLzw(File& file, const Image& image) {
+    if (image.compression != TiffCompression::Lzw || image.lowest_bit_first) return false;
+    const std::vector<uint8_t> start = file.Bytes(image.places[0], 2);
+    return start.size() == 2 && start[0] == 0 && start[1] & 1;
+}
+
+void FindStrips(File& file, const Directory& tags, Image& image) {
+    image.strip_rows = std::clamp(tags.Value(file, kRowsPerStrip, image.height), 1u, image.height);
     const uint32_t strips = image.StripsInPlane() * (image.planes > 1 ? image.samples : 1);
     for (uint32_t i = 0; i < std::min(strips, tags.Count(kStripPlaces)); ++i) {
         image.places.push_back(tags.Value(file, kStripPlaces, 0, i));
         image.sizes.push_back(tags.Value(file, kStripSizes, file.size, i));
     }
-    if (image.places.empty()) return kDamaged;
-    // There the code that begins a strip has its lowest bit first.
-    const std::vector<uint8_t> start = file.Bytes(image.places[0], 2);
-    if (lzw && !image.lowest_bit_first && start.size() == 2 && start[0] == 0 && start[1] & 1) return kEarlyLzw;
+}
+
+void ReadPalette(File& file, const Directory& tags, Image& image) {
     const uint32_t colours = 1u << image.bits;
-    for (uint32_t i = 0; palette && i < colours; ++i)
+    for (uint32_t i = 0; i < colours; ++i)
         for (uint32_t channel = 0; channel < 3; ++channel)
             image.palette[i] = image.palette[i] << 8 | tags.Value(file, kPalette, 0, channel * colours + i) >> 8;
+}
+
+int16_t Describe(File& file, const Directory& tags, Image& image) {
+    image.width = tags.Value(file, kWidth);
+    image.height = tags.Value(file, kLength);
+    image.orientation = static_cast<int>(std::min(tags.Value(file, kOrientation, 1), 9u));
+    if (!image.width || !image.height) return kNoImage;
+    if (image.width > kLargestSide || image.height > kLargestSide) return kTooLargeFileMessage;
+    if (tags.Count(kTileWidth)) return kTiles;
+    if (const int16_t problem = DescribeCompression(file, tags, image)) return problem;
+    if (const int16_t problem = DescribeColours(file, tags, image)) return problem;
+    FindStrips(file, tags, image);
+    if (image.places.empty()) return kDamaged;
+    if (HasEarlyLzw(file, image)) return kEarlyLzw;
+    if (image.photometric == kPaletteColours) ReadPalette(file, tags, image);
     return 0;
 }
 
