@@ -366,14 +366,34 @@ namespace {
 WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
 bool pressedIsGone = false;
 
+// The rest of a double click is not for the document that the first click has uncovered or opened.
+bool BelongsToGoneWindow(EventRef press, WindowRef window) {
+    const bool isRest = EventParameter<uint32_t>(press, kEventParamClickCount, typeUInt32) > 1;
+    return pressedIsGone && isRest && window && window->windowClass == kDocumentWindowClass;
+}
+
+EventTargetRef TargetOfMouseEvent(EventRef event, WindowRef window, WindowPartCode part) {
+    if (!window || !IsValidWindowPtr(window)) return GetApplicationEventTarget();
+    if (event->kind == kEventMouseWheelMoved && part == inContent && Controls().targetAt) {
+        const Point local = EventParameter<Point>(event, kEventParamWindowMouseLocation, typeQDPoint);
+        if (const EventTargetRef control = Controls().targetAt(window, local)) return control;
+    }
+    return window->target;
+}
+
+void AskForPointer(WindowRef window, EventRef movement) {
+    const OwnedEvent cursor = WindowEvent(window, kEventWindowCursorChange);
+    for (const auto& parameter : movement->parameters)
+        if (parameter.name != kEventParamDirectObject) cursor->parameters.push_back(parameter);
+    SendEventToEventTargetWithOptions(cursor.get(), window->target, kEventTargetDontPropagate);
+}
+
 bool SendMouseEvent(EventRef event) {
     const Point where = EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint);
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(where, &window);
     if (event->kind == kEventMouseDown) {
-        // The rest of a double click is not for the document that the first click has uncovered or opened.
-        const bool isRest = EventParameter<uint32_t>(event, kEventParamClickCount, typeUInt32) > 1;
-        if (pressedIsGone && isRest && window && window->windowClass == kDocumentWindowClass) return true;
+        if (BelongsToGoneWindow(event, window)) return true;
         pressedIsGone = false;
         pressed = window;
     }
@@ -389,14 +409,7 @@ bool SendMouseEvent(EventRef event) {
     if (event->kind == kEventMouseDown && window && IsWindowBlocked(window)) return false;
 
     if (event->kind == kEventMouseMoved || event->kind == kEventMouseDragged) FollowPointer(event);
-    EventTargetRef target = GetApplicationEventTarget();
-    if (window && IsValidWindowPtr(window)) {
-        target = window->target;
-        if (event->kind == kEventMouseWheelMoved && part == inContent && Controls().targetAt) {
-            const Point local = EventParameter<Point>(event, kEventParamWindowMouseLocation, typeQDPoint);
-            if (const EventTargetRef control = Controls().targetAt(window, local)) target = control;
-        }
-    }
+    const EventTargetRef target = TargetOfMouseEvent(event, window, part);
     if (event->kind == kEventMouseDown && Controls().press) Controls().press(window);
     // Controls come first, so that the program's pointer is the one that stays.
     if (event->kind == kEventMouseMoved) Hover(window && !IsWindowBlocked(window) ? window : nullptr, where);
@@ -405,12 +418,8 @@ bool SendMouseEvent(EventRef event) {
 
     if (window && !IsValidWindowPtr(window)) return taken;
     if (window && part == inContent && (window->attributes & kWindowStandardHandlerAttribute) &&
-        !IsWindowBlocked(window)) {
-        const OwnedEvent cursor = WindowEvent(window, kEventWindowCursorChange);
-        for (const auto& parameter : event->parameters)
-            if (parameter.name != kEventParamDirectObject) cursor->parameters.push_back(parameter);
-        SendEventToEventTargetWithOptions(cursor.get(), window->target, kEventTargetDontPropagate);
-    }
+        !IsWindowBlocked(window))
+        AskForPointer(window, event);
     return taken;
 }
 
