@@ -159,7 +159,9 @@ class FeatherDialog : public CDialogHandler {
 public:
     explicit FeatherDialog(bool selection) : CDialogHandler(191, nullptr) {
         if (!Dialog()) return;
-        SetWTitle(GetDialogWindow(Dialog()), PStr(IndexedString(400, selection ? 67 : 66)));
+        constexpr int16_t kFeatherChannel = 66, kFeatherSelection = 67;
+        SetWTitle(GetDialogWindow(Dialog()),
+                  PStr(IndexedString(kTextList, selection ? kFeatherSelection : kFeatherChannel)));
         PutDoubleITextPrec(GetHandle(kRadius), feather_amount / double{kFixedOne}, 2);
         SelectDialogItemText(Dialog(), kRadius, 0, INT16_MAX);
     }
@@ -178,36 +180,38 @@ private:
 
 } // namespace
 
-void do_generate_mask(bool playback) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    mask_entry* entry = is_channel(doc->get_selected_mask()) ? doc->get_selected_mask() : nullptr;
-    cruiser* item = entry && entry->kind == MaskKind::DocumentChannel ? nullptr : doc->current_layer;
-    if (item && item->kind == CruiserKind::Group) return;
-    if (item && (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()) &&
-        !(playback ? commit_to_floater(item) : commit_to_floater_dialog(item)))
-        return;
-    if (!is_available(generating.source)) generating.source = kLuminance;
-    if (!playback) {
-        GenerateDialog asking;
-        if (!asking.DoModal()) return;
-        generating = asking.chosen;
-    }
-    const PixelTarget source(*doc, item ? *static_cast<picture*>(doc->current_layer) : *doc);
-    const CMetaUndo one_step(doc, L"Undo", L"Generate Mask");
-    entry = doc->get_selected_mask();
+namespace {
+
+// False for a layer without pixels that stays as it is.
+bool gives_a_mask(cruiser& item, bool playback) {
+    if (item.kind == CruiserKind::Group) return false;
+    if (item.kind == CruiserKind::Layer && !static_cast<layer&>(item).is_reference()) return true;
+    return playback ? commit_to_floater(&item) : commit_to_floater_dialog(&item);
+}
+
+bool choose_generation() {
+    GenerateDialog asking;
+    if (!asking.DoModal()) return false;
+    generating = asking.chosen;
+    return true;
+}
+
+// The selected one, or a new one that is selected and shown. Null when there is no room.
+mask_entry* mask_to_generate(canvas* doc) {
+    mask_entry* entry = doc->get_selected_mask();
     if (is_channel(entry)) {
         save_mask_for_undo(doc, entry, doc->whole(), token_generate_mask);
-    } else {
-        if (!(entry = add_channel(doc, nullptr, token_generate_mask))) return;
+    } else if ((entry = add_channel(doc, nullptr, token_generate_mask))) {
         select_mask(doc, entry);
         set_mask_visibility(doc, entry, true);
     }
+    return entry;
+}
+
+void generate(canvas* doc, mask_entry& entry, const Rect& area, const PixelTarget& source) {
     constexpr int16_t kGenerating = 228;
     std::vector<uint32_t> pixels, cloned;
-    Rect r = doc->whole();
-    if (item && !is_selection(doc, nullptr)) SectRect(&r, &source.pixels().bounds, &r);
-    change_mask(doc, *entry, r, kGenerating, [&](int y, int x, std::span<uint8_t> row) {
+    change_mask(doc, entry, area, kGenerating, [&](int y, int x, std::span<uint8_t> row) {
         const auto count = static_cast<int16_t>(row.size());
         pixels.resize(count), cloned.resize(count);
         source.read(y, x, std::span(pixels));
@@ -218,6 +222,26 @@ void do_generate_mask(bool playback) {
         for (uint8_t& value : row)
             value ^= generating.inverted ? 255 : 0;
     });
+}
+
+} // namespace
+
+void do_generate_mask(bool playback) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    const mask_entry* selected = doc->get_selected_mask();
+    cruiser* item = selected && selected->kind == MaskKind::DocumentChannel ? nullptr : doc->current_layer;
+    if (item && !gives_a_mask(*item, playback)) return;
+    if (!is_available(generating.source)) generating.source = kLuminance;
+    if (!playback && !choose_generation()) return;
+
+    const PixelTarget source(*doc, item ? *static_cast<picture*>(doc->current_layer) : *doc);
+    const CMetaUndo one_step(doc, L"Undo", L"Generate Mask");
+    mask_entry* entry = mask_to_generate(doc);
+    if (!entry) return;
+    Rect area = doc->whole();
+    if (item && !is_selection(doc, nullptr)) SectRect(&area, &source.pixels().bounds, &area);
+    generate(doc, *entry, area, source);
     if (!conclude(doc)) return;
     if (const RecordingPause pause; is_selection(doc, nullptr)) {
         save_frisket_only_undo(doc, token_deselect);
