@@ -103,9 +103,8 @@ public:
 
     ScriptLibrary(int16_t buttonTitle, int16_t windowTitle) : CDialogHandler(57, nullptr) {
         if (!Dialog()) return;
-        constexpr int16_t kTitles = 400;
         Str255 title;
-        GetIndString(title, kTitles, windowTitle);
+        GetIndString(title, kTextList, windowTitle);
         if (title[0] && windowTitle > 0) SetWTitle(GetDialogWindow(Dialog()), title);
         if (const ControlRef button = ItemControl(Dialog(), kChoose); button && buttonTitle > 0)
             SetControlTitle(button, Message(buttonTitle));

@@ -16,7 +16,7 @@ namespace {
 using enum RowKind;
 using Bytes = std::vector<uint8_t>;
 
-constexpr int16_t kTexts = 400, kOff = 107, kOn = 108, kColourFormat = 109;
+constexpr int16_t kOff = 107, kOn = 108, kColourFormat = 109;
 constexpr int16_t kValueNames = 24;
 constexpr int16_t kValue = 3, kLabel = 4; // items of the dialogs
 
@@ -100,9 +100,9 @@ std::string value_text(const script_list_element& row, const Value& value) {
     const auto whole = static_cast<int16_t>(Truncate<int32_t>(value.number));
     std::string named;
     if (row.kind == PascalString) return value.text.empty() ? named : '"' + value.text + '"';
-    if (row.kind == ByteCheckBox || row.kind == CheckBox) return IndexedString(kTexts, whole ? kOn : kOff);
+    if (row.kind == ByteCheckBox || row.kind == CheckBox) return IndexedString(kTextList, whole ? kOn : kOff);
     if (row.kind == Colour) {
-        named = IndexedString(kTexts, kColourFormat);
+        named = IndexedString(kTextList, kColourFormat);
         for (int i = 0; i < 3; ++i)
             if (const size_t at = named.find("%d"); at != named.npos)
                 named.replace(at, 2, std::to_string(channel_of(value.number, i)));

@@ -84,7 +84,7 @@ bool is_stroke_token(int16_t token) {
 bool belongs_in_stroke(const token_header& header) {
     constexpr int16_t kTokens[] = {token_color_change, token_diffuse_water_color_layer, token_grain_position_change};
     return is_stroke_token(header.token) || std::ranges::count(kTokens, header.token) ||
-           (header.token == kShortParameterToken && (header.flags & 0xFF) == parameter_delay);
+           (header.token == kShortParameterToken && header.parameter() == parameter_delay);
 }
 
 // Movies of a painting: a new frame each time when some has passed and something was painted. False: there is none.

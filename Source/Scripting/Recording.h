@@ -14,6 +14,8 @@ struct token_header {
     int16_t token = 0;
     uint16_t flags = 0; // bit 0: the alternate form; of parameter changes the low byte is the parameter's number
     int32_t length = 8; // with the header; always even
+
+    int16_t parameter() const { return flags & 0xFF; }
 };
 inline constexpr int32_t kTokenHeaderSize = 8;
 inline constexpr int16_t kLongParameterToken = 5; // a parameter changed to a 32-bit value

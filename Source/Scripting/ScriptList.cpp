@@ -77,10 +77,10 @@ void add_value(int16_t label, int32_t offset, int32_t size, RowKind kind, double
 
 void add_token_row(const token_header& header, int32_t offset, int32_t size) {
     const bool parameter = header.token == kLongParameterToken || header.token == kShortParameterToken;
-    const char* keyword = parameter ? keyword_of_parameter(header.flags & 0xFF)
+    const char* keyword = parameter ? keyword_of_parameter(header.parameter())
                                     : keyword_of_token(header.token, header.flags & kAlternateToken);
     const bool alternate = header.flags & kAlternateToken && keyword != keyword_of_token(header.token, false);
-    std::string name = parameter ? IndexedString(kParameterNames, header.flags & 0xFF)
+    std::string name = parameter ? IndexedString(kParameterNames, header.parameter())
                                  : IndexedString(alternate ? kAlternateNames : kCommandNames, header.token);
     if (name.empty()) name = label_of(keyword, "step");
     script_list_element row = named_row(name, offset, size, parameter ? RowKind::Parameter : RowKind::Command);
@@ -125,7 +125,7 @@ bool list_values(script_handler* handler, token_header header) {
 bool refuse_token(const token_header& header) {
     const bool is_long = header.token == kLongParameterToken;
     if (!is_long && header.token != kShortParameterToken) return stop_with(kTokenUnknown);
-    const parameter_entry* entry = find_parameter(header.flags & 0xFF);
+    const parameter_entry* entry = find_parameter(header.parameter());
     if (entry && entry->taken && entry->is_long != is_long) return false;
     return stop_with(is_long ? kLongParameterUnknown : kShortParameterUnknown);
 }
@@ -228,19 +228,19 @@ void add_sl_float(int16_t label, int32_t offset, float min, float max) {
 void add_sl_double(int16_t label, int32_t offset, double min, double max) {
     add_value(label, offset, kStoredDoubleSize, RowKind::Double, min, max);
 }
-void add_sl_slider_fixed(int16_t label, int32_t offset, Fixed min, Fixed max, Fixed, int16_t mode) {
+void add_sl_slider_fixed(int16_t label, int32_t offset, Fixed min, Fixed max, int16_t mode) {
     add_value(label, offset, 4, RowKind::FixedSlider, min / double{kFixedOne}, max / double{kFixedOne}, mode);
 }
-void add_sl_slider_double(int16_t label, int32_t offset, double min, double max, double, int16_t mode) {
+void add_sl_slider_double(int16_t label, int32_t offset, double min, double max, int16_t mode) {
     add_value(label, offset, kStoredDoubleSize, RowKind::DoubleSlider, min, max, mode);
 }
 void add_sl_slider_short(int16_t label, int32_t offset, int16_t min, int16_t max, int16_t mode) {
     add_value(label, offset, 2, RowKind::ShortSlider, min, max, mode);
 }
-void add_sl_slider_ushort(int16_t label, int32_t offset, Fixed min, Fixed max, Fixed, int16_t mode) {
+void add_sl_slider_ushort(int16_t label, int32_t offset, Fixed min, Fixed max, int16_t mode) {
     add_value(label, offset, 2, RowKind::ShortSlider, min / double{kFixedOne}, max / double{kFixedOne}, mode);
 }
-void add_sl_slider_float(int16_t label, int32_t offset, float min, float max, float, int16_t mode) {
+void add_sl_slider_float(int16_t label, int32_t offset, float min, float max, int16_t mode) {
     add_value(label, offset, 4, RowKind::FloatSlider, double{min}, double{max}, mode);
 }
 void add_sl_Pixel(int16_t label, int32_t offset) { add_value(label, offset, 4, RowKind::Colour); }

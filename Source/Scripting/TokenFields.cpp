@@ -181,16 +181,15 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
     case kLongField:
         return add_sl_long(label, offset, to_long(min), to_long(max));
     case kFixedField:
-        if (slider) return add_sl_slider_fixed(label, offset, to_fixed(min), to_fixed(max), 0, detail);
+        if (slider) return add_sl_slider_fixed(label, offset, to_fixed(min), to_fixed(max), detail);
         return add_sl_Fixed(label, offset, to_fixed(min), to_fixed(max));
     case kFractField:
         return add_sl_Fract(label, offset, Truncate(min * kFractUnit), Truncate(max * kFractUnit));
     case kFloatField:
-        if (slider)
-            return add_sl_slider_float(label, offset, static_cast<float>(min), static_cast<float>(max), 0, detail);
+        if (slider) return add_sl_slider_float(label, offset, static_cast<float>(min), static_cast<float>(max), detail);
         return add_sl_float(label, offset, static_cast<float>(min), static_cast<float>(max));
     case kDoubleField:
-        if (slider) return add_sl_slider_double(label, offset, min, max, 0, detail);
+        if (slider) return add_sl_slider_double(label, offset, min, max, detail);
         return add_sl_double(label, offset, min, max);
     case kColourField:
         return add_sl_Pixel(label, offset);

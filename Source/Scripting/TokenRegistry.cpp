@@ -44,7 +44,7 @@ std::span<const keyword_entry> registered_keywords() { return keywords; }
 
 script_handler* handler_of(const token_header& header) {
     if (header.token == kLongParameterToken || header.token == kShortParameterToken) {
-        const parameter_entry* entry = find_parameter(header.flags & 0xFF);
+        const parameter_entry* entry = find_parameter(header.parameter());
         return entry && entry->is_long == (header.token == kLongParameterToken) ? entry->handler : nullptr;
     }
     const token_entry* entry = find_token(header.token);

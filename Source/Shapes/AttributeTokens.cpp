@@ -60,9 +60,9 @@ void list_value(int index, int32_t offset) {
     if (field.form == Form::flag) return add_sl_check_box(label, offset);
     if (field.form == Form::choice) return add_sl_short(label, offset, 0, 2);
     if (field.form == Form::colour) return add_sl_Pixel(label, offset);
-    if (field.form == Form::opacity) return add_sl_slider_fixed(label, offset, 0, kFixedOne, kFixedOne / 256, 0);
-    if (index == kFlatness) return add_sl_slider_fixed(label, offset, kFixedOne, field.max * kFixedOne, kFixedOne, 1);
-    add_sl_slider_fixed(label, offset, 0, field.max * kFixedOne, kFixedOne / (index == kStrokeWidth ? 100 : 10), 2);
+    if (field.form == Form::opacity) return add_sl_slider_fixed(label, offset, 0, kFixedOne, 0);
+    if (index == kFlatness) return add_sl_slider_fixed(label, offset, kFixedOne, field.max * kFixedOne, 1);
+    add_sl_slider_fixed(label, offset, 0, field.max * kFixedOne, 2);
 }
 
 bool read_short(session_channel* channel, int32_t& value) {

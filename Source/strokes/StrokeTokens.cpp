@@ -416,7 +416,7 @@ bool begin_played_stroke(playback_state& state) {
 } // namespace
 
 bool is_tool_brush_setting(const token_header& header, const playback_state& state) {
-    const int number = header.flags & 0xFF;
+    const int16_t number = header.parameter();
     return state.in_stroke && state.first_point_pending && header.token == kLongParameterToken &&
            (number == parameter_max_radius_slider || number == parameter_conc_slider);
 }
@@ -426,7 +426,7 @@ bool play_tool_brush_setting(const token_header& header, playback_state& state) 
     Fixed value = 0;
     if (session_get_bytes(state.channel.get(), &value, sizeof value, kItemLongs) != kSessionRead) return false;
     const RecordingPause recordedWithTheStroke;
-    if ((header.flags & 0xFF) == parameter_conc_slider) {
+    if (header.parameter() == parameter_conc_slider) {
         set_brush_opacity(std::clamp(value, 0, kFixedOne), true);
     } else {
         set_max_radius(std::clamp(played_size(state, value), kFixedOne / 10, kLargestRadius), true);

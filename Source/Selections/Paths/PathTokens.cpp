@@ -342,8 +342,7 @@ bool proc_frisket_selection(int16_t mode, session_channel* channel, token_header
     if (mode == kParseMode) return token.Parse(channel, cursor);
     constexpr int16_t kFeatherLabel = 120;
     if (mode == kListMode)
-        add_sl_slider_fixed(kFeatherLabel, get_session_offset(channel) + sizeof(Rect), 0, 1000 * kFixedOne,
-                            kFixedOne / 2, 2);
+        add_sl_slider_fixed(kFeatherLabel, get_session_offset(channel) + sizeof(Rect), 0, 1000 * kFixedOne, 2);
     if (!token.Read(channel, *header)) return false;
     if (mode == kPrintMode) return token.Print();
     return mode != kPlayMode || (read_to_end_of_run(token, channel) && play_selection(token, played_state(cursor)));
