@@ -106,10 +106,9 @@ OwnedHandle make_brush_look_preview(canvas& doc) {
 
 // Null, after a message, unless a rectangle is selected.
 OwnedHandle preview_of_selection() {
-    bool whole_rect = false, layer = false, mask = false, whole_layer = true;
     canvas* doc = canvas::main_buffer;
-    if (doc) is_selection_effect(doc, &whole_rect, &layer, &mask, &whole_layer, true);
-    if (whole_rect && !whole_layer) return make_brush_look_preview(*doc);
+    const effect_target selected = doc ? is_selection_effect(doc, true) : effect_target{};
+    if (selected.whole_rect && !selected.whole_layer) return make_brush_look_preview(*doc);
     stop_alert(kNoRectangle);
     return nullptr;
 }

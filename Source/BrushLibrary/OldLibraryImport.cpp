@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/PluginHost/PluginBrushes.h"
@@ -170,9 +171,10 @@ std::string import_brush_library(const FSSpec& file) {
 
 std::string ImportBrushLibrary() {
     constexpr OSType kOldLibrary = 'KVPB';
+    constexpr int16_t kPrompt = 137;
     SFDirectory& remembered = SavedSFState::GetInstance()->BrushLibrary;
     Str255 prompt;
-    GetIndString(prompt, 400, 137);
+    GetIndString(prompt, kTextList, kPrompt);
     FSSpec file;
     OSType type = 0;
     if (!POpenFileDialog(&file, type, prompt, 1, &kOldLibrary, nullptr, nullptr, &remembered)) return {};

@@ -18,9 +18,9 @@ public:
     void OnDraw(WindowRef window, const Rect& area) override {
         Follow();
         CListBuddy::OnDraw(window, area);
-        constexpr int16_t kTexts = 400, kNothingYet = 258;
+        constexpr int16_t kNothingYet = 258;
         if (items.empty())
-            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTexts, kNothingYet)),
+            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTextList, kNothingYet)),
                             Look::panelFont(), Look::colours().quiet);
     }
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override {

@@ -167,12 +167,12 @@ void BLTrackerBuddy::set_list_mode(int16_t new_mode) {
 }
 
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef menu, int16_t item) {
-    constexpr int16_t kTexts = 400, kUnlock = 233;
+    constexpr int16_t kUnlock = 233;
     static Str255 wording = {};
     const auto& recent = get_tracker_buddy("main");
     if (!recent || !menu) return;
     if (wording[0] == 0) GetMenuItemText(menu, item, wording);
     const BLTrackerItem* chosen = recent->GetItem(recent->selection);
     SetMenuItemText(menu, item,
-                    PStr(chosen && chosen->locked ? IndexedString(kTexts, kUnlock) : std::string(TextOf(wording))));
+                    PStr(chosen && chosen->locked ? IndexedString(kTextList, kUnlock) : std::string(TextOf(wording))));
 }

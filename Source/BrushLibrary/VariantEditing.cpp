@@ -11,6 +11,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -116,12 +117,12 @@ bool delete_current_variant(bool ask) {
     const BrushKeys brush = CurrentBrushSelection::keys();
     if (brush.variant.empty()) return false;
     if (ask && has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) {
-        enum : int16_t { kTexts = 400, kShippedTakesPlace = 225, kCategoryGoes };
+        enum : int16_t { kShippedTakesPlace = 225, kCategoryGoes };
         Str255 note = {};
         if (has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources))
-            GetIndString(note, kTexts, kShippedTakesPlace);
+            GetIndString(note, kTextList, kShippedTakesPlace);
         else if (get_variants(brush.library, brush.category).size() == 1)
-            GetIndString(note, kTexts, kCategoryGoes);
+            GetIndString(note, kTextList, kCategoryGoes);
         ParamText(kind_of_item(), PStr(brush.variant), PStr(brush.category), note);
         if (caution_alrt(kDelete) != 1) return false;
     }

@@ -2,6 +2,7 @@
 
 #include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 
 #include <expat.h>
@@ -73,7 +74,8 @@ bool BrushDefinition::validate_XML(TBrushDefinitionParserState& state) {
     for (size_t i = 0; i < fields.size(); ++i) {
         if (state.seen[i]) continue;
         if (fields[i].missing == BrushField::Required) {
-            stop_alert(400, 220, nullptr);
+            constexpr int16_t kContentDamaged = 220;
+            stop_alert(kTextList, kContentDamaged, nullptr);
             return false;
         }
         set_missing_field(*this, fields[i]);

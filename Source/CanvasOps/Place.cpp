@@ -163,7 +163,7 @@ bool do_place(ref_trans t, canvas* source, bool retain_mask, bool use_pyramid, c
     if (init_operations_undo(token_place)) add_undo_insert(item, nullptr);
     insqueue(doc->children.prev, item);
     done_with_undo();
-    select_floater(doc, item, true, false, false);
+    select_floater(doc, item, {.show_tool_state = true});
     rec_place(path, t, retain_mask, use_pyramid);
     set_tool(ToolNumber::LayerAdjuster);
     return true;

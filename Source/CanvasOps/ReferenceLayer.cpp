@@ -219,7 +219,7 @@ void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
     add_undo_delete(old, nullptr);
     done_with_undo();
     old->selected = false;
-    select_floater(doc, made, true, false, false);
+    select_floater(doc, made, {.show_tool_state = true});
     inval_floating_selection(doc, made);
     recompute_group_rects(doc);
     doc->dirty = true;
@@ -374,7 +374,7 @@ void floater_to_reference() {
     made->depth_method = old->depth_method;
     made->opacity = old->opacity;
     if (old->note) made->AddNote(old->note.get());
-    if (old->layer_mask) copy_layer_mask(old, made, doc->bounds);
+    if (old->layer_mask) copy_layer_mask(old, made);
     set_tool(ToolNumber::LayerAdjuster);
     replace_layer(doc, old, made, token_free_transform);
 }

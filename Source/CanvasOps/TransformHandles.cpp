@@ -163,8 +163,7 @@ void drag_reference(const DocEvent& e, layer* item, int handle) {
     const int16_t command = !(e.modifiers & cmdKey) ? kScaleLayerCommand
                             : handle % 2            ? kSlantLayerCommand
                                                     : kTurnLayerCommand;
-    Tessary::Umbrane::CCursor::set_cursor(command == kScaleLayerCommand ? kCursors[handle] : kRotateCursor, false,
-                                          nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(command == kScaleLayerCommand ? kCursors[handle] : kRotateCursor);
     HandleDrag drag{
         item->ref_transform, reference_source(item)->bounds, item->bounds, handle, bool(e.modifiers & shiftKey), {}};
     e.area->window_point_to_picture_fixed(e.localPoint, drag.start.data());

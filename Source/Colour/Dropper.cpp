@@ -73,7 +73,7 @@ void dropper_down(const DocEvent& e, bool loading) {
     droppering = true;
     last_place = e.localPoint;
     if (loading) return multi_color_loading_setup(e.docPoint);
-    Tessary::Umbrane::CCursor::set_cursor(kDropperCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kDropperCursor);
     samples_mask =
         (e.modifiers & kToolModifiers) == shiftKey || e.canvas->view_mask_only || shows_layer_mask_alone(*e.canvas);
     pick(e);

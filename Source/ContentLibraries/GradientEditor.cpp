@@ -236,9 +236,9 @@ private:
     // The colour palette goes on working.
     DialogChoice OnDeactivate(const EventRecord& event) override {
         const uint32_t before = *cur_rgb_color;
-        const bool goes_on = process_modal_event(event, Dialog());
+        process_modal_event(event, Dialog());
         if (*cur_rgb_color != before) TakeColour();
-        return goes_on ? DialogChoice::None : DialogChoice::Cancel;
+        return DialogChoice::None;
     }
 
     bool OnOk() override {

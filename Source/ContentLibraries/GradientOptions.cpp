@@ -30,14 +30,14 @@ void show_colours(bool dragging) {
 
 void grad_angle_update_proc(bool dragging) {
     constexpr Fixed kDegreesInRadian = 3754925;
-    constexpr int16_t kTexts = 400, kDegreesFormat = 106;
+    constexpr int16_t kDegreesFormat = 106;
     const Fixed value = spiral_angle ? ramp_spirality : FixedProduct(ramp_angle, kDegreesInRadian);
     char text[32];
     if (spiral_angle) {
         std::snprintf(text, sizeof text, "%4.1f", 1.0 * value / kFixedOne);
         fix_decimal(text);
     } else {
-        std::snprintf(text, sizeof text, IndexedString(kTexts, kDegreesFormat).c_str(),
+        std::snprintf(text, sizeof text, IndexedString(kTextList, kDegreesFormat).c_str(),
                       std::clamp((value + kFixedOne / 2) >> 16, 0, 359));
     }
     update_fixed_dispatcher(UpdateCategory::GradAngle, value, dragging);

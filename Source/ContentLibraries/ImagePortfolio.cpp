@@ -81,7 +81,7 @@ constexpr token_field kPlacement[] = {
 
 // Behind the current layer, which is let go. What floats over a layer is dropped, and the new item floats in its place.
 void link_into(canvas& doc, cruiser& item) {
-    constexpr int16_t kTexts = 400, kFloatingObject = 115;
+    constexpr int16_t kFloatingObject = 115;
     cruiser* current = doc.current_layer;
     insqueue(current ? current : doc.children.prev, &item);
     if (!current) return;
@@ -90,7 +90,7 @@ void link_into(canvas& doc, cruiser& item) {
         remqueue(&item);
         drop_floater_on_layer(&doc, static_cast<picture*>(current), false);
         const bool can_float = item.kind == CruiserKind::Layer;
-        if (can_float) SetPascal(item.name, IndexedString(kTexts, kFloatingObject), sizeof item.name - 1);
+        if (can_float) SetPascal(item.name, IndexedString(kTextList, kFloatingObject), sizeof item.name - 1);
         insqueue(can_float ? holder->children.prev : holder, &item);
     }
     deselect_floater(&doc, false);

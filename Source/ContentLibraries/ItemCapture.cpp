@@ -32,8 +32,7 @@ class CapturedRows {
 public:
     // Nothing without pixels, and when a layer of another kind may not become an image.
     static std::optional<CapturedRows> Of(canvas& doc, bool from_script) {
-        bool whole = false, on_layer = false;
-        is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
+        const bool on_layer = is_selection_effect(&doc).on_layer;
         CapturedRows rows(doc);
         cruiser* item = on_layer ? doc.current_layer : nullptr;
         if (item && item->kind == CruiserKind::Group) {

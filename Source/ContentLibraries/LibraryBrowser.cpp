@@ -25,7 +25,6 @@ namespace {
 
 using enum LibraryKind;
 
-constexpr int16_t kTexts = 400;
 constexpr OSType kPresets = 'PPRE';
 
 struct BrowserFacts {
@@ -197,7 +196,7 @@ public:
         SetText(kMessage, PStr(message));
         for (const int16_t button : {kStdOkItemIndex, kStdCancelItemIndex})
             SetControlTitle(ItemControl(Dialog(), button),
-                            PStr(IndexedString(kTexts, static_cast<int16_t>(first_title + button - 1))));
+                            PStr(IndexedString(kTextList, static_cast<int16_t>(first_title + button - 1))));
     }
 };
 
@@ -208,7 +207,7 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     if (!get_library_ostype(kind)) return false;
     NavDialogOptions options;
     options.dialogOptionFlags = kNavNoTypePopup | kNavDontAutoTranslate | kNavAllowPreviews;
-    SetPascal(options.windowTitle, IndexedString(kTexts, facts(kind).title));
+    SetPascal(options.windowTitle, IndexedString(kTextList, facts(kind).title));
     SFDirectory& folder = remembered_folder(kind);
     AEDesc start;
     if (folder.volume) set_stdfile_location(static_cast<int16_t>(-folder.volume), folder.folder, &start);
@@ -243,7 +242,7 @@ bool handle_lost_lib_item(LibraryKind kind, const std::string& name, int mode) {
     constexpr int16_t kItemMissing = 30, kBrushMissing = 31, kGoOn = 32, kUseCurrentBrush = 34;
     if (NoAlerts) return true;
     const std::string word = get_library_item_str(kind), shown = display_string(name);
-    std::string message = IndexedString(kTexts, mode ? kBrushMissing : kItemMissing);
+    std::string message = IndexedString(kTextList, mode ? kBrushMissing : kItemMissing);
     size_t at = 0;
     for (const std::string& part : {mode ? shown : word, shown, word})
         if ((at = message.find("%s", at)) != message.npos) {

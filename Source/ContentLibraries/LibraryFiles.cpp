@@ -57,10 +57,10 @@ bool refuse(LibraryMessage message) {
 }
 
 bool is_as_shipped(const LibraryPlace& file, int32_t stride) {
-    constexpr int16_t kMessages = 400, kContentDamaged = 220;
+    constexpr int16_t kContentDamaged = 220;
     FSRef ref;
     if (RefFromPath(file.path(), &ref) == noErr && CheckFileKey(PStr(file.name), &ref, stride)) return true;
-    stop_alert(kMessages, kContentDamaged, nullptr);
+    stop_alert(kTextList, kContentDamaged, nullptr);
     return false;
 }
 

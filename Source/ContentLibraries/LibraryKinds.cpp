@@ -14,18 +14,18 @@ struct KindFacts {
     int16_t legacy_names = 0; // a string list
 };
 constexpr KindFacts kKinds[] = {
-    {'KVPP', 'KVPG', 'KVPI', 400, 36, 17500},
+    {'KVPP', 'KVPG', 'KVPI', kTextList, 36, 17500},
     {'KVPF', 'KVKT', 'KVKT', 1, 289, 17600},
-    {'KVBL', 'BLKS', 'BLKS', 400, 25},
-    {'K5SD', 'RECS', 'RECS', 400, 28},
+    {'KVBL', 'BLKS', 'BLKS', kTextList, 25},
+    {'K5SD', 'RECS', 'RECS', kTextList, 28},
     {'PICD', 0, 'PICT', 1, 233, 17601},
-    {'KVGZ', 'KVRA', 'KVRI', 400, 27, 17503},
-    {'KVWZ', 'WEAV', 'KVWI', 400, 26, 17504},
+    {'KVGZ', 'KVRA', 'KVRI', kTextList, 27, 17503},
+    {'KVWZ', 'WEAV', 'KVWI', kTextList, 26, 17504},
     {'KVLZ', 'LITE', 'LITE'},
     {'PATL', 0, 'PICT', 1, 358, 17001},
-    {'NOZL', 0, 'PICT', 400, 29, 17000},
-    {0, 0, 'PICT', 400, 135},
-    {0, 0, 'PICT', 400, 136},
+    {'NOZL', 0, 'PICT', kTextList, 29, 17000},
+    {0, 0, 'PICT', kTextList, 135},
+    {0, 0, 'PICT', kTextList, 136},
 };
 
 KindFacts facts(LibraryKind kind) {

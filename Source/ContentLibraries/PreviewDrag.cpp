@@ -18,7 +18,7 @@ void drag_preview(Point& origin, int16_t category) {
 }
 
 void drag_preview(Point& origin, const std::function<void()>& show) {
-    Tessary::Umbrane::CCursor::set_cursor(kHandCursor, true, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kHandCursor, true);
     const Point before = origin;
     Point start;
     GetMouse(&start);

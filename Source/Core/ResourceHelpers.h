@@ -38,6 +38,7 @@ int16_t count_resources(int16_t file, ResType type);
 void DestroyResourceAndHandle(Handle resource);
 // An entry of a string list, in Mac Roman; empty when there is none.
 std::string IndexedString(int16_t list, int16_t index);
+inline constexpr int16_t kTextList = 400; // names, questions and texts of menus that change
 
 // Makes a resource file current, and with load set turns the loading of resources on, until the end of the scope.
 class ResourceHelper {

@@ -63,7 +63,7 @@ class CCursor {
 public:
     // Shows a cursor, in colour when asked for and there, its first colour replaced by a tint. The brush outline goes
     // first, except for kBrushOutlineCursor.
-    static void set_cursor(int id, bool colour, const uint32_t* tint);
+    static void set_cursor(int id, bool colour = false, const uint32_t* tint = nullptr);
     // While suppressed, set_cursor does nothing: for work that must keep its own cursor.
     static void set_supress_cursor_change(bool suppress);
 

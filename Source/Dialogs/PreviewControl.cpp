@@ -63,7 +63,7 @@ void CPreviewCtrl::Drag(Point by) {
 
 bool CPreviewCtrl::DoPreviewMouse(const EventRecord& event) {
     if (!hand_enabled || !PtInRect(event.where, &view)) return false;
-    Tessary::Umbrane::CCursor::set_cursor(kHandCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
     Point before = event.where, now = before;
     for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp;) {
         if (TrackMouseLocation(GetDialogPort(dialog), &now, &what) != noErr) break;

@@ -75,7 +75,7 @@ void TurnCursor(Level& level) {
     if (now - level.cursorChanged <= 6) return;
     level.cursorChanged = now;
     level.cursor = (level.cursor + 1) % kBusyCursors;
-    Tessary::Umbrane::CCursor::set_cursor(kFirstBusyCursor + level.cursor, true, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kFirstBusyCursor + level.cursor, true);
 }
 
 } // namespace
@@ -95,7 +95,7 @@ void wk_start_heap(const unsigned char* title, bool delayed) {
     pstrcpy(level.title, title);
     ShowTitle(level);
     level.started = level.cursorChanged = TickCount();
-    Tessary::Umbrane::CCursor::set_cursor(kFirstBusyCursor, true, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kFirstBusyCursor, true);
     if (delayed)
         level.window = Level::Window::pending;
     else

@@ -297,7 +297,7 @@ bool commit_shape(shape* item) {
         set_floating_picture(doc, item);
     }
     const bool made = shape_to_floater(item);
-    if (before != item) select_floater(doc, before, false, true, false);
+    if (before != item) select_floater(doc, before, {.extend = true});
     return made;
 }
 

@@ -223,7 +223,7 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
     if (undoable) add_undo_insert(item, nullptr);
     rec_create_floater(r, water, above_current);
     if (select) {
-        select_floater(doc, item, true, false, false);
+        select_floater(doc, item, {.show_tool_state = true});
         if (!water && color >> 24 != 255) inval_floating_selection(doc, item);
     }
     return item;
@@ -296,7 +296,7 @@ cruiser* duplicate_cruiser(layer* into, cruiser* item, const Rect* r) {
     if (item->note) copy->AddNote(item->note.get());
     copy->bounds = item->bounds;
     p32strcpy(copy->name, item->name);
-    if (item->layer_mask) copy_layer_mask(item, copy, doc ? doc->bounds : item->bounds);
+    if (item->layer_mask) copy_layer_mask(item, copy);
     return copy;
 }
 

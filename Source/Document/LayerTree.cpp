@@ -154,7 +154,7 @@ bool cruiser_has_transparency(cruiser* item) {
         return false;
     case CruiserKind::Shape: {
         const auto* s = static_cast<const shape*>(item);
-        const auto blends = [](int16_t method) { return method != 0 && method != 8; };
+        const auto blends = [](int16_t method) { return method != kCombineDefault && method != kCombineNormal; };
         return blends(s->fill_method()) || (s->is_filled() && s->fill_opacity < 65535) ||
                (s->is_stroked() && (s->stroke_opacity < 65535 || blends(s->stroke_method())));
     }

@@ -318,7 +318,7 @@ void UmbrEditArea::UpdateWindowTitle() {
     if (vuvudAzoHandler) return SetWindowTitle(window, name.UTF8());
     shortenFileName(name, kLongestName);
     std::string title = Titled(kTitle, {name.UTF8(), ZoomText(document->zoom)});
-    if (prefs.color_management) title += UTF8FromMacRoman(IndexedString(400, kManagedColours));
+    if (prefs.color_management) title += UTF8FromMacRoman(IndexedString(kTextList, kManagedColours));
     SetWindowTitle(window, title);
 }
 

@@ -168,8 +168,7 @@ OSStatus UmbrDocScaleSlider::HandleControlEvent(EventRef event) {
         return noErr;
     }
     const Rect number = GetParts().number;
-    Tessary::Umbrane::CCursor::set_cursor(field && PtInRect(where, &number) ? kTextCursor : kArrowCursor, false,
-                                          nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(field && PtInRect(where, &number) ? kTextCursor : kArrowCursor);
     return noErr;
 }
 

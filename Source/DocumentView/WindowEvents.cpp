@@ -58,7 +58,7 @@ bool IsSpaceHeld() {
     return keys[kSpaceKey / 8] >> (kSpaceKey % 8) & 1;
 }
 
-void SetCursor(int id) { CCursor::set_cursor(id, false, nullptr); }
+void SetCursor(int id) { CCursor::set_cursor(id); }
 
 void ShowChanged(const DocEvent& e) {
     if (!e.area->vuvudAzo) UpdateWindowModification(e.window, e.canvas->dirty);

@@ -304,7 +304,7 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
             ZoomAround(area, std::exchange(last, now), now, zoomIn);
             zoomed = true;
         } else if (std::abs(now.h - start.h) > kDragSlop || std::abs(now.v - start.v) > kDragSlop) {
-            Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
+            Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
             dragging = true;
             Pt2Rect(start, now, &framed);
             XorMagnified(area, framed);
@@ -373,7 +373,7 @@ void rotate_canvas(double radians) {
 void rotate_page_hit(const DocEvent& e) {
     constexpr int kClickSlop = 3;
     constexpr uint32_t kClick = 30;
-    Tessary::Umbrane::CCursor::set_cursor(kFingerCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kFingerCursor);
     UmbrEditArea& area = *e.area;
     const Point start = e.localPoint;
     const Angle grasped = FromCentre(area, start);

@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -137,9 +138,10 @@ private:
 
 // For each type its name, below one for all of them.
 std::vector<NavMenuItemSpec> kind_entries(std::span<const OSType> types) {
+    constexpr int16_t kAllReadable = 139;
     std::vector<NavMenuItemSpec> entries;
     NavMenuItemSpec entry;
-    GetIndString(entry.menuItemName, 400, 139);
+    GetIndString(entry.menuItemName, kTextList, kAllReadable);
     entries.push_back(entry);
     for (const OSType type : types) {
         entry.menuType = static_cast<OSType>(entries.size());

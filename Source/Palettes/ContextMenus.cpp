@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Crop.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/LayerTree.h"
@@ -71,9 +72,9 @@ void choose_rotation(const DocEvent& e, int item) {
 // --- Grids: one item, which shows or hides
 
 void name_grid_item(MenuRef menu, bool shown) {
-    constexpr int16_t kTexts = 400, kShowGrid = 153, kHideGrid = 154;
+    constexpr int16_t kShowGrid = 153, kHideGrid = 154;
     Str255 text = {};
-    GetIndString(text, kTexts, shown ? kHideGrid : kShowGrid);
+    GetIndString(text, kTextList, shown ? kHideGrid : kShowGrid);
     SetMenuItemText(menu, 1, text);
 }
 void prepare_golden_grid(MenuRef menu, const DocEvent& e) { name_grid_item(menu, e.canvas->golden_grid.on); }
@@ -146,7 +147,8 @@ void list_layers(MenuRef menu, const DocEvent& e) {
 void choose_layer(const DocEvent& e, int item) {
     if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas);
     cruiser* chosen = layers_offered[item - 1];
-    if (real_find_enclosing_group(e.canvas, chosen)) select_floater(e.canvas, chosen, true, false, true);
+    if (real_find_enclosing_group(e.canvas, chosen))
+        select_floater(e.canvas, chosen, {.show_tool_state = true, .record = true});
 }
 
 // --- By tool

@@ -89,7 +89,7 @@ void Restore(const save_palette_state_info& record, int gained) {
                     std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
     verify_onscreen(&place, edges);
     MoveWindow(p->window, place.left, place.top, true);
-    ShowHidePaletteWindow(p, record.visible, true, false);
+    ShowHidePaletteWindow(p, record.visible);
     FindPaletteWindowObj(p)->was_shown = record.was_shown;
 }
 
@@ -172,7 +172,7 @@ void RestoreDefaultPalettes() {
             continue;
         const Point place = default_palette_place(p);
         MoveWindow(p->window, place.h, place.v, false);
-        ShowHidePaletteWindow(p, p->number <= PaletteNumber::FirstWithCards, true, false);
+        ShowHidePaletteWindow(p, p->number <= PaletteNumber::FirstWithCards);
     }
     Settle();
     PaletteModeTabHandler::instance().setPaletteMode(PaletteModeTabHandler::kPainting);

@@ -71,8 +71,8 @@ void OnPaletteVisibilityChange(palette* p, bool visible) {
         if (!control->card) control->OnPaletteVisibilityChange(visible);
 }
 
-void ShowHidePaletteWindow(palette* p, bool show, bool updateObject, bool force) {
-    if (!p || !p->window || (!force && IsWindowVisible(p->window) == show)) return;
+void ShowHidePaletteWindow(palette* p, bool show, bool updateObject) {
+    if (!p || !p->window || IsWindowVisible(p->window) == show) return;
     if (const palette_obj* focus = get_obj_with_focus(); !show && focus && focus->owner == p)
         deactivate_obj_with_focus();
     OnPaletteVisibilityChange(p, show);

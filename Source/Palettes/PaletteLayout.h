@@ -13,7 +13,7 @@ extern bool palettes_hidden; // all at once, to be shown again
 void hide_palettes(bool remember);
 void end_palettes_hidden();
 void update_show_hide();
-void ShowHidePaletteWindow(palette* p, bool show, bool updateObject, bool force);
+void ShowHidePaletteWindow(palette* p, bool show, bool updateObject = true);
 void OnPaletteVisibilityChange(palette* p, bool visible); // tells its controls
 
 // --- Size

@@ -54,8 +54,8 @@ void PaletteModeTabHandler::follow_palettes() {
 
 void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
     const int16_t mode = source;
-    ShowHidePaletteWindow(PaletteOfMode(!mode), false, true, false);
-    ShowHidePaletteWindow(PaletteOfMode(mode), true, true, false);
+    ShowHidePaletteWindow(PaletteOfMode(!mode), false);
+    ShowHidePaletteWindow(PaletteOfMode(mode), true);
     PaletteModeVisibilityHandler::instance().setVisible(true);
     if (std::exchange(applied, mode) != mode) set_clone_sample(mode != kPainting);
     BinPosition::instance().update();
@@ -85,8 +85,8 @@ void PaletteModeVisibilityHandler::updateTooltip() {
 
 void PaletteModeVisibilityHandler::onSourceChanged(const IDataSource*) {
     const int16_t mode = PaletteModeTabHandler::instance().getPaletteMode();
-    ShowHidePaletteWindow(PaletteOfMode(!mode), false, true, false);
-    ShowHidePaletteWindow(PaletteOfMode(mode), isVisible(), true, false);
+    ShowHidePaletteWindow(PaletteOfMode(!mode), false);
+    ShowHidePaletteWindow(PaletteOfMode(mode), isVisible());
     if (auto* width = FindSource<int32_t>(DataSourceNames::kDockedPalettesWidth))
         *width = isVisible() ? kDockedWidth : 0;
     updateTooltip();

@@ -78,7 +78,7 @@ void take_free_column(palette* p) {
     if (has_one_column(screen)) {
         for (palette* other : all_palettes()) {
             if (other == p || !is_palette_visible(other) || !stands_in_column(other)) continue;
-            ShowHidePaletteWindow(other, false, true, false);
+            ShowHidePaletteWindow(other, false);
             score_card_palette_update_menu(other);
         }
         return MoveWindow(p->window, first.h, first.v, false);

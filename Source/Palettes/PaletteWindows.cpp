@@ -56,17 +56,17 @@ public:
         const int cursor = !control                ? kArrowCursor
                            : IsBlocked(p, control) ? int{kNotNowCursor}
                                                    : control->GetCursor(event);
-        Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
+        Tessary::Umbrane::CCursor::set_cursor(cursor);
     }
     void go_away() override {
-        ShowHidePaletteWindow(p, false, true, false);
+        ShowHidePaletteWindow(p, false);
         was_shown = false;
     }
-    void show_hide(bool show) override { ShowHidePaletteWindow(p, show, false, false); }
+    void show_hide(bool show) override { ShowHidePaletteWindow(p, show, false); }
     void window_menu() override {
         if (IsWindowVisible(window)) return go_away();
         if (palettes_hidden) end_palettes_hidden();
-        ShowHidePaletteWindow(p, true, true, false);
+        ShowHidePaletteWindow(p, true);
         was_shown = true;
         palette_to_front(window);
     }

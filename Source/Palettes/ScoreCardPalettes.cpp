@@ -258,12 +258,12 @@ bool score_card_synch(palette* p, bool resize, bool show) {
     std::vector<score_card_object*> shown = score_cards(p);
     if (shown.empty()) return false;
     std::erase_if(shown, [](const score_card_object* card) { return !card->Visible(); });
-    if (shown.empty()) return ShowHidePaletteWindow(p, false, true, false), true;
+    if (shown.empty()) return ShowHidePaletteWindow(p, false), true;
     const score_card_object* only = shown.size() == 1 ? shown.front() : nullptr;
     const bool grows = !is_docked(p) && (!only || (!only->closed && IsSectionResizable(only->card_number)));
     p->flags = grows ? p->flags | PaletteFlag::GrowBox : p->flags & ~PaletteFlag::GrowBox;
     if (only) p->scroll_offset = 0;
-    if (show) ShowHidePaletteWindow(p, true, true, false);
+    if (show) ShowHidePaletteWindow(p, true);
     if (resize) {
         const Rect content = ContentOf(p);
         const int width = std::max(score_card_object::kWidth, RectWidthOf(only ? only->hit_rect : content));
@@ -351,7 +351,7 @@ void score_card_new_scroll_offset(palette* p, int offset) {
 
 void score_card_hand(palette* p, const EventRecord& event) {
     const int start = p->scroll_offset + event.where.v;
-    Tessary::Umbrane::CCursor::set_cursor(kHandCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
     follow_pointer(p->window, [&](Point where) {
         score_card_new_scroll_offset(p, start - where.v);
         draw_palette(p, nullptr, 0);
@@ -373,7 +373,7 @@ void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
     card->Show(false);
     if (open) card->open(false);
     if (!is_palette_visible(p)) is_docked(p) ? PaletteModeTabHandler::instance().show(p) : take_free_column(p);
-    ShowHidePaletteWindow(p, true, true, false);
+    ShowHidePaletteWindow(p, true);
     palette_to_front(p->window);
     score_card_relayout(p, card);
     score_card_palette_update_menu(p);

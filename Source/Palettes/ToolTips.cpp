@@ -136,9 +136,8 @@ static int16_t dim_because(const palette_obj& control) {
 
 // On a line of its own, where it doesn't show by itself.
 static std::string reason_to_be_dim(const palette_obj& control) {
-    constexpr int16_t kTexts = 400;
     const int16_t reason = dim_because(control);
-    return reason ? '\r' + IndexedString(kTexts, reason) : "";
+    return reason ? '\r' + IndexedString(kTextList, reason) : "";
 }
 
 std::string object_tool_tip(palette_obj* control, Point where) {
@@ -168,11 +167,11 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     case ControlType::CheckBox: // its name stands beside it
         return own + reason_to_be_dim(*control);
     case ControlType::ScoreCard: {
-        constexpr int16_t kTexts = 400, kCommands = 110, kOpensAlone = 243;
+        constexpr int16_t kCommands = 110, kOpensAlone = 243;
         const auto* card = static_cast<score_card_object*>(control);
         const Rect button = card->menu_button();
-        if (PtInRect(where, &button)) return IndexedString(kTexts, kCommands);
-        return card->OpensAlone(where) ? IndexedString(kTexts, kOpensAlone) : "";
+        if (PtInRect(where, &button)) return IndexedString(kTextList, kCommands);
+        return card->OpensAlone(where) ? IndexedString(kTextList, kOpensAlone) : "";
     }
     case ControlType::Label:
     case ControlType::ScrollBar:

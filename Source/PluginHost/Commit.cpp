@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Document/Collapse.h"
@@ -56,7 +57,7 @@ bool in_undo_step(int16_t failure, Work work) {
 bool commit_by_kind(canvas* doc, cruiser* item) {
     constexpr int16_t kCannotCommit = 568, kCannotCommitShape = 573;
     if (item->kind == CruiserKind::Group) return commit_group(as_container(item));
-    if (item != doc->current_layer) select_floater(doc, item, false, false, false);
+    if (item != doc->current_layer) select_floater(doc, item);
     switch (item->kind) {
     case CruiserKind::Shape:
         return in_undo_step(kCannotCommitShape, [item] { return shape_to_floater(static_cast<shape*>(item)); });
@@ -100,7 +101,7 @@ public:
     explicit CommitDialog(const cruiser* item) : CDialogHandler(155, nullptr) {
         if (!Dialog()) return;
         Str255 message;
-        GetIndString(message, 400, message_for(item));
+        GetIndString(message, kTextList, message_for(item));
         SetText(kMessage, message);
     }
 
@@ -140,7 +141,7 @@ bool commit_to_floater(cruiser* item) {
     if (const RecordingPause pause; is_group) {
         const auto work = [&] { return note_chosen_layers(), commit_by_kind(doc, item); };
         if (!all_or_nothing(*doc, L"Commit", work)) return false;
-        select_floater(doc, item, false, false, false);
+        select_floater(doc, item);
     } else if (!commit_by_kind(doc, item)) {
         return false;
     }

@@ -175,8 +175,8 @@ class ScriptListBuddy : public CPalettedBuddy {
         const Look::Palette& colours = Look::colours();
         Look::fill(make_rect(area.top, area.left, area.bottom, RowRect(area, 0).right), colours.field);
         if (!script_is_shown()) {
-            constexpr int16_t kTexts = 400, kHowToShowSteps = 256;
-            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTexts, kHowToShowSteps)),
+            constexpr int16_t kHowToShowSteps = 256;
+            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTextList, kHowToShowSteps)),
                             Look::panelFont(), colours.quiet);
         }
         int index = scr_start_index;

@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -86,26 +87,26 @@ void deselect_floater(canvas* doc, bool record) {
     if (record) rec_token_and_flags(token_deselect, 0);
 }
 
-void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool record) {
+void select_floater(canvas* doc, cruiser* item, const layer_choice& how) {
     if (doc->current_layer && !are_floating_selections(doc)) deselect_floater(doc, false);
-    if (item && item->selected && extend) {
+    if (item && item->selected && how.extend) {
         item->selected = false;
         set_floating_picture(doc, first_selected_floater());
     } else if (item) {
         take_mask_flags(doc, item);
-        if (!item->selected && !extend) deselect_all_floaters(doc);
+        if (!item->selected && !how.extend) deselect_all_floaters(doc);
         set_floating_picture(doc, item);
         if (item->kind == CruiserKind::Shape) {
             std::optional<RecordingPause> pause;
-            if (!record) pause.emplace();
+            if (!how.record) pause.emplace();
             do_selection_none(doc);
         }
     }
     inval_layer_choice(doc, item);
-    if (show_tool_state) show_layer_adjuster_state();
-    if (show_tool_state && item && item->kind == CruiserKind::Shape)
+    if (how.show_tool_state) show_layer_adjuster_state();
+    if (how.show_tool_state && item && item->kind == CruiserKind::Shape)
         update_bool_dispatcher(UpdateCategory::ShapeFill, item->flags & kCruiserFilled, false);
-    if (record) rec_item_selection_path(false);
+    if (how.record) rec_item_selection_path(false);
     flo_accomodate();
 }
 
@@ -160,9 +161,9 @@ void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked
 } // namespace
 
 void name_floating_object(cruiser* item) {
-    constexpr int16_t kNames = 400, kFloatingObject = 115;
+    constexpr int16_t kFloatingObject = 115;
     Str255 name;
-    GetIndString(name, kNames, kFloatingObject);
+    GetIndString(name, kTextList, kFloatingObject);
     p32strcpy(item->name, name);
 }
 

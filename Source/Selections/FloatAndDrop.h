@@ -9,8 +9,12 @@ struct picture;
 
 // --- The current layer
 
-// With extend, a selected layer is let go of instead.
-void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool record);
+struct layer_choice {
+    bool show_tool_state = false; // in the property bar
+    bool extend = false;          // the others stay selected; a layer that is selected already is let go of
+    bool record = false;
+};
+void select_floater(canvas* doc, cruiser* item, const layer_choice& how = {});
 void deselect_floater(canvas* doc, bool record);
 void activate_canvas(canvas* doc); // paints on the picture itself, not on a layer
 void inval_floating_selection(canvas* doc, cruiser* item);

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -174,9 +175,9 @@ std::vector<cruiser*> floaters_at(const DocEvent& e) {
 void append_menu_with_floaters(const std::vector<cruiser*>& items, MenuRef menu) {
     for (const cruiser* item : items)
         AppendMenuItemText(menu, item->name);
-    constexpr int16_t kNames = 400, kCanvas = 123;
+    constexpr int16_t kCanvas = 123;
     Str255 name;
-    GetIndString(name, kNames, kCanvas);
+    GetIndString(name, kTextList, kCanvas);
     AppendMenuItemText(menu, name);
 }
 

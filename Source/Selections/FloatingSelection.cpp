@@ -258,7 +258,7 @@ cruiser* settle_floaters(canvas* doc, cruiser* item) {
     }
     auto* last = dynamic_cast<picture*>(static_cast<cruiser*>(container->children.prev));
     if (!last) return item;
-    select_floater(doc, last, false, false, true); // for scripts, which drop what is current
+    select_floater(doc, last, {.record = true}); // for scripts, which drop what is current
     return settle_floaters(doc, last);
 }
 

@@ -139,7 +139,7 @@ private:
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     canvas* doc = e.canvas;
     if (int16_t active = 0; !via && floater_handles_proc(e, &active)) return active;
-    if (!via) CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor, false, nullptr);
+    if (!via) CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor);
     if (!via && is_double_click(e)) {
         if (doc->current_layer && doc->current_layer->kind == CruiserKind::Shape)
             set_tool(ToolNumber::WholeShapeSelection);
@@ -157,7 +157,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         return 0;
     }
     if (target->flags & kCruiserLocked) return 0;
-    if (extend || target != doc->current_layer) select_floater(doc, target, true, extend, true);
+    if (extend || target != doc->current_layer)
+        select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
     if (!target->selected) return deselect_all_control_points_in(target), 0;
     for_all_selected_floaters(select_all_control_points_in);
 
@@ -166,7 +167,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via || (!duplicates && std::ranges::any_of(selected_floaters(), is_held))) return 0;
-    CCursor::set_cursor(kMoveLayerCursor, false, nullptr);
+    CCursor::set_cursor(kMoveLayerCursor);
     if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
     LayerDrag drag(e);

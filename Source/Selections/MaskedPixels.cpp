@@ -156,7 +156,7 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
                    clears ? PixelEdit::Covers : PixelEdit::Recolours);
     const Rect r = target.mask() ? Rect(edit.area()) : Rect(edit.planes());
     if (target.mask())
-        clear_mask_frisket(target.mask(), &r, false);
+        clear_mask_frisket(target.mask(), &r);
     else
         fill_picture_rect_mask(&target.pixels(), &r, clears ? kClear : doc->paper_color, clears, false);
     if (open_undo_step) add_undo_item(std::make_unique<selection_dropped>());
@@ -198,7 +198,7 @@ void clear_floater_mask_frisket(picture* item, const Rect* area, bool progress) 
         });
 }
 
-void clear_mask_frisket(mask_entry* entry, const Rect* area, bool) {
+void clear_mask_frisket(mask_entry* entry, const Rect* area) {
     canvas* doc = canvas::main_buffer;
     const Rect extent = mask_extent(doc, *entry);
     Rect r = doc->whole();

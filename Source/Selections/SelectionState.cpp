@@ -85,31 +85,27 @@ void drop_pending_floater(canvas* doc) {
                           false);
 }
 
-void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool* mask_target, bool* whole_layer,
-                         bool keep_floaters) {
-    for (bool* flag : {whole_rect, layer_target, mask_target, whole_layer})
-        if (flag) *flag = false;
-    if (!is_document(doc) || !doc->GetEditArea()) return;
+effect_target is_selection_effect(canvas* doc, bool keep_floaters) {
+    effect_target target;
+    if (!is_document(doc) || !doc->GetEditArea()) return target;
     const mask_entry* mask = doc->get_selected_mask();
-    const uint8_t kind = mask ? mask->kind : uint8_t{MaskKind::Image};
-    const bool on_channel = kind == MaskKind::DocumentChannel;
+    const bool on_channel = mask && mask->kind == MaskKind::DocumentChannel;
     if (!on_channel && doc->current_layer && !keep_floaters) drop_pending_floater(doc);
     cruiser* item = on_channel ? nullptr : doc->current_layer;
-    *layer_target = item != nullptr;
-    if (mask_target)
-        *mask_target = on_channel || (item && (kind == MaskKind::Transparency || kind == MaskKind::LayerMask));
+    target.on_layer = item != nullptr;
 
     bool is_rect = false;
     const bool selected = is_selection(doc, &is_rect);
-    *whole_rect = is_rect || !selected;
+    target.whole_rect = is_rect || !selected;
     if (!is_rect) doc->effect_rect = selected ? doc->selection_bounds : item ? item->bounds : doc->whole();
-    if (whole_layer && !selected)
-        *whole_layer = !item || (item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference());
+    target.whole_layer =
+        !selected && (!item || (item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference()));
     doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
     doc->layer_effect_rect = doc->effect_rect;
-    if (!item) return;
+    if (!item) return target;
     OffsetRect(&doc->layer_effect_rect, -item->offset_h, -item->offset_v);
     if (item->has_pixels()) static_cast<picture*>(item)->layer_effect_rect = doc->layer_effect_rect;
+    return target;
 }
 
 void dirty_selection(const Rect* changed) {

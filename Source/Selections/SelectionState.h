@@ -28,10 +28,13 @@ bool are_rendered_friskets(const picture* p);
 // Merges what floats over the current layer into it, or the current one into the layer that it floats over.
 void drop_pending_floater(canvas* doc);
 // Decides what an effect changes, and drops what floats over it first. Leaves the rectangle in the document's
-// effect_rect, and in the target's own pixels in layer_effect_rect of both. whole_rect: the selection's bytes need not
-// be obeyed; whole_layer: nothing is selected. The last two flags may be null.
-void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool* mask_target, bool* whole_layer,
-                         bool keep_floaters);
+// effect_rect, and in the target's own pixels in layer_effect_rect of both.
+struct effect_target {
+    bool whole_rect = false; // the selection's bytes need not be obeyed
+    bool on_layer = false;
+    bool whole_layer = false; // nothing is selected
+};
+effect_target is_selection_effect(canvas* doc, bool keep_floaters = false);
 
 // The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
 void dirty_selection(const Rect* r);

@@ -36,10 +36,7 @@ void select_by_band(const DocEvent& e, SelectionStyle style, bool oval) {
     UmbrEditArea& area = *e.area;
     const bool changes = is_selection(doc, nullptr) && style != SelectionStyle::replace;
     const bool adds = changes && style == SelectionStyle::add;
-    CCursor::set_cursor(!changes ? kPlainCursor
-                        : adds   ? kAddSelectionCursor
-                                 : kSubtractSelectionCursor,
-                        false, nullptr);
+    CCursor::set_cursor(!changes ? kPlainCursor : adds ? kAddSelectionCursor : kSubtractSelectionCursor);
     settle_floaters(doc, doc->current_layer);
 
     const auto draw_band = oval ? oval_xor_marquee : xor_marquee;

@@ -152,7 +152,7 @@ private:
 
     DialogChoice OnDeactivate(const EventRecord& event) override {
         const uint32_t current = fore_rgb_color, background = back_rgb_color;
-        if (!process_modal_event(event, Dialog())) return DialogChoice::Cancel;
+        process_modal_event(event, Dialog());
         if (fore_rgb_color != current) Change(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
         if (back_rgb_color != background) Change(kFillColor, static_cast<int32_t>(back_rgb_color));
         if (event.what == mouseDown) {

@@ -121,7 +121,7 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
         to = place;
     };
     if (e) {
-        Tessary::Umbrane::CCursor::set_cursor(kDragPointCursor, false, nullptr);
+        Tessary::Umbrane::CCursor::set_cursor(kDragPointCursor);
         follow_pointer(*e, {.steady = true}, move, [&] { xor_around_point(*area, path, hit.index); });
     } else {
         move(to);

@@ -36,7 +36,7 @@ fixed_pair pointing(fixed_pair anchor, fixed_pair towards, Fixed length, fixed_p
 }
 
 void drag_point(const DocEvent& e, shape* path, int index, bool steady, const move_function& move) {
-    Tessary::Umbrane::CCursor::set_cursor(kDragPointCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kDragPointCursor);
     follow_pointer(e, {.snap = true, .steady = steady}, move, [&] { xor_around_point(*e.area, path, index); });
 }
 
@@ -311,7 +311,7 @@ bool add_shape(int16_t kind, const Rect& rect) {
     const RecordingPause pause;
     insert_new_shape(doc, item, token_make_shape);
     path_changed(item);
-    select_floater(doc, item, false, false, false);
+    select_floater(doc, item);
     layers_changed();
     return true;
 }

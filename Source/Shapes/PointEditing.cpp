@@ -253,10 +253,10 @@ void control_point_sub(const UmbrEditArea& area, fixed_pair place) {
 
 void scissors_down(const DocEvent& e) {
     using Tessary::Umbrane::CCursor;
-    CCursor::set_cursor(kScissorsClosedCursor, false, nullptr);
+    CCursor::set_cursor(kScissorsClosedCursor);
     follow_pointer(
         e, {}, [](fixed_pair) {}, nullptr);
-    CCursor::set_cursor(kScissorsOpenCursor, false, nullptr);
+    CCursor::set_cursor(kScissorsOpenCursor);
     scissors_click(*e.area, picture_place(e));
 }
 

@@ -106,7 +106,7 @@ class CDirectSelectionTool : public CTool {
 
 void set_floater_cursor_and_palettes(const DocEvent& e) {
     const bool command = e.modifiers & cmdKey, option = (e.modifiers & kToolModifiers) == optionKey;
-    CCursor::set_cursor(option ? kDropperCursor : command ? kShapeSelectionCursor : plain_cursor(e), false, nullptr);
+    CCursor::set_cursor(option ? kDropperCursor : command ? kShapeSelectionCursor : plain_cursor(e));
     if (!command) return end_command_controls();
     if (std::exchange(shows_command_controls, true)) return;
     show_controls_of(ToolNumber::LayerAdjuster);

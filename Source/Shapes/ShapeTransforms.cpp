@@ -127,7 +127,7 @@ public:
     // `step` answers the transform for a place of the pointer, or none. The last one is recorded.
     template <typename Step>
     void Drag(const DocEvent& e, int cursor, std::span<const token_field> fields, const Step& step) {
-        Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
+        Tessary::Umbrane::CCursor::set_cursor(cursor);
         decltype(step(fixed_pair())) last;
         const auto move = [&](fixed_pair place) {
             const auto next = step(place);

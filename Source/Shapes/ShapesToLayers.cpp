@@ -79,7 +79,7 @@ bool shape_to_floater(shape* item) {
     }
     p32strcpy(made->name, item->name);
     // The shape keeps its own mask, for undo.
-    if (item->layer_mask && copy_layer_mask(item, made, made->bounds)) {
+    if (item->layer_mask && copy_layer_mask(item, made)) {
         layer_mask_cover_oversize(made, doc->whole());
         apply_layer_mask(made);
         dispose_layer_mask(made);

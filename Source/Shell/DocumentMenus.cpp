@@ -79,6 +79,7 @@ void mark_clone_source() {
 }
 
 void list_clone_sources(MenuRef menu, const std::vector<std::string>& titles) {
+    constexpr int16_t kCurrentPattern = 156;
     remove_menu_from_menu_table(GetMenuID(menu));
     while (CountMenuItems(menu))
         DeleteMenuItem(menu, 1);
@@ -86,7 +87,7 @@ void list_clone_sources(MenuRef menu, const std::vector<std::string>& titles) {
     const auto append = [menu](const std::string& text) {
         insert_menu_item_rec(GetMenuID(menu), append_menu_name(menu, text), "Set Clone Source");
     };
-    append(UTF8FromMacRoman(IndexedString(400, 156)));
+    append(UTF8FromMacRoman(IndexedString(kTextList, kCurrentPattern)));
     std::ranges::for_each(titles, append);
     mark_clone_source();
 }

@@ -238,7 +238,7 @@ void NoteActivity(const EventRecord& event, IdleStateParams& idle) {
 
 } // namespace
 
-int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bool) {
+int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
     can_quit = false;
     if (idle) NoteActivity(event, *idle);
     UpdateAfterTool();
@@ -282,7 +282,7 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
     return 0;
 }
 
-void do_mouse_down(const EventRecord& event, bool) {
+void do_mouse_down(const EventRecord& event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(event.where, &window);
     window_object* object = find_object(window);

@@ -34,14 +34,14 @@ class Dispatcher {
 public:
     virtual ~Dispatcher() = default;
     // 1: wait again at once, nothing has happened.
-    virtual int Dispatch(const EventRecord& event, IdleStateParams* idle, bool = false) = 0;
+    virtual int Dispatch(const EventRecord& event, IdleStateParams* idle) = 0;
 };
 
 class MainDispatcher : public Dispatcher {
 public:
     static MainDispatcher& instance();
     // Without idle parameters, as inner loops call it, no idle time is reckoned.
-    int Dispatch(const EventRecord& event, IdleStateParams* idle, bool = false) override;
+    int Dispatch(const EventRecord& event, IdleStateParams* idle) override;
     // Redraws windows that wait for it while a tool follows the pointer.
     static void HandleOldUpdateEvents();
 };
@@ -52,15 +52,13 @@ extern bool gDoneUmbrane; // ends the loop
 extern bool were_done;    // everything has been put away
 
 void UpdateWindow(WindowRef window);
-void do_mouse_down(const EventRecord& event, bool = false);
+void do_mouse_down(const EventRecord& event);
 // Sets the cursor for the place of the pointer; answers within how many ticks it wants to be called again.
 uint32_t track_cursor(const EventRecord& event);
 extern Point cursor_point; // where the pointer was then, on the whole screen
 
-// For modal dialogs: deals with every event that is not the dialog's own. `redraw` draws over the current document
-// after its window has been updated. Always true.
-bool process_modal_event(const EventRecord& event, DialogRef dialog, bool = false,
-                         void (*redraw)(UmbrEditArea&) = nullptr);
+// For modal dialogs: deals with every event that is not the dialog's own.
+void process_modal_event(const EventRecord& event, DialogRef dialog);
 // The loop of a modal dialog: serves events until an item of the dialog is hit, by this event. `first` sees every event
 // before the dialog; one that it takes ends the wait with item 0.
 int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bool(const EventRecord&)>& first = {});

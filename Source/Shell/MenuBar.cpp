@@ -149,17 +149,18 @@ void zoom_by(Fixed numerator, Fixed denominator) {
 void choose_help(int16_t item) {
     const int index = item - first_help_item;
     if (index < 0 || static_cast<size_t>(index) >= help_entries.size()) return;
+    enum : int16_t { kVideos = 2, kGuidebook = 3, kManual = 5, kWelcomeScreen = 8 };
     switch (help_entries[index]) {
-    case 2:
+    case kVideos:
         do_video_browser("");
         break;
-    case 3:
-        do_html_help(L"601", L"12", false);
+    case kGuidebook:
+        open_guidebook();
         break;
-    case 5:
-        do_html_help(601, 2, false);
+    case kManual:
+        do_html_help(HelpPage::manual);
         break;
-    case 8:
+    case kWelcomeScreen:
         do_welcome_screen(0, true);
         break;
     default:

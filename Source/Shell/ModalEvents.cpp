@@ -35,7 +35,7 @@ void TrackCursorBesideDialog(const EventRecord& event, WindowRef dialogWindow) {
     if (inside && window == dialogWindow && preview_p) {
         preview_null_event(LocalEvent(window, event));
     } else if (object && member(object, kEditObject | kFrameStackObject)) {
-        Tessary::Umbrane::CCursor::set_cursor(kNotNowCursor, false, nullptr);
+        Tessary::Umbrane::CCursor::set_cursor(kNotNowCursor);
     } else if (object) {
         const BesideDialog beside;
         object->track_cursor(LocalEvent(window, event));
@@ -98,7 +98,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
     }
 }
 
-void UpdateBesideDialog(const EventRecord& event, DialogRef dialog, void (*redraw)(UmbrEditArea&)) {
+void UpdateBesideDialog(const EventRecord& event, DialogRef dialog) {
     if (IsDialogEvent(&event)) {
         DialogRef hit = dialog;
         DialogItemIndex item = 0;
@@ -111,14 +111,12 @@ void UpdateBesideDialog(const EventRecord& event, DialogRef dialog, void (*redra
         const PortGuard port(GetWindowPort(window));
         object->update_event(event);
     }
-    UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (redraw && area && area->GetWindow() == window) redraw(*area);
     EndUpdate(window);
 }
 
 } // namespace
 
-bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void (*redraw)(UmbrEditArea&)) {
+void process_modal_event(const EventRecord& event, DialogRef dialog) {
     const ResFileScope texts(main_rsrcid);
     const WindowRef own = GetDialogWindow(dialog);
     dispose_global_tool_tip();
@@ -132,7 +130,7 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
         break;
     case updateEvt:
         // It may be for the tip, which has just gone.
-        if (IsValidWindowPtr(reinterpret_cast<WindowRef>(event.message))) UpdateBesideDialog(event, dialog, redraw);
+        if (IsValidWindowPtr(reinterpret_cast<WindowRef>(event.message))) UpdateBesideDialog(event, dialog);
         break;
     case activateEvt:
         if (UmbrEditArea* area = UmbrEditArea::GetCurrent();
@@ -153,7 +151,6 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
     }
     if (FrontWindow() != own || !IsWindowHilited(own)) SelectWindow(own);
     SetPort(GetDialogPort(dialog));
-    return true;
 }
 
 int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bool(const EventRecord&)>& first) {

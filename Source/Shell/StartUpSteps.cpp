@@ -125,9 +125,9 @@ void ShowLayouts() {
 void LoadWorkspaceSettings() { CWorkspaceManager::GetInstance()->LoadCurrentWorkspaceSettings(); }
 
 void Splash() {
-    constexpr int16_t kMessages = 400, kStarting = 222;
+    constexpr int16_t kStarting = 222;
     ShowSplash();
-    set_splash_screen_info(PStr(IndexedString(kMessages, kStarting)), nullptr);
+    set_splash_screen_info(PStr(IndexedString(kTextList, kStarting)), nullptr);
 }
 
 void StartQuickGuide() { CQuickGuide::instance().Navigate(); }

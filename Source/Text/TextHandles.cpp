@@ -43,7 +43,7 @@ void Stretch(text_parameters& p, Vector2D factors) {
 }
 
 void Track(const DocEvent& e, int cursor, const std::function<void(Vector2D)>& step) {
-    Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(cursor);
     follow_pointer(
         e, {.snap = true}, [&](fixed_pair place) { step(FromFixed(place)); }, nullptr);
 }

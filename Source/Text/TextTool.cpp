@@ -99,7 +99,7 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     done_with_undo();
     const Vector2D place = item->text->Parameters().centre;
     rec_text_create(fixed_pair(DoubleToFixed(place.x), DoubleToFixed(place.y)));
-    select_floater(doc, item, false, false, false);
+    select_floater(doc, item);
     update_text_state(item);
     set_text_settings_for(false);
     item->text->RedrawFloater();

@@ -84,8 +84,8 @@ public:
         : NearColourDialog(139, pass, preview_rect, {.composited = true}, settings.colour, settings.reach, 4) {
         if (!Dialog()) return;
         RestoreOnCancel(settings);
-        constexpr int16_t kInverted = 10;
-        SetWTitle(GetDialogWindow(Dialog()), PStr(IndexedString(400, select ? 65 : 64)));
+        constexpr int16_t kInverted = 10, kColourMask = 64, kSelectByColour = 65;
+        SetWTitle(GetDialogWindow(Dialog()), PStr(IndexedString(kTextList, select ? kSelectByColour : kColourMask)));
         AddCheckBox(kInverted, settings.inverted);
     }
 };

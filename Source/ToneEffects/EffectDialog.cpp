@@ -101,7 +101,7 @@ DialogChoice LiveDialog::OnEvent(int16_t item, const EventRecord& event) {
 }
 
 DialogChoice LiveDialog::OnDeactivate(const EventRecord& event) {
-    if (!process_modal_event(event, Dialog())) return DialogChoice::Cancel;
+    process_modal_event(event, Dialog());
     if (changed_mask) ChangedBeside(changed_mask);
     return DialogChoice::None;
 }

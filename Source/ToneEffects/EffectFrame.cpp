@@ -180,15 +180,14 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     stopped = false;
     canvas* doc = canvas::main_buffer;
     if (!doc) return {};
-    bool whole = false, on_layer = false;
-    is_selection_effect(doc, &whole, &on_layer, nullptr, nullptr, false);
+    effect_target reach = is_selection_effect(doc);
     picture* target = doc;
-    if (on_layer) {
+    if (reach.on_layer) {
         cruiser* item = doc->current_layer;
         if (item->kind == CruiserKind::Group) return {};
         if (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()) {
             if (!(quiet ? commit_to_floater(item) : commit_to_floater_dialog(item))) return {};
-            is_selection_effect(doc, &whole, &on_layer, nullptr, nullptr, false);
+            reach = is_selection_effect(doc);
         }
         target = dynamic_cast<picture*>(doc->current_layer);
         if (!target) return {};
@@ -197,7 +196,7 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     OffsetRect(&area, -target->offset_h, -target->offset_v);
     const Rect planes = target->whole();
     if (!SectRect(&area, &planes, &area)) return {};
-    return EffectPass{doc, target, area, !whole};
+    return EffectPass{doc, target, area, !reach.whole_rect};
 }
 
 static bool work_or_say_why(const EffectWorker& work, const EffectPass& pass) {

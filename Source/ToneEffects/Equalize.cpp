@@ -197,7 +197,7 @@ private:
     void TrackCursor(const EventRecord& local) override {
         const Rect bars = Bars();
         if (PtInRect(local.where, &bars) || (slider_ && pt_in_slider(local.where, slider_)))
-            Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
+            Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
         else
             set_arrow_cursor();
     }

@@ -59,9 +59,8 @@ void do_auto_ostrelin() {
     constexpr int16_t kRadius = 4, kNotWhenWet = 215;
     canvas* doc = canvas::main_buffer;
     if (!doc || !clone_source) return;
-    bool whole = false, on_layer = false;
-    is_selection_effect(doc, &whole, &on_layer, nullptr, nullptr, false);
-    if (on_layer || !whole) return;
+    const effect_target target = is_selection_effect(doc);
+    if (target.on_layer || !target.whole_rect) return;
     if (bdef.wet) {
         stop_alert(kNotWhenWet);
         return;

@@ -21,7 +21,7 @@ NearColourDialog::NearColourDialog(int16_t id, const EffectPass& pass, EffectWor
 }
 
 void NearColourDialog::NullEventEditWindow(const EventRecord&, Point) {
-    Tessary::Umbrane::CCursor::set_cursor(kDropperCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kDropperCursor);
 }
 
 void NearColourDialog::OnEventEditWindow(const EventRecord&, Point where) {

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenForms.h"
@@ -115,7 +116,7 @@ void rec_place_elements(const std::vector<pe_sort>& elements) {
 
 // Nearer ones are larger, and those that face up stronger.
 bool paint(const EffectPass& pass, const std::vector<pe_sort>& elements) {
-    const EffectProgress progress(pass, {8, 400});
+    const EffectProgress progress(pass, {8, kTextList});
     const float nearest = elements.back().depth, range = elements.front().depth - nearest;
     for (size_t i = 0; i < elements.size(); ++i) {
         const pe_sort& element = elements[i];

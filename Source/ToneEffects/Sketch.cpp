@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "RIPLib/Source/PicDB/FloatDatabase.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectPresets.h"
@@ -47,7 +48,7 @@ bool sketch_rect(const EffectPass& pass) {
     const Rect around = with_paper_beside(pass, kMargin), *r = &around;
     const picture_database tones = copy_on_paper(pass, around), work = scratch_plane(*pass.target);
     CFloatDatabase filters;
-    EffectProgress progress(pass, {159, 400});
+    EffectProgress progress(pass, {159, kTextList});
     const std::function<void(ProgressCallback)> stages[] = {
         [&](auto report) { convert_to_luminance(tones, r, report); },
         [&](auto report) { filters.Soften(tones, work, r, G.smoothing, report); },

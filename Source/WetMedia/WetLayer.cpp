@@ -44,7 +44,7 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     if (cruiser* kept = layer_of_scratch_pad(doc, kind)) {
-        if (doc->current_layer != kept) select_floater(doc, kept, true, false, !first);
+        if (doc->current_layer != kept) select_floater(doc, kept, {.show_tool_state = true, .record = !first});
         return;
     }
     Rect area = doc->whole();
@@ -60,7 +60,7 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
     insqueue(floating ? place_above_current(doc) : doc->children.prev, item);
     if (floating && doc->current_layer) deselect_floater(doc, false);
     if (undoable) add_undo_insert(item, nullptr);
-    select_floater(doc, item, true, false, false); // as a replay does when it makes the layer
+    select_floater(doc, item, {.show_tool_state = true}); // as a replay does when it makes the layer
     doc->dirty = true;
     rec_token(token);
 }

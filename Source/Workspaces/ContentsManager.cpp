@@ -12,7 +12,6 @@ namespace {
 
 ContentsManager* instance = nullptr;
 
-constexpr int16_t kUserFolders = 400; // string list
 constexpr int16_t kMakerFolder = 223, kProductFolder = 224;
 constexpr int16_t kShippedFolders = 1003; // string list
 constexpr int16_t kPicturesFolder = 2, kLayoutsFolder = 6;
@@ -119,8 +118,8 @@ OSErr ContentsManager::CheckForUserFolder(ResetWorkspaceType reset) {
         return error;
     TQzStringUTF8 path;
     if (!GetPathFromFSRef(path, &support, TQzStringUTF8(), false)) return fnfErr;
-    const TQzStringUTF8 maker = IndexedString(kUserFolders, kMakerFolder);
-    const TQzStringUTF8 product = IndexedString(kUserFolders, kProductFolder);
+    const TQzStringUTF8 maker = IndexedString(kTextList, kMakerFolder);
+    const TQzStringUTF8 product = IndexedString(kTextList, kProductFolder);
     if (const OSErr error = ProvideFolder(*userFolder, path, maker, false)) return error;
     if (const OSErr error = ProvideFolder(*userFolder, path, product, reset == ResetWorkspaceType::AllWorkspaces))
         return error;

@@ -69,8 +69,8 @@ bool IsWhole(ContentType type) {
 }
 
 bool SayDamaged() {
-    constexpr int16_t kMessages = 400, kContentDamaged = 220;
-    stop_alert(kMessages, kContentDamaged, nullptr);
+    constexpr int16_t kContentDamaged = 220;
+    stop_alert(kTextList, kContentDamaged, nullptr);
     return false;
 }
 

@@ -277,9 +277,7 @@ bool prepare_layer(canvas& doc, bool scripted) {
         if (!doc.current_layer || doc.current_layer->kind != kind)
             (wet ? do_new_water_color_layer : do_new_liquid_ink_layer)(true, true);
     }
-    bool whole = false, on_layer = false;
-    is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
-    cruiser* item = on_layer ? doc.current_layer : nullptr;
+    cruiser* item = is_selection_effect(&doc).on_layer ? doc.current_layer : nullptr;
     const bool erases = bdef.is_eraser() && item && item->kind == CruiserKind::WaterColor;
     if (!item || item->kind == kind || erases || (item->kind == CruiserKind::Plugin && plugin_floater_locked))
         return true;

@@ -1,6 +1,7 @@
 #include "Source/autopainting/ColourMatch.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuNames.h"
@@ -112,7 +113,7 @@ ColourStatistics GetChannelStatistics(const EffectPass& pass) {
 }
 
 bool MatchColourToPreset(const UnderpaintingColorScheme& scheme, const EffectPass& pass, bool show_progress) {
-    return change_rows(pass, show_progress ? ProgressTitle{234, 400} : ProgressTitle{},
+    return change_rows(pass, show_progress ? ProgressTitle{234, kTextList} : ProgressTitle{},
                        MatchChannels(GetChannelStatistics(pass), scheme));
 }
 

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "Source/CanvasOps/Engines/Feather.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -147,7 +148,7 @@ void CUnderpaintingMgr::DoEdgeEffect() {
     constexpr int kWidestFeather = 181;
     canvas* doc = pending_->doc;
     const ScopedValue no_undo(doc->undo_off, true);
-    const EffectProgress progress(*pending_, {235, 400});
+    const EffectProgress progress(*pending_, {235, kTextList});
     const auto quietly = [&](double done, const auto& step) {
         {
             const ScopedValue one_window(wk_suppress_progress, true);

@@ -20,9 +20,9 @@
 void rec_dry() { rec_token(token_dry); }
 
 bool dry_digital_wet_dialog(picture* target, bool& ask) {
-    constexpr int16_t kTexts = 400, kMustDry = 229, kQuestion = 146;
+    constexpr int16_t kMustDry = 229, kQuestion = 146;
     if (ask) {
-        ParamText(PStr(IndexedString(kTexts, kMustDry)), nullptr, nullptr, nullptr);
+        ParamText(PStr(IndexedString(kTextList, kMustDry)), nullptr, nullptr, nullptr);
         if (ask = caution_alrt(kQuestion) == 1; !ask) return false;
     }
     if (!target->digital_wet) return true;

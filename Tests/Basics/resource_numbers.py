@@ -12,6 +12,9 @@ from resource_files import read_fork
 CALLS = {
     "GetIndString": ["", "L", "S"],
     "getindstring": ["", "L", "S"],
+    "IndexedString": ["L", "S"],
+    "message_text": ["S"],
+    "say_of_file": ["S"],
     "stop_alert": ["S"],
     "stop_alert/3": ["L", "S"],
     "note_alert": ["S"],
@@ -32,6 +35,7 @@ CALLS = {
     "GetString": ["STR "],
 }
 CALL = re.compile(r"(?<![\w:>.~])(?:\w+::)*(" + "|".join({c.split("/")[0] for c in CALLS}) + r")\(([^;{}]*)")
+OPTIONAL = {("STR#", 31, 3)}  # an addition to printed pages
 CONSTANT = re.compile(r"\b(k\w+)\s*=\s*(-?\d+)\b")
 
 
@@ -50,7 +54,7 @@ def arguments(text):
 
 
 def asked_for(text):
-    constants = dict(CONSTANT.findall(text))
+    constants = shared | dict(CONSTANT.findall(text))
     for call in CALL.finditer(text):
         given = [constants.get(a.strip(), a.strip()) for a in arguments(call[2])]
         kinds = CALLS.get(f"{call[1]}/{len(given)}") or CALLS[call[1]]
@@ -63,6 +67,10 @@ def asked_for(text):
 
 
 tree, folder = map(pathlib.Path, sys.argv[1:])
+shared = {}
+for header in sorted((tree / "Source").rglob("*.h")):
+    found = CONSTANT.findall(header.read_text(encoding="utf-8"))
+    shared |= {name: number for name, number in found if name.endswith(("List", "Message"))}
 there = {}
 for path in sorted(folder.rglob("*.rsrc")):
     there |= {(code.decode("mac_roman"), number): data for code, number, _, _, data in read_fork(path.read_bytes())}
@@ -81,7 +89,7 @@ def is_there(kind, number, string):
 missing = 0
 for path in sorted(p for part in ("Source", "Platform") for p in (tree / part).rglob("*.cpp")):
     for line, kind, number, string in asked_for(path.read_text(encoding="utf-8")):
-        if not is_there(kind, number, string):
+        if not is_there(kind, number, string) and (kind, number, string) not in OPTIONAL:
             missing += 1
             what = f"string {string} of list {number}" if string is not None else f"'{kind}' {number}"
             print(f"{path.relative_to(tree)}:{line}: error: no source in Resources/ holds {what}")

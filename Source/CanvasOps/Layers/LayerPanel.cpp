@@ -64,9 +64,9 @@ void scroll_to(int row) {
 }
 
 std::string name_of(const cruiser* item) {
-    constexpr int16_t kLabels = 400, kCanvasLabel = 123;
+    constexpr int16_t kCanvasLabel = 123;
     Str255 label;
-    if (item->is_document) GetIndString(label, kLabels, kCanvasLabel);
+    if (item->is_document) GetIndString(label, kTextList, kCanvasLabel);
     return std::string(TextOf(item->is_document ? label : item->name));
 }
 
@@ -100,7 +100,7 @@ bool is_wet(const cruiser* item) {
     return pixels && pixels->digital_wet && !pixels->digital_wet->AllDry();
 }
 
-// In string list 400: what a sign beside the name means.
+// In kTextList: what a sign beside the name means.
 constexpr std::pair<std::string_view, int16_t> kKindTips[] = {
     {"layer-water", 244},     {"layer-ink", 245}, {"text", 246},      {"pen", 247},
     {"layer-reference", 248}, {"cloner", 249},    {"layer-gel", 250}, {"layer-floating", 251},
@@ -386,16 +386,16 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 }
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
-    constexpr int16_t kTips = 400, kWetPaint = 240, kHowToChoose = 257;
+    constexpr int16_t kWetPaint = 240, kHowToChoose = 257;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
     const int16_t row = RowAt(area, where.v);
     cruiser* item = get_indexed_floating_picture(row);
     const RowParts parts(item, RowOf(row, area));
-    if (PtInRect(where, &parts.drop)) return GetIndString(text, kTips, kWetPaint), true;
+    if (PtInRect(where, &parts.drop)) return GetIndString(text, kTextList, kWetPaint), true;
     if (shows_kind(item) && PtInRect(where, &parts.kind))
         for (const auto& [icon, tip] : kKindTips)
-            if (icon == icon_of(item)) return GetIndString(text, kTips, tip), true;
-    SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTips, kHowToChoose)));
+            if (icon == icon_of(item)) return GetIndString(text, kTextList, tip), true;
+    SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTextList, kHowToChoose)));
     return true;
 }
 

@@ -39,7 +39,7 @@ struct MixerFile {
     std::string (*pack)(const CColorMixCanvas&);
     bool (*unpack)(CColorMixCanvas&, std::string_view);
 };
-constexpr int16_t kFileNames = 3, kPrompts = 400;
+constexpr int16_t kFileNames = 3;
 constexpr MixerFile kColours{
     'MSWT', 69, 198, 199, &SavedSFState::ColorMixerColors, pack_mixer_colors, unpack_mixer_colors};
 constexpr MixerFile kPad{'SCRT', 71, 200, 201, &SavedSFState::ColorMixerPad, pack_mixer_scratch, unpack_mixer_scratch};
@@ -80,7 +80,7 @@ void ask_and_load(const MixerFile& file) {
     const OSType types[] = {file.type, 'TEXT'};
     FSSpec chosen;
     OSType type = 0;
-    if (POpenFileDialog(&chosen, type, PStr(IndexedString(kPrompts, file.open_prompt)), &file == &kColours ? 2 : 1,
+    if (POpenFileDialog(&chosen, type, PStr(IndexedString(kTextList, file.open_prompt)), &file == &kColours ? 2 : 1,
                         types, DoUpdateEvent, nullptr, &(SavedSFState::GetInstance()->*file.folder)))
         load(file, PathFromSpec(chosen));
 }
@@ -88,7 +88,7 @@ void ask_and_load(const MixerFile& file) {
 void ask_and_save(const MixerFile& file) {
     load_saved_mixer();
     FSSpec chosen;
-    if (!PSaveFileDialog(&chosen, PStr(IndexedString(kPrompts, file.save_prompt)),
+    if (!PSaveFileDialog(&chosen, PStr(IndexedString(kTextList, file.save_prompt)),
                          PStr(IndexedString(kFileNames, file.name)), DoUpdateEvent, nullptr, file.type,
                          &(SavedSFState::GetInstance()->*file.folder)))
         return;

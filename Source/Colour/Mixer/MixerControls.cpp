@@ -138,7 +138,7 @@ void use_tool(const MixerDisplay& display, CColorMixTabletServices& pen) {
 bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
     load_saved_mixer();
     const MixerDisplay display = display_of(control);
-    const auto show_cursor = [](int id) { CCursor::set_cursor(id, false, nullptr); };
+    const auto show_cursor = [](int id) { CCursor::set_cursor(id); };
     if (is_held(kSpaceKey) && event.modifiers & cmdKey) {
         const bool out = event.modifiers & optionKey;
         show_cursor(out ? kZoomOutCursor : kZoomInCursor);

@@ -264,13 +264,13 @@ void preview_null_event(const EventRecord& event) {
     if (!PtInRect(event.where, &state.pane))
         set_arrow_cursor();
     else
-        Tessary::Umbrane::CCursor::set_cursor(
-            preview_gets_dropper && event.modifiers & cmdKey ? kDropperCursor : kHandCursor, false, nullptr);
+        Tessary::Umbrane::CCursor::set_cursor(preview_gets_dropper && event.modifiers & cmdKey ? kDropperCursor
+                                                                                               : kHandCursor);
 }
 
 void preview_mouse_down(const EventRecord& event) {
     if (!preview_p || !PtInRect(event.where, &state.pane)) return;
-    Tessary::Umbrane::CCursor::set_cursor(kHandCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
     Point before = event.where, now = before;
     for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp;) {
         if (TrackMouseLocation(GetDialogPort(state.dialog), &now, &what) != noErr) break;

@@ -273,7 +273,7 @@ void move_guide(const UmbrEditArea& area, one_guide_rec& guide, bool vertical, P
 void drag_guide(const UmbrEditArea& area, std::unique_ptr<one_guide_rec> guide, bool vertical, const Rect& band) {
     canvas& doc = *area.GetCanvas();
     bool shown = false;
-    Tessary::Umbrane::CCursor::set_cursor(vertical ? kVerticalGuideCursor : kHorizontalGuideCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(vertical ? kVerticalGuideCursor : kHorizontalGuideCursor);
     track_in_view(area, [&](Point where) {
         if (std::exchange(shown, true)) xor_guide_line(area, *guide, vertical, band);
         move_guide(area, *guide, vertical, where);

@@ -181,7 +181,7 @@ void drag_origin(const UmbrEditArea& area) {
     ruler_rec& rulers = *area.GetCanvas()->rulers;
     const uint32_t from = TickCount() + kPatience;
     bool shown = false;
-    Tessary::Umbrane::CCursor::set_cursor(kMoveSelectionCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kMoveSelectionCursor);
     track_in_view(area, [&](Point where) {
         if (TickCount() < from) return;
         if (std::exchange(shown, true)) xor_ruler_origin(area);

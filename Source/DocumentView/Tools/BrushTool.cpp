@@ -133,7 +133,7 @@ bool GoOnWithLayerOf(canvas* doc, int16_t kind) {
             above |= item == below;
             continue;
         }
-        select_floater(doc, item, true, false, true);
+        select_floater(doc, item, {.show_tool_state = true, .record = true});
         return true;
     }
     return false;
@@ -375,7 +375,7 @@ CBrushTool::~CBrushTool() { return_ink_eraser_dab(); }
 void CBrushTool::OnTrackCursor(const DocEvent& e) {
     const Click meaning = Meaning(e);
     CBrushGhost* ghost = e.area->getBrushGhost();
-    const auto cursor = [](int id) { CCursor::set_cursor(id, false, nullptr); };
+    const auto cursor = [](int id) { CCursor::set_cursor(id); };
     if (meaning == Click::paint) SnapsToPath(*e.area, e.modifiers);
     show_clone_points(meaning == Click::placeCloneSource, meaning == Click::placeCloneTarget);
     if (ghost && meaning != Click::paint) ghost->erase();

@@ -201,7 +201,7 @@ bool DragNearest(const PointSet& set, const DocEvent& e) {
 
 void PlaceSourcePoint(const DocEvent& e) {
     BrushSubstitution::instance().switchToSubstitution();
-    Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
     add_clone_src_cp(e.docPoint);
     // The rubber stamp clones within the picture that it paints on.
     if (CToolSelector::CurrentTool() != ToolNumber::RubberStamp) change_clone_source(e.canvas);

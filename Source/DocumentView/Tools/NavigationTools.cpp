@@ -24,8 +24,6 @@
 namespace Tessary::Umbrane::Tools {
 namespace {
 
-void SetCursor(int id, bool colour = false) { CCursor::set_cursor(id, colour, nullptr); }
-
 uint32_t Keys(const DocEvent& e) { return e.modifiers & kToolModifiers; }
 
 // --- The view
@@ -51,7 +49,9 @@ public:
     }
     void OnTrackCursor(const DocEvent& e) override {
         const uint32_t keys = Keys(e);
-        SetCursor(keys == cmdKey ? kZoomInCursor : keys == (cmdKey | optionKey) ? kZoomOutCursor : kHandCursor);
+        CCursor::set_cursor(keys == cmdKey                 ? kZoomInCursor
+                            : keys == (cmdKey | optionKey) ? kZoomOutCursor
+                                                           : kHandCursor);
     }
     bool IsDrawAbortable() const override { return !dragging; }
 
@@ -72,7 +72,7 @@ public:
 private:
     void hand_down(const DocEvent& e) {
         last = first = e.localPoint;
-        SetCursor(kHandCursor);
+        CCursor::set_cursor(kHandCursor);
         dragging = true;
         pressed = TickCount();
     }
@@ -113,14 +113,14 @@ public:
         if ((e.modifiers & cmdKey) && !e.area->vuvudAzo)
             TrackFloaterAdjuster(e, true);
         else
-            SetCursor(Keys(e) == optionKey ? kZoomOutCursor : kZoomInCursor);
+            CCursor::set_cursor(Keys(e) == optionKey ? kZoomOutCursor : kZoomInCursor);
     }
 };
 
 class CRotateTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override { rotate_page_hit(e); }
-    void OnTrackCursor(const DocEvent&) override { SetCursor(kFingerCursor); }
+    void OnTrackCursor(const DocEvent&) override { CCursor::set_cursor(kFingerCursor); }
 };
 
 // --- Colour
@@ -136,7 +136,7 @@ public:
         if (IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo)
             TrackFloaterAdjuster(e, true);
         else
-            SetCursor(kDropperCursor);
+            CCursor::set_cursor(kDropperCursor);
     }
 };
 
@@ -163,13 +163,13 @@ public:
     }
     void OnTrackCursor(const DocEvent& e) override {
         if (Keys(e) == optionKey)
-            SetCursor(kDropperCursor);
+            CCursor::set_cursor(kDropperCursor);
         else if (IsAdjusterKeys(e.modifiers))
             TrackFloaterAdjuster(e, true);
         else if (IsLayerLocked())
-            SetCursor(kLockedCursor);
+            CCursor::set_cursor(kLockedCursor);
         else
-            SetCursor(kBucketCursor, true);
+            CCursor::set_cursor(kBucketCursor, true);
     }
     bool ChangePaletteState() override {
         init_bucket_palette();
@@ -194,13 +194,13 @@ public:
                                     kScaleHeightCursor,   kScaleLeftBottomCursor, kScaleWidthCursor};
         constexpr int16_t kReach = 4, kInside = 9;
         if (IsAdjusterKeys(e.modifiers)) return TrackFloaterAdjuster(e, true);
-        if (Keys(e) == optionKey) return SetCursor(kDropperCursor);
+        if (Keys(e) == optionKey) return CCursor::set_cursor(kDropperCursor);
         if (!e.canvas->crop) create_crop_info(e.canvas);
         const int16_t handle = point_near_rect(*e.area, e.localPoint, crop_rect(e.canvas), kReach);
         if (handle == kInside)
             Blink();
         else
-            SetCursor(kHandles[handle]);
+            CCursor::set_cursor(kHandles[handle]);
     }
     bool ChangePaletteState() override {
         if (canvas::main_buffer) do_selection_none(canvas::main_buffer);
@@ -214,7 +214,7 @@ private:
         static bool open = true;
         static uint32_t last = 0;
         if (TickCount() - last < kHalfBlink) return;
-        SetCursor(open ? kScissorsClosedCursor : kScissorsOpenCursor);
+        CCursor::set_cursor(open ? kScissorsClosedCursor : kScissorsOpenCursor);
         open = !open;
         last = TickCount();
     }
@@ -241,7 +241,7 @@ public:
     }
     void OnMouseUp(const DocEvent&) override { active = false; }
     void OnTrackCursor(const DocEvent& e) override {
-        if ((e.canvas->*Grid).on) SetCursor(kHandCursor);
+        if ((e.canvas->*Grid).on) CCursor::set_cursor(kHandCursor);
     }
     void ResetTool() override {
         UmbrEditArea* area = UmbrEditArea::GetCurrent();
@@ -282,7 +282,7 @@ public:
         e.canvas->Invalidate();
     }
     void OnTrackCursor(const DocEvent&) override {
-        if (IsShown()) SetCursor(kHandCursor);
+        if (IsShown()) CCursor::set_cursor(kHandCursor);
     }
     bool ChangePaletteState() override {
         init_perspective_grid_palette();

@@ -51,7 +51,7 @@ protected:
         if (Adjusts(e)) return TrackFloaterAdjuster(e, true);
         const bool dropper = Keys(e) == kOptionShift && id != ToolNumber::MagicWand;
         if (!dropper && Drags(e)) return TrackPathAdjuster(e);
-        CCursor::set_cursor(dropper ? kDropperCursor : cursors[static_cast<size_t>(Style(e))], false, nullptr);
+        CCursor::set_cursor(dropper ? kDropperCursor : cursors[static_cast<size_t>(Style(e))]);
     }
 
     virtual bool Adjusts(const DocEvent& e) const { return IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo; }
@@ -88,7 +88,7 @@ private:
         if (!get_picture(e.canvas)) return false;
         start = e.docPoint;
         limit = {};
-        CCursor::set_cursor(kPlainCursor, false, nullptr);
+        CCursor::set_cursor(kPlainCursor);
         return true;
     }
 

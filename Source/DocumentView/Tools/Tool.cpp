@@ -27,7 +27,7 @@ constexpr int kTurningHandles[] = {kRotateCursor, kSlantUpwardsCursor, kRotateCu
                                    kRotateCursor, kSlantUpwardsCursor, kRotateCursor, kSlantSidewaysCursor};
 
 void ShowCursor(int id) {
-    if (id != kNoCursor) CCursor::set_cursor(id, false, nullptr);
+    if (id != kNoCursor) CCursor::set_cursor(id);
 }
 
 int OfHandle(const int (&cursors)[8], int16_t handle) {

@@ -33,7 +33,7 @@ namespace {
 
 enum Item : int16_t { kIndex = 1, kCount, kFirst, kPrevious, kStop, kPlay, kNext, kLast, kRate, kSlots };
 enum SlotItem : int16_t { kThumbnail, kLabel, kMarker, kItemsOfSlot };
-constexpr int16_t kTexts = 400, kRateTitle = 230;
+constexpr int16_t kRateTitle = 230;
 constexpr uint32_t kTicksBeforeRepeat = 12;
 
 Fixed FPS_value = 25 << 16;
@@ -100,10 +100,10 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     const PortGuard port(GetDialogPort(dialog));
     Rect area = ItemArea(dialog, kRate);
     InsetRect(&area, 0, 1);
-    area.left += slider_space_ind(kTexts, kRateTitle, 3, 9) + 8;
+    area.left += slider_space_ind(kTextList, kRateTitle, 3, 9) + 8;
     area.right -= kSliderNumberRoom;
     fps_slider = make_slider(&area, 1 << 16, 40 << 16, &FPS_value, dialog, nullptr,
-                             IndexedString(kTexts, kRateTitle).c_str(), fps_report_proc);
+                             IndexedString(kTextList, kRateTitle).c_str(), fps_report_proc);
     ShowWindow(window);
 }
 

@@ -127,7 +127,8 @@ public:
         if (plate) set_postscript_screen(writer, main_halftones, ink.plate);
         if (!Image()) return false;
         if (vectors) Shapes();
-        writer.PS(IndexedString(31, 3));
+        constexpr int16_t kAdditions = 31, kAfterShapes = 3; // may be missing
+        writer.PS(IndexedString(kAdditions, kAfterShapes));
         if (display_annotations) Annotations();
         if (plate) Marks();
         Post(PostString::Close);

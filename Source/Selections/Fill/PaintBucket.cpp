@@ -125,7 +125,7 @@ bool bucket_down(const DocEvent& e) {
         return false;
     }
     drag = {in_picture(e), {}};
-    Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
     return true;
 }
 

@@ -33,7 +33,7 @@ mask_entry* entry_at(int index) { return canvas::main_buffer ? get_nth_mask(canv
 
 std::string label_of(const mask_entry& entry) {
     constexpr int16_t kColours = 102;
-    return entry.mask ? mask_title(entry) : IndexedString(400, kColours);
+    return entry.mask ? mask_title(entry) : IndexedString(kTextList, kColours);
 }
 
 PixMapHandle thumbnail_of(canvas& doc, const mask_entry& entry) {

@@ -26,8 +26,9 @@
 namespace {
 
 std::string generate_mask_name(canvas* doc, const cruiser* of_layer) {
-    const std::string stem =
-        of_layer ? std::string(TextOf(of_layer->name)) + IndexedString(400, 23) : IndexedString(400, 14);
+    constexpr int16_t kChannel = 14, kChannelOfLayer = 23;
+    const std::string stem = of_layer ? std::string(TextOf(of_layer->name)) + IndexedString(kTextList, kChannelOfLayer)
+                                      : IndexedString(kTextList, kChannel);
     return doc ? stem + ' ' + std::to_string(doc->mask_name_counter++) : stem;
 }
 
@@ -136,10 +137,10 @@ mask_entry* get_mask_line(const canvas* doc, const user_mask* mask) {
 }
 
 std::string mask_title(const mask_entry& entry) {
-    constexpr int16_t kTexts = 400, kImage = 22, kMaskOfLayer = 208;
-    if (!entry.mask) return IndexedString(kTexts, kImage);
+    constexpr int16_t kImage = 22, kMaskOfLayer = 208;
+    if (!entry.mask) return IndexedString(kTextList, kImage);
     if (entry.kind != MaskKind::LayerMask) return std::string(TextOf(entry.mask->name));
-    return std::string(TextOf(entry.layer->name)) + IndexedString(kTexts, kMaskOfLayer);
+    return std::string(TextOf(entry.layer->name)) + IndexedString(kTextList, kMaskOfLayer);
 }
 
 mask_entry* get_indexed_mask(int n, bool skip_layer_entries) {

@@ -151,7 +151,7 @@ void level_hidden_relief(picture& pixels, layer_mask& mask) {
 
 } // namespace
 
-bool copy_layer_mask(cruiser* source, cruiser* target, const Rect&) {
+bool copy_layer_mask(cruiser* source, cruiser* target) {
     if (!source || !target || !source->layer_mask) return false;
     const layer_mask& from = *source->layer_mask;
     if (target->layer_mask == &from) return true;

@@ -38,7 +38,7 @@ int16_t GetOrgY(cruiser* item = nullptr);
 // Over both rectangles, and over the item's bounds and one rectangle. False when it has a mask already.
 bool initialize_layer_mask(cruiser* item, const Rect& a, const Rect& b, uint8_t value);
 bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value);
-bool copy_layer_mask(cruiser* source, cruiser* target, const Rect& rect);
+bool copy_layer_mask(cruiser* source, cruiser* target);
 void dispose_layer_mask(cruiser* item);
 void dispose_layer_mask(layer_mask* mask);
 bool apply_layer_mask(cruiser* item);

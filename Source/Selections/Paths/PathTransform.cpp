@@ -145,7 +145,7 @@ struct {
 void frisket_adjust_down(const DocEvent& e, int16_t handle) {
     constexpr int kCursors[] = {kScaleLeftTopCursor,     kScaleWidthCursor, kScaleLeftBottomCursor, kScaleHeightCursor,
                                 kScaleRightBottomCursor, kScaleWidthCursor, kScaleRightTopCursor,   kScaleHeightCursor};
-    CCursor::set_cursor(kCursors[handle], false, nullptr);
+    CCursor::set_cursor(kCursors[handle]);
     scaling.drag.emplace(e, kScalePathsCommand);
     scaling.handle = handle;
     scaling.last = e.localPoint;
@@ -154,7 +154,7 @@ void frisket_adjust_down(const DocEvent& e, int16_t handle) {
 
 void frisket_rot_down(const DocEvent& e) {
     PathDrag drag(e, kRotatePathsCommand);
-    CCursor::set_cursor(kRotateCursor, false, nullptr);
+    CCursor::set_cursor(kRotateCursor);
     const CFixedPoint2 centre(hotspot_of(drag.bounds, 3).x, hotspot_of(drag.bounds, 1).y);
     const auto direction = [&](CFixedPoint2 p) { return FixATan2(p.y - centre.y, p.x - centre.x); };
     follow_pointer(e, true, [&](Point local) {
@@ -170,7 +170,7 @@ void frisket_rot_down(const DocEvent& e) {
 void frisket_skew_down(const DocEvent& e, int16_t handle) {
     PathDrag drag(e, kSkewPathsCommand);
     const bool along_x = is_left_or_right(handle);
-    CCursor::set_cursor(along_x ? kSlantUpwardsCursor : kSlantSidewaysCursor, false, nullptr);
+    CCursor::set_cursor(along_x ? kSlantUpwardsCursor : kSlantSidewaysCursor);
     const CFixedPoint2 anchor = opposite(drag.bounds, handle);
     const auto reach = [&](CFixedPoint2 p) { return along_x ? 1.0 * p.x - anchor.x : 1.0 * p.y - anchor.y; };
     follow_pointer(e, true, [&](Point local) {
@@ -187,7 +187,7 @@ void frisket_skew_down(const DocEvent& e, int16_t handle) {
 void frisket_trans_down(const DocEvent& e) {
     PathDrag drag(e, kMovePathsCommand);
     const bool copy = e.modifiers & optionKey;
-    CCursor::set_cursor(copy ? kCopySelectionCursor : kMoveSelectionCursor, false, nullptr);
+    CCursor::set_cursor(copy ? kCopySelectionCursor : kMoveSelectionCursor);
     const Rect pixels = pixels_of_bounds(drag.bounds);
     Rect shown;
     drag.area.screen_bounding_rect(&pixels, &shown);

@@ -106,7 +106,7 @@ void convert_friskets_to_shapes() {
             made->selected = false;
             insqueue(doc->children.prev, made);
             add_undo_insert(made, doc);
-            select_floater(doc, made, false, true, false);
+            select_floater(doc, made, {.extend = true});
         }
         set_tool(ToolNumber::LayerAdjuster);
         finish_mask_command(doc);

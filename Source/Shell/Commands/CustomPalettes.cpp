@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -34,11 +35,11 @@ CCustomPalCommand* CommandOf(const palette_obj* control) {
 }
 
 std::string DefaultTitle(int16_t number) {
-    constexpr int16_t kTexts = 400, kCustom = 74;
+    constexpr int16_t kCustom = 74;
     constexpr size_t kLongestBase = 29;
     const ResFileScope texts(main_rsrcid);
     Str255 base = {};
-    GetIndString(base, kTexts, kCustom);
+    GetIndString(base, kTextList, kCustom);
     return std::string(TextOf(base).substr(0, kLongestBase)) + ' ' + std::to_string(number - kFirstCustomCard + 1);
 }
 

@@ -10,6 +10,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
@@ -123,7 +124,7 @@ int selection_fact(int16_t category, canvas* doc) {
     case MenuFact::OneKindSelected:
         return with_layer(stats.shapes_only || stats.pictures_only || stats.plugin_layers_only);
     case MenuFact::CanExpand:
-        return item && (!plugin || !(static_cast<cruiser_plugin*>(item)->plugin_flags & 8));
+        return item && (!plugin || !(static_cast<cruiser_plugin*>(item)->plugin_flags & kPluginFixedSize));
     case MenuFact::ReferenceLayer:
         return is_reference(item);
     case MenuFact::PluginLayer:
@@ -131,7 +132,8 @@ int selection_fact(int16_t category, canvas* doc) {
     case MenuFact::NotPlainLayer:
         return !item ? kDoesNotApply : item->kind != CruiserKind::Layer || is_reference(item);
     case MenuFact::PluginLayerCanRevert:
-        return plugin ? int{(static_cast<cruiser_plugin*>(item)->plugin_flags & 1) != 0} : kDoesNotApply;
+        return plugin ? int{(static_cast<cruiser_plugin*>(item)->plugin_flags & cruiser_plugin::kSavedPlane) != 0}
+                      : kDoesNotApply;
     case MenuFact::PluginHasSelection:
         return cur_pfloater_needs_selection() ? int{now.selection || item} : kDoesNotApply;
     case MenuFact::LayerHasOptions:
@@ -415,27 +417,27 @@ bool shows_grid(bool perspective) { return grid_tracing && global_grid_definitio
 constexpr StateText state_texts[] = {
     {MenuFact::ImpastoShown, 800, 6, 5},
     {MenuFact::TracingPaperShown, 800, 4, 3},
-    {MenuFact::MarqueeShown, 400, 12, 13,
+    {MenuFact::MarqueeShown, kTextList, 12, 13,
      [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_shown}; }},
-    {MenuFact::LayerLocked, 400, 44, 43,
+    {MenuFact::LayerLocked, kTextList, 44, 43,
      [] { return active_item() ? int{(active_item()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
-    {MenuFact::LayerMarqueeShown, 400, 18, 17},
+    {MenuFact::LayerMarqueeShown, kTextList, 18, 17},
     {MenuFact::OnlyShapesSelected, 1, 554, 553, [] { return int{only_shapes_selected()}; }},
-    {MenuFact::ShapeMarqueeShown, 400, 134, 133},
+    {MenuFact::ShapeMarqueeShown, kTextList, 134, 133},
     {MenuFact::Recording, 1, 338, 337},
-    {MenuFact::ToolsShown, 400, 46, 45},
-    {MenuFact::BrushesShown, 400, 48, 47},
-    {MenuFact::ControlsShown, 400, 54, 53},
-    {MenuFact::ColorSetShown, 400, 56, 55},
+    {MenuFact::ToolsShown, kTextList, 46, 45},
+    {MenuFact::BrushesShown, kTextList, 48, 47},
+    {MenuFact::ControlsShown, kTextList, 54, 53},
+    {MenuFact::ColorSetShown, kTextList, 56, 55},
     {MenuFact::PalettesShown, 1, 193, 194, [] { return int{PaletteModeVisibilityHandler::instance().isVisible()}; }},
     {MenuFact::RulersShown, 1, 482, 481},
     {MenuFact::GuidesShown, 1, 484, 483},
     {MenuFact::GridShown, 1, 497, 496, [] { return int{shows_grid(false)}; }},
     {MenuFact::PerspectiveGridShown, 171, 13, 14, [] { return int{shows_grid(true)}; }},
     {MenuFact::AnnotationsShown, 1, 499, 498, [] { return int{display_annotations}; }},
-    {MenuFact::ReadoutInRGB, 400, 15, 16, [] { return int{!get_report_rgb()}; }},
-    {MenuFact::ColorInfoInHSV, 400, 15, 16},
-    {MenuFact::LayerMaskEnabled, 400, 209, 210,
+    {MenuFact::ReadoutInRGB, kTextList, 15, 16, [] { return int{!get_report_rgb()}; }},
+    {MenuFact::ColorInfoInHSV, kTextList, 15, 16},
+    {MenuFact::LayerMaskEnabled, kTextList, 209, 210,
      [] {
          const cruiser* item = active_item();
          return item && item->layer_mask ? int{item->layer_mask->enabled} : kDoesNotApply;

@@ -25,7 +25,7 @@ namespace {
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
-constexpr int16_t kHelpPages = 601, kManual = 2, kHelpFolder = 6, kGuideFolder = 11;
+constexpr int16_t kHelpPages = 601, kHelpFolder = 6, kGuideFolder = 11;
 constexpr int16_t kCardPages = 602, kPalettePages = 604;
 constexpr std::string_view kHelpLink = "umbrane://help/";
 
@@ -96,14 +96,16 @@ void do_html_help(const std::string& page, bool online) {
                                      : ShippedFile(page));
 }
 
-void do_html_help(int16_t list, int16_t index, bool online) {
-    do_html_help(UTF8FromMacRoman(IndexedString(list, index)), online);
+void do_html_help(HelpPage page) {
+    do_html_help(UTF8FromMacRoman(IndexedString(kHelpPages, static_cast<int16_t>(page))), false);
 }
 
 void do_html_help(const std::wstring& category, const std::wstring& key, bool online) {
     do_html_help(TQzStringUTF8(Tessary::Umbrane::Framework::String::Table::instance()->getString(category, key)).UTF8(),
                  online);
 }
+
+void open_guidebook() { do_html_help(L"601", L"12", false); }
 
 void do_video_browser(const std::string&) {
     do_html_help(ShippedFile("Videos/Intro.flv").empty() ? "HTML/Videos/VideosRight.html"
@@ -152,7 +154,7 @@ void CQuickGuide::Navigate() {
 
 void CQuickGuide::MoreHelp() {
     follow = false;
-    do_html_help(kHelpPages, kManual, false);
+    do_html_help(HelpPage::manual);
 }
 
 void CQuickGuide::Enable(bool now) {

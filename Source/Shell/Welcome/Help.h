@@ -7,9 +7,11 @@
 
 struct score_card_object;
 
-void do_html_help(const std::string& page, bool online);     // an address, or a path among the resources
-void do_html_help(int16_t list, int16_t index, bool online); // the page that a string list names
+enum class HelpPage : int16_t { manual = 2, colour_tutor = 4, whats_new = 5 }; // entries of string list 601
+void do_html_help(HelpPage page);
+void do_html_help(const std::string& page, bool online); // an address, or a path among the resources
 void do_html_help(const std::wstring& category, const std::wstring& key, bool online);
+void open_guidebook();
 void goto_zelk_online(const char* address);
 void do_video_browser(const std::string& url);
 

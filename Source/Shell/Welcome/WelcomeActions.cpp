@@ -75,12 +75,12 @@ constexpr Action kActions[] = {
     {"umbrane://template/", open_template},
     {"umbrane://color/", [](Text) {}, WelcomePage::About}, // as empty as its command
     {"umbrane://tracking/", [](Text) { activate_prefs_dialog(2); }, WelcomePage::About},
-    {"umbrane://color_tutor/", [](Text) { do_html_help(601, 4, false); }, WelcomePage::About},
-    {"umbrane://whatsnew/", [](Text) { do_html_help(601, 5, false); }, WelcomePage::Welcome},
+    {"umbrane://color_tutor/", [](Text) { do_html_help(HelpPage::colour_tutor); }, WelcomePage::About},
+    {"umbrane://whatsnew/", [](Text) { do_html_help(HelpPage::whats_new); }, WelcomePage::Welcome},
     {"umbrane://devtools/", [](Text) {}},
     {"umbrane://mru/", [](Text rest) { open_recent_document_at(index_in(rest)); }},
     {"umbrane://workspace/", do_workspace},
-    {"umbrane://guidebook", [](Text) { do_html_help(L"601", L"12", false); }, WelcomePage::Welcome},
+    {"umbrane://guidebook", [](Text) { open_guidebook(); }, WelcomePage::Welcome},
     {"umbrane://videos", do_video_browser, WelcomePage::Welcome},
 };
 

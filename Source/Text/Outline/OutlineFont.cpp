@@ -1,6 +1,7 @@
 #include "Source/Text/Outline/OutlineFont.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include <cmath>
 #include <utility>
@@ -236,9 +237,9 @@ CFontList& the_font_list() {
 
 CFont* UI_font() {
     static CFont* const font = [] {
-        constexpr int16_t kInterfaceTexts = 400, kFontName = 124;
+        constexpr int16_t kFontName = 124;
         Str255 text;
-        GetIndString(text, kInterfaceTexts, kFontName);
+        GetIndString(text, kTextList, kFontName);
         TQzDynamicString name;
         name.FromPPtr(text);
         return the_font_list().LoadFont(name);

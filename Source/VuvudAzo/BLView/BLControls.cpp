@@ -268,7 +268,7 @@ bool BLVerticalTab::mouseDownSelf(const EventRecord& event) {
     for (bool dragging = false;
          result != kMouseTrackingMouseUp && !TrackMouseLocation(GetWindowPort(getWindow()), &where, &result);) {
         dragging |= std::abs(where.v - event.where.v) > kSlop || std::abs(where.h - event.where.h) > kSlop;
-        if (dragging) Tessary::Umbrane::CCursor::set_cursor(kHandCursor, false, nullptr);
+        if (dragging) Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
         if (const int over = rowAt(where); dragging && over >= 0 && over != row) {
             std::swap(states_[std::exchange(row, over)], states_[over]);
             redraw();

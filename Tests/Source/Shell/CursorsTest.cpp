@@ -24,9 +24,9 @@ constexpr int kMissing = 9999, kHand = 205;
 
 TEST_F(Cursors, ShowTheArrowForWhatIsMissing) {
     const std::vector<uint32_t> arrow = Desktop().Cursor().pixels;
-    CCursor::set_cursor(kHand, false, nullptr);
+    CCursor::set_cursor(kHand);
     EXPECT_NE(Desktop().Cursor().pixels, arrow);
-    CCursor::set_cursor(kMissing, false, nullptr);
+    CCursor::set_cursor(kMissing);
     EXPECT_EQ(Desktop().Cursor().pixels, arrow);
 }
 
@@ -43,7 +43,7 @@ TEST_F(Cursors, StayWhileChangesAreSuppressed) {
 
 TEST_F(Cursors, TakeATint) {
     constexpr int kBrush = 128;
-    CCursor::set_cursor(kBrush, true, nullptr);
+    CCursor::set_cursor(kBrush, true);
     EXPECT_TRUE(Shows(0xC03028));
     const uint32_t green = 0x00C000;
     CCursor::set_cursor(kBrush, true, &green);
