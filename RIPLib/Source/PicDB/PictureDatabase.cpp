@@ -171,6 +171,39 @@ ITile* IPictureDatabase::GetLoadTile(int trow, int tcol, bool dirty, ITile* keep
     return tile;
 }
 
+namespace {
+
+// Whether a tile that is put together has one value everywhere.
+struct Uniformity {
+    void Note(uint32_t value) {
+        if (!any) first = value;
+        any = true;
+        holds = holds && value == first;
+    }
+    void Note(const uint32_t* row, int count) {
+        Note(row[0]);
+        for (int x = 1; holds && x < count; ++x)
+            holds = row[x] == first;
+    }
+
+    uint32_t first = 0;
+    bool any = false, holds = true;
+};
+
+// What the tile at one corner gives to a tile that begins dx, dy within the first of four.
+struct Quarter {
+    Quarter(int part, int dx, int dy)
+        : right(part & 1), below(part & 2), width(right ? dx : kTileSide - dx), height(below ? dy : kTileSide - dy),
+          from((below ? 0 : dy) * kTileSide + (right ? 0 : dx)),
+          to((below ? kTileSide - dy : 0) * kTileSide + (right ? kTileSide - dx : 0)) {}
+
+    bool right, below;
+    int width, height;
+    int from, to; // places of its first pixel
+};
+
+} // namespace
+
 ITile* IPictureDatabase::load_unaligned_tile(const Rect* r, bool force) {
     if (!valid_) return nullptr;
     const auto floor_div = [](int v) { return (v >= 0 ? v : v - kTileSide + 1) / kTileSide; };
@@ -183,29 +216,20 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* r, bool force) {
     scratch->SetFlags(kTileScratch | kTileLocked);
     scratch->SetConstantValue(const_value_);
 
-    uint32_t first = 0;
-    bool uniform = true, any = false;
-    const auto note = [&](uint32_t value) {
-        if (!any) first = value;
-        any = true;
-        uniform = uniform && value == first;
-    };
+    Uniformity uniform;
     for (int part = 0; part < 4; ++part) {
-        const bool right = part & 1, below = part & 2;
-        if ((right && dx == 0) || (below && dy == 0)) continue;
-        const int tcol = tx + right, trow = ty + below;
-        const int from_x = right ? 0 : dx, from_y = below ? 0 : dy;
-        const int to_x = right ? kTileSide - dx : 0, to_y = below ? kTileSide - dy : 0;
-        const int width = right ? dx : kTileSide - dx, height = below ? dy : kTileSide - dy;
-        uint32_t* to = scratch->GetData() + to_y * kTileSide + to_x;
+        const Quarter quarter(part, dx, dy);
+        if (quarter.width == 0 || quarter.height == 0) continue;
+        const int tcol = tx + quarter.right, trow = ty + quarter.below;
+        uint32_t* to = scratch->GetData() + quarter.to;
 
         const bool inside = tcol >= 0 && trow >= 0 && tcol < x_tiles_ && trow < y_tiles_;
         const ITileControl* control = inside ? &controls_[trow * x_tiles_ + tcol] : nullptr;
         if (!control || control->IsConstant()) {
             const uint32_t value = control ? control->GetConstValue() : const_value_;
-            for (int y = 0; y < height; ++y)
-                std::fill_n(to + y * kTileSide, width, value);
-            note(value);
+            for (int y = 0; y < quarter.height; ++y)
+                std::fill_n(to + y * kTileSide, quarter.width, value);
+            uniform.Note(value);
             continue;
         }
         const ITile* tile = load_tile(tcol, trow, false, false);
@@ -213,16 +237,14 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* r, bool force) {
             scratch->init_tile();
             return nullptr;
         }
-        const uint32_t* from = tile->GetData() + from_y * kTileSide + from_x;
-        note(from[0]);
-        for (int y = 0; y < height; ++y) {
-            std::memcpy(to + y * kTileSide, from + y * kTileSide, width * sizeof(uint32_t));
-            for (int x = 0; uniform && x < width; ++x)
-                uniform = from[y * kTileSide + x] == first;
+        const uint32_t* from = tile->GetData() + quarter.from;
+        for (int y = 0; y < quarter.height; ++y) {
+            std::copy_n(from + y * kTileSide, quarter.width, to + y * kTileSide);
+            uniform.Note(from + y * kTileSide, quarter.width);
         }
     }
-    scratch->SetConstantValue(first);
-    if (uniform) scratch->SetFlag(kTileConstant);
+    scratch->SetConstantValue(uniform.first);
+    if (uniform.holds) scratch->SetFlag(kTileConstant);
     scratch->Unlock();
     return scratch;
 }
