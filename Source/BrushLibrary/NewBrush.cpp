@@ -102,9 +102,9 @@ ImagePixels icon_of_variant() {
 
 // False when the user keeps the one that is there, or it can't be written.
 bool save_icon(const ImagePixels& icon, const std::string& path) {
-    constexpr int16_t kReplaceCategory = 8;
+    constexpr int16_t kReplaceCategory = 8, kVariant = 129;
     if (fs::exists(path)) {
-        ParamText(PStr(message_text(129)), nullptr, nullptr, nullptr);
+        ParamText(PStr(message_text(kVariant)), nullptr, nullptr, nullptr);
         if (caution_alrt(kReplaceCategory) != 1) return false;
     }
     return WriteJPEG(path, icon) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));

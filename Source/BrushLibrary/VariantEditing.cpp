@@ -26,8 +26,10 @@ namespace {
 
 enum Alert : int16_t { kReplace = 28, kDelete = 31, kRestoreAll = 85, kOnlyVariant = 559 };
 
-// "variant", as alerts call it.
-PStr kind_of_item() { return PStr(message_text(129)); }
+PStr kind_of_item() { // as alerts call it
+    constexpr int16_t kVariant = 129;
+    return PStr(message_text(kVariant));
+}
 
 std::string user_file(const BrushKeys& brush, VariantFile file) {
     return compute_variant_path(brush, file, ContentDomain::User);

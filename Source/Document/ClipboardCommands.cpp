@@ -224,7 +224,8 @@ void level_under_mask(const layer_mask& mask, const Rect& shown, canvas& doc) {
 void copy_onto_paper(layer& item, canvas& doc) {
     const Rect own = own_rect(item, item.bounds);
     const layer_mask* mask = mask_in_force(&item);
-    const ProgressScope progress(66);
+    constexpr int16_t kDrawing = 66;
+    const ProgressScope progress(kDrawing);
     const bool masks = std::exchange(item.selection_masks, false);
     float_combine_setup(&item, false);
     item.selection_masks = masks;

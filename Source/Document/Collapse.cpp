@@ -227,7 +227,8 @@ layer* collapse_group(cruiser_group* group) {
         return nullptr;
     }
     {
-        const ProgressScope progress(479);
+        constexpr int16_t kMerging = 479;
+        const ProgressScope progress(kMerging);
         collapse_proc(group, flat, true, true);
     }
     if (!flat->name[0]) name_this_layer(flat);

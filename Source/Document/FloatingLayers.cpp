@@ -51,7 +51,8 @@ bool copy_planes(picture* from, picture* to) {
     for (PlaneOf plane : kPlanes)
         planes += (from->*plane).valid();
 
-    const ProgressScope progress(230);
+    constexpr int16_t kDuplicating = 230;
+    const ProgressScope progress(kDuplicating);
     bool finished = true;
     std::vector<uint32_t> row(std::max(width, 0));
     for (PlaneOf plane : kPlanes) {
@@ -230,12 +231,13 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
 }
 
 void do_new_floater(bool water, bool above_current, uint32_t color) {
+    constexpr int16_t kNotMade = 590;
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     Rect r = doc->effect_rect;
     if ((!doc->rect_selection && !doc->current_layer) || EmptyRect(&r)) r = doc->whole();
     if (!create_floater(doc, r.left, r.top, RectWidthOf(r), RectHeightOf(r), water, above_current, color, true))
-        stop_alert(590);
+        stop_alert(kNotMade);
 }
 
 namespace {
@@ -357,7 +359,8 @@ layer* convert_PICT_to_floater(PicHandle pic) {
     const int rows = std::clamp(kBandBytes / (4 * width), 1, height);
     std::vector<uint32_t> band(static_cast<size_t>(rows) * width);
     {
-        const ProgressScope progress(66);
+        constexpr int16_t kDrawing = 66;
+        const ProgressScope progress(kDrawing);
         for (int top = 0; top < height; top += rows) {
             const int count = std::min(rows, height - top);
             draw_rows(pic, top, count, width, band);

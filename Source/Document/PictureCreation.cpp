@@ -142,7 +142,8 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     // The new plane comes first: without it the document stays as it is.
     picture_database fresh;
     if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTopBits)) {
-        stop_alrt(73);
+        constexpr int16_t kNotReverted = 73;
+        stop_alrt(kNotReverted);
         return nullptr;
     }
 

@@ -184,8 +184,9 @@ void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* fir
     if (!get_cfs_type(&file, &type, true)) return;
     if (type == 'UWS ' && !print) return CWorkspaceManager::GetInstance()->ImportWorkspace(&file);
     if (std::ranges::find(kLibraries, type) != std::end(kLibraries)) {
+        constexpr int16_t kNothingToPrint = 44;
         if (print)
-            stop_alert(44);
+            stop_alert(kNothingToPrint);
         else if (type == 'MSWT' || type == 'SCRT')
             (type == 'MSWT' ? load_mixer_colors : load_mixer_scratch)(PathFromSpec(file));
         else if (!skip_libraries)

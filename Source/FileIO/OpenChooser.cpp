@@ -102,6 +102,7 @@ private:
 
     // Kind and size of the selected file.
     void Describe(const NavCBRec& parameters, const AEDescList& selection) {
+        constexpr int16_t kHighAndWide = 102, kKilobytes = 103;
         std::string dimensions, size, kind_name;
         const std::vector<FSSpec> files = FilesOf(selection);
         OSType type = 0;
@@ -111,8 +112,9 @@ private:
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;
             if (in.good() && kind->measure(in, files[0], rows, columns)) {
-                dimensions = FillIn(message_text(102), {rows, columns});
-                size = FillIn(message_text(103), {static_cast<int>((int64_t{rows} * columns * 4 + 1023) / 1024)});
+                dimensions = FillIn(message_text(kHighAndWide), {rows, columns});
+                size =
+                    FillIn(message_text(kKilobytes), {static_cast<int>((int64_t{rows} * columns * 4 + 1023) / 1024)});
                 kind_name = message_text(kind->name);
             }
         }

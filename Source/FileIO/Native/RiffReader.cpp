@@ -246,7 +246,8 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
                        (color & kColourBits) | unselected, true);
     if (!doc) return stop_alert(kNoMemory), nullptr;
     {
-        const ProgressScope progress(1);
+        constexpr int16_t kReading = 1;
+        const ProgressScope progress(kReading);
         TakeProfile();
         ReadCanvas(drop_selection);
         if (with_resources && !Stopped() && !read_resources(doc, file, records)) Report(kDamaged);

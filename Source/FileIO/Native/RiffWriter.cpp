@@ -463,7 +463,8 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!out) return 1;
     document_writer writer(out, *doc);
     {
-        const ProgressScope progress(2);
+        constexpr int16_t kSaving = 2;
+        const ProgressScope progress(kSaving);
         if (!writer.Write(with_resources)) out->setstate(std::ios::failbit);
     }
     if (!out.Close()) return 1;

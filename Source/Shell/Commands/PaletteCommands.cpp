@@ -68,10 +68,11 @@ void CMDImageThumbMode(const CMDParams&) { SetListMode(UpdateCategory::ImageList
 
 namespace {
 void memory_info() {
+    constexpr int16_t kFigures = 109;
     const RIPInfo info = RIP_instance()->GetRIPInfo();
     const auto text = [](int64_t number) { return PStr(std::to_string(number)); };
     ParamText(text(info.tiles), text(info.locked), text(info.free), text(RIP_instance()->GetTotalMemForApp() / 1024));
-    note_alrt(109);
+    note_alrt(kFigures);
 }
 } // namespace
 
