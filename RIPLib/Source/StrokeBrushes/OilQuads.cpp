@@ -31,6 +31,53 @@ uint32_t AlphaBlendEx(float alpha, const float* paint, uint32_t pixel) {
                      RoundReal(255 * both));
 }
 
+// One row after another of what is painted, by places of the document: read, changed and written back.
+class PaintedRows {
+public:
+    PaintedRows(const PictureView& view, PlaneCorner corner, mask_entry* mask, canvas* document, size_t width)
+        : pixels(width), grain(width), corner_(corner), in_mask_(mask), deep_(running.draws_depth && !mask),
+          colors_(mask ? PlaneTiles::OfMask(glbFunc.view_mask(mask).plane) : PlaneTiles(view.color, kColorPlane)),
+          depths_(view.depth, kDepthPlane), heights_(width),
+          selection_(pBSR->mask_mode == MaskMode::Unmasked ? nullptr : glbFunc.view_document(document).color),
+          flip_(pBSR->mask_mode == MaskMode::Selection ? 255 : 0), selected_(width) {}
+
+    // False: it must stay as it is.
+    bool Read(int y, int x, int count) {
+        const CRect area(y, x, y + 1, x + count);
+        if (!colors_.Touch(area) || (deep_ && !depths_.Touch(area))) return false;
+        const int row = y - corner_.v, column = x - corner_.h;
+        if (in_mask_)
+            colors_->pb_get_mask(row, column, count, pixels.data(), 0, false);
+        else
+            colors_->pb_get(row, column, count, pixels.data());
+        if (deep_) depths_->pb_get(row, column, count, heights_.data());
+        if (selection_) selection_->pb_get_extended(y, x, count, selected_.data());
+        return true;
+    }
+    void Write(int y, int x, int count) {
+        const int row = y - corner_.v, column = x - corner_.h;
+        if (in_mask_)
+            colors_->pb_put_mask(row, column, count, pixels.data(), 0, false);
+        else if (running.draws_color)
+            colors_->pb_put(row, column, count, pixels.data());
+        if (deep_) depths_->pb_put(row, column, count, heights_.data());
+    }
+    uint32_t* Height(size_t i) { return deep_ ? &heights_[i] : nullptr; }
+    int Protection(size_t i) const { return selection_ ? static_cast<int>(selected_[i] >> 24 ^ flip_) : 0; }
+
+    std::vector<uint32_t> pixels;
+    std::vector<uint8_t> grain;
+
+private:
+    PlaneCorner corner_;
+    bool in_mask_, deep_;
+    PlaneTiles colors_, depths_;
+    std::vector<uint32_t> heights_;
+    IPictureDatabase* selection_;
+    uint32_t flip_;
+    std::vector<uint32_t> selected_;
+};
+
 } // namespace
 
 void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
@@ -49,32 +96,15 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
     const gCRPoint edge = from.b - from.a, way = (to.a + to.b - from.a - from.b).NormalizedOr({-edge.y, edge.x});
     wells_abreast_ = static_cast<float>(count_) / std::abs(edge.x * way.y - edge.y * way.x);
 
-    const bool deep = running.draws_depth && !target_mask_;
-    PlaneTiles colors =
-        target_mask_ ? PlaneTiles::OfMask(glbFunc.view_mask(target_mask_).plane) : PlaneTiles(view.color, kColorPlane);
-    PlaneTiles depths(view.depth, kDepthPlane);
-    IPictureDatabase* selection =
-        pBSR->mask_mode == MaskMode::Unmasked ? nullptr : glbFunc.view_document(target_canvas_).color;
-    const uint32_t flip = pBSR->mask_mode == MaskMode::Selection ? 255 : 0;
-    const auto width = static_cast<size_t>(scan.end_column - scan.first_column);
-    std::vector<uint32_t> pixels(width), heights(width), selected(width);
-    std::vector<uint8_t> grain(width);
-
+    PaintedRows painted(view, corner, target_mask_, target_canvas_,
+                        static_cast<size_t>(scan.end_column - scan.first_column));
     for (int y = scan.first_row; y < scan.end_row; ++y) {
         const QuadRow row = scan.Row(y);
         const int count = row.end - row.begin;
-        const CRect area(y, row.begin, y + 1, row.end);
-        const int plane_row = y - corner.v, first_cell = row.begin - corner.h;
-        if (count <= 0 || !colors.Touch(area) || (deep && !depths.Touch(area))) continue;
-        if (target_mask_)
-            colors->pb_get_mask(plane_row, first_cell, count, pixels.data(), 0, false);
-        else
-            colors->pb_get(plane_row, first_cell, count, pixels.data());
-        if (deep) depths->pb_get(plane_row, first_cell, count, heights.data());
-        if (selection) selection->pb_get_extended(y, row.begin, count, selected.data());
+        if (count <= 0 || !painted.Read(y, row.begin, count)) continue;
         if (brush().grain > 0 && brush().grain < 1)
             glbFunc.grain_get(static_cast<int16_t>(y - view.offset_v), static_cast<int16_t>(row.begin - view.offset_h),
-                              static_cast<int16_t>(count), grain.data());
+                              static_cast<int16_t>(count), painted.grain.data());
 
         int first = row.full_begin, last = row.full_end - 1; // what gets its full paint
         bool begun = false;
@@ -82,20 +112,15 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
             const auto i = static_cast<size_t>(x - row.begin);
             const bool inner = row.IsFull(x);
             if (inner && skip_painted_ && repeat.recent.IsRendered(x, y)) continue;
-            const int protection = selection ? static_cast<int>(selected[i] >> 24 ^ flip) : 0;
-            const Spot spot{&pixels[i], deep ? &heights[i] : nullptr, protection, grain[i], x, y, !inner};
+            const Spot spot{
+                &painted.pixels[i], painted.Height(i), painted.Protection(i), painted.grain[i], x, y, !inner};
             const bool full = ApplyPaint(spot, row.Texture(x), row.Coverage(x));
             if (!inner) continue;
             begun |= full;
             if (!full) begun ? --last : ++first;
         }
         repeat.quad.SetLineInfo(y, first, last);
-
-        if (target_mask_)
-            colors->pb_put_mask(plane_row, first_cell, count, pixels.data(), 0, false);
-        else if (running.draws_color)
-            colors->pb_put(plane_row, first_cell, count, pixels.data());
-        if (deep) depths->pb_put(plane_row, first_cell, count, heights.data());
+        painted.Write(y, row.begin, count);
     }
 }
 
