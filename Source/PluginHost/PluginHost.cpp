@@ -69,7 +69,8 @@ bool NewDocumentFor(std::string_view drawing) {
     const auto side = [&](double length) {
         return static_cast<int16_t>(std::min<double>(std::round(std::abs(length)) + kMargin, kLargestSide));
     };
-    return new_file(side(right - left), side(top - bottom), 72, 1, 1, 1, kColourBits, 0, nullptr);
+    constexpr int16_t kPixels = 1;
+    return new_file(side(right - left), side(top - bottom), 72, kPixels, kPixels, kPixels, kColourBits, 0, nullptr);
 }
 
 void Import(const FileFormat& format) {

@@ -91,8 +91,9 @@ void fill_with_creator_checks(canvas& doc) {
 
 OwnedHandle paint_stroke_preview(int16_t width, int16_t height, int half_waves, const PreviewGround& ground) {
     constexpr double kResolution = 72;
+    constexpr int16_t kPixels = 1;
     const FSSpec nowhere;
-    canvas* doc = new_canvas(width, height, kResolution, 1, 1, 1, kWhitePixel, &nowhere, false);
+    canvas* doc = new_canvas(width, height, kResolution, kPixels, kPixels, kPixels, kWhitePixel, &nowhere, false);
     if (!doc) return nullptr;
     const bool painted = playback_stroke(*doc, half_waves, ground);
     int16_t rows = 0, columns = 0;
