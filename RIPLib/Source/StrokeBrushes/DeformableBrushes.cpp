@@ -59,8 +59,9 @@ void CDeformableBristleBrush::InitializeDeformableMedia(Bristles bristles) {
 }
 
 double CDeformableBristleBrush::WarmedUp() const {
-    constexpr double kUsualStep = 2; // pixels between the points of a calm pen
-    const double calm_points = std::max<double>(points_, way_ / kUsualStep);
+    // Pixels between the points of a calm pen. A small brush makes small strokes.
+    const double usual_step = std::clamp(brush().radius / 8.0, 0.25, 2.0);
+    const double calm_points = std::max<double>(points_, way_ / usual_step);
     const double share = std::min(1.0, calm_points / warm_up_points_);
     return share * share;
 }
