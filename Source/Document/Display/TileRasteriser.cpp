@@ -375,10 +375,28 @@ void begin_at_middle(Sampling& s, const COffsetAffine2D& view, const Rect& part,
     s.y = static_cast<Fixed>(in_tile(middle.y, int64_t{position[1]} - corner.y, tile.top) + from.Way(s.b, s.d));
 }
 
+// The steps of a reduced view are rounded. So they are counted from where the tile begins, and its pixels come out
+// alike whatever part of the window is drawn. That part is cut down to what shows the tile.
+void begin_at_tile(Sampling& s, const Sampling& full, const Reduction& by, Rect& part) {
+    const auto cut = [&by](int64_t at, int64_t step, int64_t begin, int64_t end, int64_t reduced_step, int16_t& low,
+                           int16_t& high) {
+        const auto steps_to = [=](int64_t place) {
+            return place > at ? (place - at + step - 1) / step : -((at - place) / step);
+        };
+        const int64_t first = steps_to(begin), from = std::max<int64_t>(first, 0);
+        high = static_cast<int16_t>(std::min<int64_t>(high, low + steps_to(end)));
+        low = static_cast<int16_t>(low + from);
+        return static_cast<Fixed>(by.Reduced(at + first * step) + (from - first) * reduced_step);
+    };
+    s.x = cut(full.x, full.a, full.left, full.right, s.a, part.left, part.right);
+    s.y = cut(full.y, full.d, full.top, full.bottom, s.d, part.top, part.bottom);
+}
+
 } // namespace
 
-void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown, const Fixed* position,
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom) {
+    Rect part = shown;
     if (EmptyRect(&part)) return;
     if (mode == TileMode::Checkerboard) {
         draw_checkerboard(part, band);
@@ -387,18 +405,23 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     if (!source.pixels) return;
 
     Sampling s = sampling_of(view, position, source);
-    const int columns = RectWidthOf(part), rows = RectHeightOf(part);
     const Reduction reduction = reduction_at(zoom);
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
-    const bool is_reduced = reduction.span() > 1 && reduce_tile(s, reduction, columns, rows, opaque);
+    const Sampling full = s;
+    const bool is_reduced =
+        reduction.span() > 1 && reduce_tile(s, reduction, RectWidthOf(part), RectHeightOf(part), opaque);
 
     const bool skips_rows = reduction.span() == 1 && s.b == 0 && s.a > kFixedOne;
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
-        prefetch_area(s, columns, rows);
+        prefetch_area(s, RectWidthOf(part), RectHeightOf(part));
 
     const bool smooth = is_smooth_when_turned(view, zoom);
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
-    if (smooth) begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
+    if (smooth)
+        begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
+    else if (is_reduced && s.b == 0 && s.c == 0 && full.a > 0 && full.d > 0)
+        begin_at_tile(s, full, reduction, part);
+    const int columns = RectWidthOf(part);
     const auto gather_page = [&](const RowExtent& e, uint32_t* out) {
         smooth ? gather_turned(s, e, true, out) : gather(s.pixels, s.stride, e, s.a, s.b, out);
     };

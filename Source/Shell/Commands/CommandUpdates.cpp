@@ -36,6 +36,7 @@ struct ItemRule {
     std::string_view name;
     // Facts by number (see MenuFacts.h), all of which must allow the command: "7" it is so, or does not apply now; "=7"
     // it is so; "!7" it is not so; "~7" it is not so, or does not apply. Without any, the command can always be chosen.
+    // What the user reads about a fact that forbids it stands in list 1811 of Resources/Menus.xml.
     std::string_view facts;
     bool in_dialogs = false;
     int16_t mark = kNone; // the fact that is the item's check mark
