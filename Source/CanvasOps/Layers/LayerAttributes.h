@@ -42,14 +42,3 @@ void restore_frisket(picture* item); // its selected paths become its transparen
 int16_t get_item_mask_value(); // of the current layer, counted from 0
 void item_popup_changed(layer* item, int16_t mode);
 void masking_floating_respond_proc(int16_t mode); // of the current layer, recorded
-
-// --- Settings
-
-extern bool display_item_marquee; // selected layers show their outline
-void toggle_display_item_marquee();
-void display_marquee_changeproc(bool on);
-void toggle_drop_with_mask(); // what is dropped becomes the selection
-void store_on_drop_changeproc(bool on);
-void auto_select_layer_changeproc(bool on);        // a click chooses the layer below it
-void preserve_transparency_changeproc(bool on);    // strokes keep what is clear as it is
-void pick_up_underlying_color_changeproc(bool on); // brushes pick up colour from the layers below

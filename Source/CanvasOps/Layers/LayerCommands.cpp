@@ -1,4 +1,5 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerSettings.h"
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/CanvasSize.h"

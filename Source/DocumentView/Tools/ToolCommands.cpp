@@ -1,6 +1,6 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
