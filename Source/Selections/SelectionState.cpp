@@ -155,7 +155,7 @@ bool invert_bytes(canvas& doc) {
 } // namespace
 
 bool invert_selected_bytes(canvas* doc, int16_t command) {
-    if (command) save_inversion_undo(doc, command);
+    if (command) save_selection_undo(doc, command);
     if (!invert_bytes(*doc)) {
         if (command) discard_open_step();
         return false;

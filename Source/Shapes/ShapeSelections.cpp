@@ -88,6 +88,7 @@ void convert_sel_proc() {
         const RecordingPause pause;
         begin_item_edit(token_convert_sel);
         save_frisket_undo(doc);
+        if (doc->selection_pixels) save_selected_bytes(doc);
         for (auto style = SelectionStyle::replace; shape * item : shapes)
             shape_to_selection(doc, item, std::exchange(style, SelectionStyle::add), true, false);
         deselect_all_floaters(doc);

@@ -123,20 +123,6 @@ struct selection_bytes : undo_item {
     }
 };
 
-struct selection_inverted : undo_item {
-    void replay(undo_stack_entry& step, bool) override {
-        InvertTopBytes(*step.canvas->color_plane, step.canvas->whole());
-    }
-};
-
-// A step of the selection, whose bytes a record brings back.
-undo_stack_entry* open_selection_step(canvas* doc, int16_t command) {
-    if (!init_other_undo(doc, kUndoFriskets, command, false)) return nullptr;
-    open_undo_step->mask_only = true;
-    save_frisket_undo(doc);
-    return open_undo_step;
-}
-
 // A full copy of a plane. Tiles of the background colour need no memory.
 bool copy_plane(picture_database& copy, canvas* doc, const picture_database& live) {
     if (!new_undo_copy(copy, doc, live)) return false;
@@ -261,17 +247,19 @@ void save_frisket_only_undo(canvas* doc, int16_t command) {
 }
 
 void save_selection_undo(canvas* doc, int16_t command) {
-    undo_stack_entry* step = open_selection_step(doc, command);
-    if (!step) return;
-    auto bytes = std::make_unique<selection_bytes>();
-    if (bytes->Keep(*doc))
-        insqueue(step->items.prev, bytes.release());
-    else
-        ++undo_errors_in_operation;
+    if (!init_other_undo(doc, kUndoFriskets, command, false)) return;
+    open_undo_step->mask_only = true;
+    save_frisket_undo(doc);
+    save_selected_bytes(doc);
 }
 
-void save_inversion_undo(canvas* doc, int16_t command) {
-    if (undo_stack_entry* step = open_selection_step(doc, command)) insqueue(step->items.prev, new selection_inverted);
+void save_selected_bytes(canvas* doc) {
+    if (!open_undo_step) return;
+    auto bytes = std::make_unique<selection_bytes>();
+    if (bytes->Keep(*doc))
+        insqueue(open_undo_step->items.prev, bytes.release());
+    else
+        ++undo_errors_in_operation;
 }
 
 void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only) {

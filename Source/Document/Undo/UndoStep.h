@@ -29,12 +29,12 @@ void save_floating_for_undo_inner(canvas* doc, cruiser* layer, const Rect* rect,
 void save_floating_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command);
 void save_frisket_only_undo(canvas* doc, int16_t command);
 void save_selection_undo(canvas* doc, int16_t command); // its bytes too
-void save_inversion_undo(canvas* doc, int16_t command); // before all its bytes are inverted
 
 // Save more into the open step.
 void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only);
 void background_undo_save(canvas* doc, const Rect* rect, bool mask_only);
 void save_frisket_undo(canvas* doc);
+void save_selected_bytes(canvas* doc); // of a selection that its paths can't make anew
 // Before a tile is written; returns 1 when it could not be saved. Without a copy, the open step's colour copy.
 int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy = nullptr);
 
