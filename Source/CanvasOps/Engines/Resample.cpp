@@ -132,8 +132,8 @@ struct FixedPointKind : Channels {
 };
 
 // A sample that is partly used up is blended with its right neighbour by that part.
-template <typename Real, typename Finish>
-void AverageReals(const Run& run, const Real* line, Real* out, Finish finish) {
+template <typename Real>
+void AverageReals(const Run& run, const Real* line, Real* out) {
     const Real ratio = static_cast<Real>(run.dst_cols) / static_cast<Real>(run.src_cols), span = 1 / ratio;
     Real available = 1, needed = span, sum = 0;
     for (int i = 0, at = 0; i < run.dst_cols;) {
@@ -144,7 +144,7 @@ void AverageReals(const Run& run, const Real* line, Real* out, Finish finish) {
             available = 1;
             at = std::min(at + 1, run.src_cols - 1);
         } else {
-            out[i++] = finish((sum + value * needed) * ratio);
+            out[i++] = (sum + value * needed) * ratio;
             available -= needed;
             needed = span;
             sum = 0;
@@ -162,11 +162,11 @@ struct IntegerKind {
         return Join(std::min(std::max(value, std::trunc(run.min)), std::trunc(run.max)));
     }
 
-    static void Average(const Run& run, const double* line, double* out) {
-        AverageReals(run, line, out, [](double value) { return std::trunc(value); });
+    static void Average(const Run& run, const double* line, double* out) { AverageReals(run, line, out); }
+    static double Part(double value, int32_t fraction) { return value * fraction / kFixedOne; }
+    static uint32_t Mean(const Run& run, double sum, Fixed) {
+        return Bound(run, std::round(sum * run.dst_rows / run.src_rows));
     }
-    static double Part(double value, int32_t fraction) { return std::trunc(value * fraction / 65535); }
-    static uint32_t Mean(const Run& run, double sum, Fixed scale) { return Bound(run, sum * scale / 65535); }
 
     static const int16_t* Weights(Fixed place) { return cubic_table[place >> 8 & 255].data(); }
     static double Across(double weighted) { return std::trunc(weighted / 8192); }
@@ -185,9 +185,7 @@ struct FloatKind {
         return Join(std::min(std::max(value, static_cast<float>(run.min)), static_cast<float>(run.max)));
     }
 
-    static void Average(const Run& run, const float* line, float* out) {
-        AverageReals(run, line, out, [](float value) { return value; });
-    }
+    static void Average(const Run& run, const float* line, float* out) { AverageReals(run, line, out); }
     static float Part(float value, float fraction) { return value * fraction; }
     static uint32_t Mean(const Run& run, float sum, float scale) { return Down(run, sum * scale); }
 

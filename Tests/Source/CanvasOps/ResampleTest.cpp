@@ -71,13 +71,14 @@ TEST(Resample, ShrinkingAveragesAndEnlargingKeepsTheEndsInEveryKind) {
 }
 
 TEST(Resample, WhatIsEvenStaysSoAtAnySize) {
-    constexpr size_t kOfColours = 3;
-    for (const Kind& kind : std::span(kKinds).first(kOfColours))
+    constexpr size_t kOfWholeNumbers = 4;
+    for (const Kind& kind : std::span(kKinds).first(kOfWholeNumbers))
         for (const auto& [rows, columns] : {std::pair(44, 48), {64, 70}, {1, 1}, {63, 69}, {63, 70}, {90, 100}}) {
             SCOPED_TRACE(testing::Message() << int{kind.type} << ": " << rows << " x " << columns);
-            const uint32_t white = kind.entry(255);
-            for (const uint32_t entry : Resized({64, 70, Entries(64 * 70, white)}, rows, columns, kind.type))
-                ASSERT_EQ(kind.number(entry), 255);
+            const uint32_t most = kind.type == kLongData ? 65535 : 255;
+            const Entries even(64 * 70, kind.entry(most));
+            for (const uint32_t entry : Resized({64, 70, even}, rows, columns, kind.type))
+                ASSERT_EQ(kind.number(entry), most);
         }
 }
 
