@@ -322,8 +322,14 @@ void put_imprint(session_channel* channel, int16_t masked) {
 
 } // namespace
 
+bool imprint_on_layer(canvas* doc) {
+    if (!drop_floater_on_layer(doc, nullptr, true)) return false;
+    put_imprint(nullptr, true);
+    return true;
+}
+
 void imprint_and_move(canvas* doc, bool masked) {
-    if (!doc->current_layer) return;
+    if (!doc->current_layer || imprint_on_layer(doc)) return;
     const Rect area = doc->current_layer->bounds;
     save_for_undo(doc, &area, token_drop_selection);
     masked ? imprint_floating_selection_mask(doc) : imprint_floating_selection(doc);

@@ -34,7 +34,9 @@ void name_floating_object(cruiser* item);                       // as one that f
 
 void drop(canvas* doc, bool with_undo); // the selected ones; without undo they are disposed of
 void drop_all(canvas* doc);
-// The current layer leaves its colours on the document and stays.
+// The current layer leaves its colours on what lies below and stays: on the layer over which it floats, or else on the
+// document. The first is false when it floats over none.
+bool imprint_on_layer(canvas* doc);
 void imprint_and_move(canvas* doc, bool masked);
 void show_dropped_selection(canvas* doc); // after a drop has written its coverage into the selection
 

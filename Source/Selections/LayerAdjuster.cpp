@@ -162,8 +162,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (!target->selected) return deselect_all_control_points_in(target), 0;
     for_all_selected_floaters(select_all_control_points_in);
 
-    // A floating selection leaves its copy on the layer below.
-    const bool duplicates = copy && !floats && !drop_floater_on_layer(doc, nullptr, true);
+    const bool duplicates = copy && !floats && !imprint_on_layer(doc);
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via || (!duplicates && std::ranges::any_of(selected_floaters(), is_held))) return 0;

@@ -81,6 +81,15 @@ void lay_as_suits_brush(layer& target) {
     set_composite_depth_method(target.depth_method = depth_method);
 }
 
+// Strokes reach as far beyond the page as they do on a layer: it may be moved later.
+void make_room_on_mask(canvas* doc) {
+    constexpr int16_t kMargin = 50;
+    Rect area = doc->bounds;
+    InsetRect(&area, -kMargin, -kMargin);
+    if (!layer_mask_cover_oversize(doc->current_layer, area))
+        layer_mask_cover_oversize(doc->current_layer, doc->bounds);
+}
+
 } // namespace
 
 bool set_drawing_buffer() {
@@ -92,8 +101,7 @@ bool set_drawing_buffer() {
     if (!target) return false;
 
     main_drawing_mask = doc->get_selected_mask();
-    if (main_drawing_mask && main_drawing_mask->kind == MaskKind::LayerMask)
-        layer_mask_cover_oversize(doc->current_layer, doc->bounds);
+    if (main_drawing_mask && main_drawing_mask->kind == MaskKind::LayerMask) make_room_on_mask(doc);
     main_drawing_buffer = doc;
     main_drawing_picture = target;
     if (draws_depth()) prepare_depth();
