@@ -19,6 +19,7 @@
 #include "Source/DocumentView/Tools/SelectingTools.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -211,8 +212,8 @@ constexpr token_field kOptionFields[] = {
     {"sel_style", kShortField, offsetof(wand_options, style), 0, 2, {426}},
 };
 constexpr token_field kSeedFields[] = {
-    {"h", kLongField, offsetof(DocPoint, h), 0, 100000000, {0, list_row::kNone}},
-    {"v", kLongField, offsetof(DocPoint, v), 0, 100000000, {0, list_row::kNone}},
+    {"h", kLongField, offsetof(DocPoint, h), -32767, 100000000, {0, list_row::kNone}},
+    {"v", kLongField, offsetof(DocPoint, v), -32767, 100000000, {0, list_row::kNone}},
 };
 
 // What is too large for a setting is its 16.16 form, as older texts have it.
@@ -235,10 +236,10 @@ bool parse_options(session_channel* channel, char** cursor) {
     return true;
 }
 
-void rec_magic_wand_down() {
+void rec_magic_wand_down(const picture& target) {
     const auto flags = static_cast<int16_t>((wand.antialias ? kAntialias : 0) | (wand.contiguous ? kContiguous : 0));
     const wand_options options{wand.tolerance, wand.feather, flags, wand_sel_style};
-    const DocPoint seed = *seed_point;
+    const DocPoint seed(seed_point->h + target.offset_h, seed_point->v + target.offset_v);
     rec_fields(token_magic_wand_options, kOptionFields, &options);
     rec_fields(token_magic_wand_down, kSeedFields, &seed);
 }
@@ -315,7 +316,7 @@ void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sam
     }
     if (!seed_point) return;
     wand_sel_style = style;
-    rec_magic_wand_down();
+    rec_magic_wand_down(*target);
     wand_fill(e.canvas, *target, (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
 }
 
@@ -339,8 +340,11 @@ bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* 
     if (!handle_fields(token_magic_wand_down, kSeedFields, &seed, mode, channel, header, cursor, alternate))
         return false;
     picture* target = mode == kPlayMode ? get_picture(nullptr) : nullptr;
-    if (!target || !start_sample(*target, seed)) return true;
-    rec_magic_wand_down();
+    if (!target) return true;
+    if (played_state(cursor).version >= kPlacesOnPage) // before, it was a place of the planes
+        seed = {seed.h - target->offset_h, seed.v - target->offset_v};
+    if (!start_sample(*target, seed)) return true;
+    rec_magic_wand_down(*target);
     wand_fill(canvas::main_buffer, *target, false);
     return true;
 }

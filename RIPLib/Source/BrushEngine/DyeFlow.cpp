@@ -259,7 +259,8 @@ void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& s
             {layer.wet, water.data()}, {layer.digital_wet, floating.data()}, {layer.depth, settled.data()}};
         for (const auto& [plane, cells] : rows)
             plane->pb_get(y, span.begin, span.count(), cells);
-        read_grain(y - *glbUmbrane.grain_row_org, span.begin - *glbUmbrane.grain_col_org, span.count(), grain.data());
+        read_grain(y + layer.offset_v - *glbUmbrane.grain_row_org,
+                   span.begin + layer.offset_h - *glbUmbrane.grain_col_org, span.count(), grain.data());
         WetRows::Span still_wet;
         for (int i = 0; i < span.count(); ++i) {
             const float here = water_of(water[i]);

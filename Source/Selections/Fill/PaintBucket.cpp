@@ -43,9 +43,8 @@ void show_frame(const DocEvent& e, bool show) {
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
-    const Point origin = bucket_origin(target); // the layer may grow
     if (fillmain(target, what_to_fill(target), seed, limit ? *limit : target.document().whole(), true))
-        rec_bucket_fill(origin, seed, limit);
+        rec_bucket_fill(seed, limit);
 }
 
 int16_t whole_setting(Fixed value) {
@@ -91,11 +90,6 @@ std::optional<PixelTarget> bucket_target(canvas* doc) {
     const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
     if (item->kind == CruiserKind::Group || (!plain && !commit_to_floater_dialog(item))) return {};
     return PixelTarget::Current(*doc);
-}
-
-Point bucket_origin(const PixelTarget& target) {
-    const layer* item = target.as_layer();
-    return item ? Point{item->offset_v, item->offset_h} : Point{};
 }
 
 WhatToFill what_to_fill(const PixelTarget& target) {

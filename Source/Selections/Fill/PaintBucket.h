@@ -17,13 +17,12 @@ void external_set_fill_with(int16_t value); // not the weave
 void reset_paint_bucket();
 void paint_bucket_options();
 
-// --- For its script tokens, whose places are those of the target's own pixels
+// --- For its script tokens
 
 // What the bucket fills in a document: the selected mask, the current layer, which is made an image layer, or the
 // canvas.
 std::optional<PixelTarget> bucket_target(canvas* doc);
-Point bucket_origin(const PixelTarget& target);
 WhatToFill what_to_fill(const PixelTarget& target);
 bool is_locked_out(const PixelTarget& target, Point seed);
-void rec_bucket_fill(Point origin, Point seed, const Rect* limit);
+void rec_bucket_fill(Point seed, const Rect* limit);
 void rec_mask_threshold();

@@ -85,19 +85,26 @@ void set_fill_parms(const oldest_options& options) {
     take_options({oldest_what == cel, with});
 }
 
+// Places are those of the document. Older sessions count from the corner of the layer's planes.
+Point origin_of_places(const playback_state& state) {
+    canvas* doc = canvas::main_buffer;
+    const std::optional<PixelTarget> target =
+        doc && state.version < kPlacesOnPage ? PixelTarget::Current(*doc) : std::nullopt;
+    const layer* item = target ? target->as_layer() : nullptr;
+    return item ? Point{item->offset_v, item->offset_h} : Point{};
+}
+
 bool play_click(int16_t token, Point click, const playback_state& state) {
     const std::optional<PixelTarget> target = bucket_target(canvas::main_buffer);
     if (!target || IsLayerLocked()) return canvas::main_buffer != nullptr;
     if (state.mapping) xform_pnt(&state, &click);
-    const Point origin = bucket_origin(*target);
-    Point seed;
-    SetPt(&seed, click.h + origin.h, click.v + origin.v);
-    Rect limit = played_limit.value_or(target->document().whole());
-    if (played_limit) OffsetRect(&limit, origin.h, origin.v);
+    const Point origin = origin_of_places(state);
+    SetPt(&click, click.h + origin.h, click.v + origin.v);
+    const Rect limit = played_limit.value_or(target->document().whole());
     const bool oldest = token == token_paintbucket_down;
     if (oldest) bucket.tolerance = bucket.feather = bucket.antialias = false;
-    if (!oldest && is_locked_out(*target, seed)) return true;
-    if (fillmain(*target, oldest ? oldest_what : what_to_fill(*target), seed, limit, !oldest))
+    if (!oldest && is_locked_out(*target, click)) return true;
+    if (fillmain(*target, oldest ? oldest_what : what_to_fill(*target), click, limit, !oldest))
         rec_fields(token, kClickFields, &click);
     return true;
 }
@@ -124,15 +131,10 @@ struct seed_fill_data {
 
 } // namespace
 
-void rec_bucket_fill(Point origin, Point seed, const Rect* limit) {
+void rec_bucket_fill(Point seed, const Rect* limit) {
     const bucket_options options{bucket.layer_to_fill, fill_with, bucket.tolerance, bucket.feather, bucket.antialias};
     rec_fields(token_umbrane5_paintbucket_options, kOptionFields, &options);
-    if (limit) {
-        Rect own = *limit;
-        OffsetRect(&own, -origin.h, -origin.v);
-        rec_fields(token_limit_rect, kLimitFields, &own);
-    }
-    SetPt(&seed, seed.h - origin.h, seed.v - origin.v);
+    if (limit) rec_fields(token_limit_rect, kLimitFields, limit);
     rec_fields(token_umbrane3_paintbucket_down, kClickFields, &seed);
 }
 
@@ -178,6 +180,8 @@ bool proc_limit_rect(int16_t mode, session_channel* channel, token_header* heade
     if (!handle_fields(token_limit_rect, kLimitFields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (played_state(cursor).mapping) xform_Rect(&played_state(cursor), &read);
+    const Point origin = origin_of_places(played_state(cursor));
+    OffsetRect(&read, origin.h, origin.v);
     played_limit = read;
     rec_fields(token_limit_rect, kLimitFields, &read);
     return true;
