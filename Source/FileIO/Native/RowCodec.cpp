@@ -275,6 +275,7 @@ void riff_writer::WriteFront() {
 
 void riff_writer::ro_band(uint64_t rows) {
     EndBand();
+    Flush();
     bands.push_back({rows, -int64_t{Offset()}});
 }
 
@@ -290,11 +291,18 @@ coded_rows riff_writer::Coded(uint64_t layout) {
 void riff_writer::ro_pass(const void* row) { buffers.Difference(row); }
 
 void riff_writer::Write(std::span<const uint8_t> bytes) {
-    out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    constexpr size_t kPiece = 1 << 18;
+    waiting.insert(waiting.end(), bytes.begin(), bytes.end());
+    if (waiting.size() >= kPiece) Flush();
+}
+
+void riff_writer::Flush() {
+    out.write(reinterpret_cast<const char*>(waiting.data()), std::ssize(waiting));
+    waiting.clear();
 }
 
 uint32_t riff_writer::Offset() {
-    const int64_t offset = out.tellp() - start;
+    const int64_t offset = out.tellp() + std::ssize(waiting) - start;
     fits = fits && offset <= UINT32_MAX;
     return static_cast<uint32_t>(offset);
 }
@@ -350,17 +358,20 @@ bool riff_writer::ro_close(bool has_next) {
         PadToEven();
         head.next_section = Offset();
     }
+    Flush();
     const auto end = out.tellp();
     uint8_t stored[kHeaderSize];
     riffByteSwapHeader(head, stored);
     out.seekp(start);
     Write(stored);
+    Flush();
     if (table.size() > 3) {
         BigWriter entries;
         for (const extended_chunk& chunk : table)
             entries.Short(chunk.kind).Short(0).Int(chunk.offset);
         out.seekp(start + head.chunk_table);
         Write(entries.Data());
+        Flush();
     }
     out.seekp(end);
     return fits;

@@ -124,6 +124,7 @@ private:
     uint32_t Offset(); // of the next byte
     void PadToEven();
     void WriteFront();
+    void Flush();
     void EndBand();
 
     std::ostream& out;
@@ -132,7 +133,8 @@ private:
     std::vector<extended_chunk> table;
     std::vector<uint8_t> front;
     std::vector<coded_band> bands;
-    bool fits = true; // all offsets, in 32 bits
+    std::vector<uint8_t> waiting; // to be written; the system takes large pieces more quickly
+    bool fits = true;             // all offsets, in 32 bits
     uint16_t kind = 0;
     byte_counts counts = {};
     huffman_code code;
