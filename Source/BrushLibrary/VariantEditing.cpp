@@ -204,7 +204,7 @@ void do_copy_variant() {
     {
         const ModalMenus modal;
         while (item != kOk && item != kCancel)
-            ModalDialog(nullptr, &item);
+            ModalDialog(draws_others, &item);
     }
     const std::string category = categories.GetKey(GetControl32BitValue(choice) - 1);
     DisposeDialog(dialog);

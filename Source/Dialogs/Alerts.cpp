@@ -30,12 +30,6 @@ int alert_count = 0;
 std::string file_in_hand;                        // its name, while one is read
 std::optional<std::vector<std::string>> waiting; // messages that come together
 
-// What lies behind is drawn, too: right after the start nothing has been yet, and a question may be about a document.
-bool draws_others(DialogRef dialog, EventRecord* event, int16_t*) {
-    if (event->what == updateEvt && !IsDialogEvent(event)) dialog_hooks.other_event(*event, dialog);
-    return false;
-}
-
 // The alert that is open. Another may come while what lies behind is drawn.
 struct OpenAlert {
     ModalFilterUPP keys = nullptr;      // in place of the usual ones

@@ -15,6 +15,9 @@ struct DialogHooks {
 };
 extern DialogHooks dialog_hooks;
 
+// For ModalDialog: what lies behind is drawn, too. Right after the start nothing has been yet.
+bool draws_others(DialogRef dialog, EventRecord* event, DialogItemIndex*);
+
 // While a modal dialog is up nothing in the menu bar can be chosen.
 class ModalMenus {
 public:

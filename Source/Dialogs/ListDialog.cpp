@@ -38,7 +38,7 @@ void draw_list(DialogRef dialog, DialogItemIndex item) {
 }
 
 bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) {
-    if (modal_event_filter(event, dialog, item)) return true;
+    if (draws_others(dialog, event, item) || modal_event_filter(event, dialog, item)) return true;
     if (event->what == keyDown || event->what == autoKey) return LKey(*event, shown_list);
     if (event->what != mouseDown) return false;
     Point where = event->where;

@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/DepthStack.h"
@@ -274,7 +275,7 @@ bool commit_all_dialog(cruiser* item) {
     if (!dialog) return true;
     int16_t hit = 0;
     while (hit != 1 && hit != 2) {
-        ModalDialog(nullptr, &hit);
+        ModalDialog(draws_others, &hit);
         if (hit != 4) continue;
         prefs.commit_without_asking = !prefs.commit_without_asking;
         if (const ControlRef box = ItemControl(dialog, hit)) SetControlValue(box, prefs.commit_without_asking);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/DocumentThumbnails.h"
@@ -204,7 +205,7 @@ bool ContinueWithLayerConversionDialog(int16_t id) {
     ShowWindow(GetDialogWindow(dialog));
     int16_t item = 0;
     while (item != kStdOkItemIndex && item != kStdCancelItemIndex)
-        ModalDialog(nullptr, &item);
+        ModalDialog(draws_others, &item);
     DisposeDialog(dialog);
     set_wait_cursor();
     return item == kStdOkItemIndex;
