@@ -29,6 +29,7 @@ struct duplication {
     double slant = 0, angle = 0; // degrees
 };
 void set_duplicate_transform(const duplication& values); // and records it
+void rec_duplicate_transform();
 
 // What dialogs say of a transform: percent and degrees. A mirrored picture has a height below 0.
 struct plain_transform {

@@ -133,10 +133,15 @@ bool proc_set_duplicate_transform(int16_t mode, session_channel* channel, token_
     return true;
 }
 
+static duplication duplicate_values{.h_offset = 100, .v_offset = 100};
+
+void rec_duplicate_transform() { rec_fields(token_set_duplicate_transform, kDuplication, &duplicate_values); }
+
 void set_duplicate_transform(const duplication& values) {
     const standard_xform matrix{values.h_scale, values.v_scale, radians_of(values.angle), radians_of(values.slant)};
     if (!standard_xform_to_transform(&matrix, &dup_transform)) return;
     dup_transform.dest_x = Truncate(values.h_offset * kFixedOne + 0.5);
     dup_transform.dest_y = Truncate(values.v_offset * kFixedOne + 0.5);
-    rec_fields(token_set_duplicate_transform, kDuplication, &values);
+    duplicate_values = values;
+    rec_duplicate_transform();
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -44,6 +45,7 @@ session_channel* start_recording_session(bool full) {
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_state_stuff();
+        rec_duplicate_transform();
         record_colours();
         rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()); // a colour puts erasing tools away
     }
