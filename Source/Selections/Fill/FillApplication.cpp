@@ -140,13 +140,17 @@ void lay_over_relief(layer& filled) {
 bool fill_through(const PixelTarget& target, Rect area, Point centre, Through through, double opacity, bool preview,
                   int16_t command) {
     canvas& doc = target.document();
-    if (const Rect page = doc.whole(); !SectRect(&area, &page, &area)) return true;
+    const Rect page = doc.whole();
+    if (!SectRect(&area, &page, &area)) return true;
     if (fill_with == kFillGradient) {
         if (through == Through::selection)
             frisketextents(area, centre, doc);
         else
             rectextents(area, centre);
     }
+    // One colour for all of a layer's mask hides or shows what lies beyond the page, too.
+    if (target.mask() && fill_with == kFillColour && through == Through::everything && EqualRect(&area, &page))
+        area = target.extent();
     AreaPainter painter(target, area, through, opacity);
     if (!painter.source.started) return false;
     if (preview) return paint_preview(target, painter), true;
@@ -158,7 +162,6 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
         painter.Level(target, y, edit.area().left);
     };
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
-    const Rect page = doc.whole();
     const bool whole = painter.covers && through == Through::everything && opacity >= 1 && EqualRect(&area, &page);
     if (whole) lay_over_relief(*target.as_layer());
     edit.commit();
