@@ -279,6 +279,7 @@ void water_color_layer::FlowAndShow() {
         const Rect in_document = offset_rect(band, offset_h, offset_v);
         inval_picture_rect(canvas::main_buffer, &in_document);
     }
+    if (dry()) recompute_mask_bounds(this, false); // its paint has spread
 }
 
 // A script doesn't hold these steps: playing it, the same command lets the same water dry.
