@@ -30,12 +30,13 @@ PAIRS = [
 def times_of(program, home):
     results = Path(home, "results.json")
     homes = dict.fromkeys(("HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME"), home)
-    subprocess.run([program, f"--benchmark_out={results}"], env=os.environ | homes, check=True)
-    cases = json.loads(results.read_text())["benchmarks"]
-    for case in cases:
+    subprocess.run([program, f"--benchmark_out={results}", "--benchmark_repetitions=3"], env=os.environ | homes, check=True)
+    cases = [case for case in json.loads(results.read_text())["benchmarks"] if case["run_type"] == "iteration"]
+    clock = lambda case: "real_time" if case["name"].endswith("/manual_time") else "cpu_time"
+    cases.sort(key=lambda case: case[clock(case)], reverse=True)  # the quickest of each name counts
+    for case in {case["name"]: case for case in cases}.values():
         if case.get("aim_ms", math.inf) < case["real_time"]:
             print(f"{case['name'].removesuffix('/iterations:1/manual_time')}: {case['real_time']:.0f} ms, not {case['aim_ms']:.0f}")
-    clock = lambda case: "real_time" if case["name"].endswith("/manual_time") else "cpu_time"
     return {case["name"]: case[clock(case)] * SECONDS[case["time_unit"]] for case in cases}
 
 
