@@ -198,6 +198,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     FillRegion region(search);
     cel ? region.seed_fill_search(seed) : region.flood_search(seed);
     aborted = false;
+    if (!region.is_marked(seed.h, seed.v)) return SysBeep(1), true; // a line, or filled already: no step to undo
     if (fill_with == kFillGradient) bitsetextents(region.totrect, seed, region.row(0), region.bitrowbytes);
     const bool plain = target.mask() || (!cel && !soft);
     const bool done = plain ? fillbitset(target, region)
