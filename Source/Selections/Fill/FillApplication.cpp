@@ -192,7 +192,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     SeedSearch search{target, limit, soft || bucket.tolerance ? Match::tolerance : Match::exact_colour};
     search.tolerance = bucket.tolerance + bucket.feather;
     if (cel)
-        search.match = Match::cel, search.tolerance = bucket.mask_threshold / 257;
+        search.match = Match::cel, search.tolerance = std::min(bucket.mask_threshold / 257, 254); // what is clear fills
     else if (starts_on_clear_pixel(target, seed))
         search.reading = LayerReading::transparency;
     FillRegion region(search);
