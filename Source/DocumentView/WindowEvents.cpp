@@ -95,8 +95,10 @@ bool HandleSpaceKey(const DocEvent& e) {
     else if ((e.modifiers & shiftKey) && e.canvas->wrap_on) {
         pattern_shift_down(e);
         Tool().StopAction();
-    } else
-        Tool().OnMouseDown(e); // the hand, since the cursor was there
+    } else {
+        CToolSelector::Instance().EnterTool(ToolNumber::Hand); // the pointer may have rested since the key went down
+        Tool().OnMouseDown(e);
+    }
     return true;
 }
 
