@@ -1,7 +1,6 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -13,6 +12,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/ChangedSettings.h"
@@ -164,8 +164,7 @@ void add_clone_src_cp(Point p) {
         set_clone_type(type, false, true);
     if (clone_cnt == 1 && bdef.clone_type == 1) clone_awaiting = 1;
     if (clone_cnt >= clone_max) clone_cnt = 0;
-    const canvas* doc = as_document(clone_source);
-    if (clone_cnt == 0 && doc) rec_pascal_string(token_set_clone_source, PStr(doc->getFileName().StrGet()));
+    if (clone_cnt == 0) rec_clone_source();
     set_source_point(clone_cnt++, p.h, p.v);
     clone_points_changed();
 }

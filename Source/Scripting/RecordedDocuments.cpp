@@ -2,9 +2,11 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -51,6 +53,11 @@ void rec_current_document() {
     const canvas* doc = canvas::main_buffer;
     if (doc && doc != recorded_document && !is_pad(*doc) && is_recording())
         rec_name(begun ? token_change_file : token_document_name);
+}
+
+void rec_clone_source() {
+    const canvas* source = as_document(clone_source);
+    if (source) rec_pascal_string(token_set_clone_source, PStr(source->getFileName().StrGet()));
 }
 
 bool belongs_in_recording(const token_header& header) {

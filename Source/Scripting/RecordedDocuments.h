@@ -17,6 +17,8 @@ void begin_recorded_documents();
 void rec_current_document();
 // Says how the current document is called, after a command that has made it under a name that depends on others.
 void rec_document_name();
+// Names the document that brushes clone from, if it is one. That which travels with its picture has no name.
+void rec_clone_source();
 // Whether a token that the user's work gives belongs into the recording. What is done to the brush creator's pad does
 // not; and a document that has come to the front by itself is named before anything is done to it.
 bool belongs_in_recording(const token_header& header);

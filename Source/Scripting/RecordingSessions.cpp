@@ -45,6 +45,7 @@ session_channel* start_recording_session(bool full) {
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_state_stuff();
+        rec_clone_source(); // the pattern has taken its place
         rec_duplicate_transform();
         record_colours();
         rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()); // a colour puts erasing tools away

@@ -16,7 +16,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/StringTable.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuTable.h"
@@ -154,7 +154,7 @@ void redo_windows_menu() {
 void set_clone_source(canvas* document) {
     if (!document) return;
     use_as_clone_source(document);
-    rec_pascal_string(token_set_clone_source, PStr(document->getFileName().StrGet()));
+    rec_clone_source();
     update_menu_category(MenuFact::CloneSource, 1);
     mark_clone_source();
     if (!clone_tracing) return;

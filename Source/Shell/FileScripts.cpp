@@ -128,7 +128,10 @@ bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header*
     if (mode != kPlayMode) return true;
     constexpr int16_t kAppliedToMovie = 3;
     if (clone_movie && played_state(cursor).kind == kAppliedToMovie) return true; // its frames go on by themselves
-    if (canvas* doc = find_recorded_document(played_state(cursor), source.name)) use_as_clone_source(doc);
+    if (source.name[0] == 0)
+        canvas::main_buffer->SwitchCloneSource(true); // that of the picture itself
+    else if (canvas* doc = find_recorded_document(played_state(cursor), source.name))
+        use_as_clone_source(doc);
     return true;
 }
 
