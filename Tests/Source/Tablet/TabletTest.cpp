@@ -17,13 +17,14 @@ protected:
         input.pen = HostPen{.end = end, .id = 40 + uint64_t(end), .capabilities = 0x400, .pressure = pressure};
         Desktop().Play(input);
     }
-    // The press, as the main loop hands it out.
-    static EventRecord Press() {
+    // The press or release, as the main loop hands it out.
+    static EventRecord HandedOut(EventKind what) {
         EventRecord event;
         while (WaitNextEvent(everyEvent, &event, 0, nullptr))
-            if (event.what == mouseDown) break;
+            if (event.what == what) break;
         return event;
     }
+    static EventRecord Press() { return HandedOut(mouseDown); }
 
     // The next sample that is not the last one again.
     TQzScaledTabletPacket Next() {
@@ -56,6 +57,24 @@ TEST_F(Tablet, HandsOutAStrokeFromItsPressToItsRelease) {
         EXPECT_NEAR(sample.pressure, pressures[i], 0.001);
     }
     EXPECT_FALSE(Next().button_down);
+}
+
+// A quick hand on a busy machine: all of it has happened before the first stroke is read.
+TEST_F(Tablet, LeavesTheNextStrokeAlone) {
+    for (const double start : {10, 110}) {
+        Play(Kind::pointerDown, start, 50);
+        Play(Kind::pointerMove, start + 10, 50);
+        Play(Kind::pointerUp, start + 20, 50);
+    }
+    for (const double start : {10, 110}) {
+        const EventRecord press = Press();
+        ASSERT_TRUE(tablet.SyncOSMouseDown(press.when, press.where.h, press.where.v));
+        HandedOut(mouseUp); // the main loop is ahead of the reader
+        std::vector<double> places;
+        while ((last = tablet.ReadScaledPacket()).button_down && places.size() < 9)
+            places.push_back(last.x);
+        EXPECT_EQ(places, (std::vector{start, start + 10}));
+    }
 }
 
 TEST_F(Tablet, RepeatsTheLastSampleWhileThePenRests) {
