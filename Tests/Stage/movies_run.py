@@ -33,6 +33,7 @@ SCENARIO = (
     + save("Video file", "lossy.mov", "picture video\nkey return\n")
     + save("Video file", "lossless.mov", 'item "Lossless"\nkey return\n')
     + save("Animated GIF", "walk.gif", 'item "Repeat"\npicture gif\nkey return\n')
+    + 'drag "Movie" 164 64 to 148 64\npicture slower\n' + save("Animated GIF", "slow.gif", "key return\n")
     + save("Numbered pictures", "frame08.pct")
     + f'menu "Movie" "Next Frame"\nexpect pixel page 60 60 {COLOURS[1]}\n'
     + f"discard\nopen FOLDER/Documents/frame10.pct\nexpect pixel page 60 60 {COLOURS[2]}\n")
@@ -59,8 +60,9 @@ def run(program, folder):
     for name, tolerance in (("lossy.mov", 4), ("lossless.mov", 0), ("walk.gif", 4)):
         check(["ffmpeg", "-v", "error", "-i", f"{saved}/{name}", "-fps_mode", "passthrough", "-f", "rawvideo",
                "-pix_fmt", "rgb24", "-"], tolerance)
-    with open(f"{saved}/walk.gif", "rb") as file:
-        assert b"\x21\xf9\x04\x00\x04\x00" in file.read(), "the GIF plays at another pace than the movie"
+    for name, delay in (("walk.gif", 4), ("slow.gif", 8)):
+        with open(f"{saved}/{name}", "rb") as file:
+            assert bytes([0x21, 0xF9, 4, 0, delay, 0]) in file.read(), f"{name} plays at another pace than the movie"
     check(["ffmpeg", "-v", "error", "-c:v", "qdraw", "-start_number", "8", "-f", "image2", "-i", f"{saved}/frame%02d.pct",
            "-f", "rawvideo", "-pix_fmt", "rgb24", "-"], 0)
 

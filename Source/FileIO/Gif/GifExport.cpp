@@ -138,13 +138,17 @@ void CGIFPreviewCtrl::SetParams(const gif_options& options) {
 
 namespace {
 
+int16_t delay_of_movie() { return static_cast<int16_t>((100 + movie_rate() / 2) / movie_rate()); }
+int16_t offered_delay = 0; // the delay goes along with the movie until the user has chosen another
+
 class OptionsDialog : public ExportDialog<CGIFPreviewCtrl> {
 public:
     OptionsDialog(canvas& doc, bool animation) : ExportDialog(194, doc, kPreview), animation(animation) {
         if (!Dialog()) return;
         if (animation) {
             wanted.bits = std::max(wanted.bits, 2); // it has no button for fewer
-            PutLong(kDelay, wanted.delay ? wanted.delay : 100 / movie_rate()), PutLong(kLoopCount, wanted.loop_count);
+            if (wanted.delay == offered_delay) wanted.delay = delay_of_movie();
+            PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
             SelectItemText(GetHandle(kDelay));
             Hide(kColourCounts);
         } else {
@@ -244,6 +248,7 @@ private:
             if (!GetShortIText(GetHandle(kDelay), &wanted.delay, 0, INT16_MAX) ||
                 (wanted.loop && !GetShortIText(GetHandle(kLoopCount), &wanted.loop_count, 0, INT16_MAX)))
                 return false;
+            offered_delay = delay_of_movie();
         }
         gif_choice = wanted;
         KeepMaps();
