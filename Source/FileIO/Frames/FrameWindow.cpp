@@ -79,6 +79,7 @@ private:
 
     slider* fps_slider = nullptr;
     int16_t pressed = 0;
+    bool filled[multiframe_file::kMostSlots] = {}; // the slots with a frame; they stay so while the movie plays
 };
 FrameWindow* fs_object = nullptr;
 
@@ -150,8 +151,8 @@ void FrameWindow::ShowNumbers() {
     for (int slot = 0; slot < slots; ++slot) {
         const int32_t frame = frames.frame_in(slot);
         const int first = kSlots + slot * kItemsOfSlot;
-        ShowText(first + kLabel,
-                 frames.has_frame(frame) || frame == frames.current ? std::to_string(frame + 1) : "---");
+        filled[slot] = frames.has_frame(frame);
+        ShowText(first + kLabel, filled[slot] || frame == frames.current ? std::to_string(frame + 1) : "---");
         for (const int part : {kThumbnail, kMarker})
             RedrawItem(dialog, static_cast<int16_t>(first + part));
     }
@@ -174,7 +175,7 @@ void FrameWindow::Draw(int16_t item) {
     const int slot = (item - kSlots) / kItemsOfSlot;
     if ((item - kSlots) % kItemsOfSlot == kMarker) {
         if (slot == frames.current_slot) Look::triangle(area, Look::Direction::up, Look::colours().accent);
-    } else if (frames.has_frame(frames.frame_in(slot))) {
+    } else if (filled[slot]) {
         area.bottom = area.top + frames.thumb_height, area.right = area.left + frames.thumb_width;
         Rect shadow = area;
         OffsetRect(&shadow, 2, 2);
@@ -316,10 +317,10 @@ void CMDPlayMovie(const CMDParams& params) {
 void CMDGoToFrame(const CMDParams&) {
     constexpr int16_t kDialog = 1320;
     if (!doing_frame_stack()) return;
-    int32_t frame = std::min(frame_chan->current + 1, frame_chan->count());
+    int32_t frame = frame_chan->current + 1;
     {
         FormDialog asking(kDialog);
-        asking.AddNumber(3, frame, 1, frame_chan->count());
+        asking.AddNumber(3, frame, 1, std::max(frame, frame_chan->count())); // a new one is not stored yet
         if (!asking.DoModal()) return;
     }
     frame_goto(frame - 1);
