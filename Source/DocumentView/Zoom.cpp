@@ -164,8 +164,14 @@ static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
 }
 
 bool page_is_fitted(const UmbrEditArea* area) {
+    const canvas& doc = *area->GetCanvas();
     const Fixed fit = ZoomOfLog(LogZoom(std::max<Fixed>(fitting_zoom(*area, false), 1)));
-    return !area->isFullScreenMode() && area->GetCanvas()->zoom == fit;
+    const auto in_middle = [&](Fixed centre, int side) {
+        constexpr double kNear = 2; // pixels of the screen
+        return std::abs(centre / 65536.0 - side / 2.0) * doc.zoom / 65536.0 < kNear;
+    };
+    return !area->isFullScreenMode() && doc.zoom == fit && in_middle(doc.picture_centre[0], doc.width) &&
+           in_middle(doc.picture_centre[1], doc.height);
 }
 
 void zoom_to_fit(bool allowMagnify, UmbrEditArea* area) {
