@@ -57,8 +57,11 @@ std::string reason_of(int16_t fact, bool missing) {
     constexpr int16_t kInTheWay = 200;
     constexpr int16_t kOfProgram[] = {
         MenuFact::ScriptShown, MenuFact::ScriptItemSelected, MenuFact::ScriptItemsCopied, MenuFact::ColorSetLocked,
-        MenuFact::Clipboard,   MenuFact::StrokeRecorded,     MenuFact::BrushLook};
+        MenuFact::Clipboard,   MenuFact::StrokeRecorded,     MenuFact::BrushLook,         MenuFact::WeaveChanged};
     if (!canvas::main_buffer && !std::ranges::count(kOfProgram, fact)) fact = MenuFact::DocumentOpen, missing = true;
+    // A mask was chosen beside its layer's picture, where that can be chosen again.
+    if (fact == MenuFact::ChannelCurrent && !missing && get_update_cat_value(MenuFact::LayerMaskCurrent) == 1)
+        fact = MenuFact::LayerMaskCurrent;
     return reason(static_cast<int16_t>(missing ? fact : fact + kInTheWay));
 }
 
