@@ -376,20 +376,25 @@ void begin_at_middle(Sampling& s, const COffsetAffine2D& view, const Rect& part,
 }
 
 // The steps of a reduced view are rounded. So they are counted from where the tile begins, and its pixels come out
-// alike whatever part of the window is drawn. That part is cut down to what shows the tile.
+// alike whatever part of the window is drawn. That part is cut down to what shows the tile. For pages that are upright,
+// or turned by quarters: then rows of the window run down the tile.
 void begin_at_tile(Sampling& s, const Sampling& full, const Reduction& by, Rect& part) {
     const auto cut = [&by](int64_t at, int64_t step, int64_t begin, int64_t end, int64_t reduced_step, int16_t& low,
                            int16_t& high) {
-        const auto steps_to = [=](int64_t place) {
-            return place > at ? (place - at + step - 1) / step : -((at - place) / step);
+        const auto steps_over = [size = std::abs(step)](int64_t way) {
+            return way > 0 ? (way + size - 1) / size : -(-way / size);
         };
-        const int64_t first = steps_to(begin), from = std::max<int64_t>(first, 0);
-        high = static_cast<int16_t>(std::min<int64_t>(high, low + steps_to(end)));
+        const int64_t first = steps_over(step > 0 ? begin - at : at - end + 1), from = std::max<int64_t>(first, 0),
+                      last = steps_over(step > 0 ? end - at : at - begin + 1);
+        high = static_cast<int16_t>(std::min<int64_t>(high, low + last));
         low = static_cast<int16_t>(low + from);
         return static_cast<Fixed>(by.Reduced(at + first * step) + (from - first) * reduced_step);
     };
-    s.x = cut(full.x, full.a, full.left, full.right, s.a, part.left, part.right);
-    s.y = cut(full.y, full.d, full.top, full.bottom, s.d, part.top, part.bottom);
+    const bool upright = full.b == 0;
+    s.x = upright ? cut(full.x, full.a, full.left, full.right, s.a, part.left, part.right)
+                  : cut(full.x, full.c, full.left, full.right, s.c, part.top, part.bottom);
+    s.y = upright ? cut(full.y, full.d, full.top, full.bottom, s.d, part.top, part.bottom)
+                  : cut(full.y, full.b, full.top, full.bottom, s.b, part.left, part.right);
 }
 
 } // namespace
@@ -419,7 +424,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
     if (smooth)
         begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
-    else if (is_reduced && s.b == 0 && s.c == 0 && full.a > 0 && full.d > 0)
+    else if (is_reduced && ((full.b == 0 && full.c == 0) || (full.a == 0 && full.d == 0)))
         begin_at_tile(s, full, reduction, part);
     const int columns = RectWidthOf(part);
     const auto gather_page = [&](const RowExtent& e, uint32_t* out) {
