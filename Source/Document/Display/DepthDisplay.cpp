@@ -10,6 +10,9 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/WetMedia/Impasto.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 bool is_level(const IPictureDatabase& depth, int column, int row) {
@@ -71,16 +74,24 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
     plain.Init(kNowhere, kNowhere, kFixedOne, kUnturned);
 
     // Every pixel needs its left and upper neighbour, so pieces of the depth share a row and a column. They are narrow,
-    // for most of a picture has no thick paint.
-    constexpr int kWidest = kTileSide / 2 + 1;
+    // for most of a picture has no thick paint. A reduced view shows the mean slope of several pixels, of those that
+    // are in one piece. So pieces end at the same lines of the picture, or beyond the part that is drawn.
+    constexpr int kWidest = kTileSide / 2;
+    const auto line_after = [](int place, int apart) { return (place / apart + 1) * apart; };
+    Fixed a, b;
+    view.window_to_picture.Fetch(&a, &b, nullptr, nullptr);
+    const int beyond = static_cast<int>(std::hypot(a, b) / kFixedOne) + 1;
+    const int end_column = std::min<int>(lit.right + beyond, doc->width),
+              end_row = std::min<int>(lit.bottom + beyond, doc->height);
     const ReliefLight light(*doc->impasto);
-    for (int left = lit.left - 1; left < lit.right - 1; left += kWidest - 1) {
-        const int right = std::min<int>(left + kWidest, lit.right), width = right - left;
-        const int rows = std::min(depth_pixels / width, kTileSide + 1);
+    for (int left = lit.left - 1, right = 0; left < lit.right - 1; left = right - 1) {
+        right = std::min(line_after(left + 1, kWidest), end_column);
+        const int width = right - left, rows = depth_pixels / width;
         if (rows < 2) return false;
-        for (int top = lit.top - 1; top < lit.bottom - 1; top += rows - 1) {
-            const Rect piece{static_cast<int16_t>(top), static_cast<int16_t>(left),
-                             static_cast<int16_t>(std::min<int>(top + rows, lit.bottom)), static_cast<int16_t>(right)};
+        for (int top = lit.top - 1, bottom = 0; top < lit.bottom - 1; top = bottom - 1) {
+            bottom = std::min({line_after(top + 1, kTileSide), end_row, top + rows});
+            const Rect piece{static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
+                             static_cast<int16_t>(right)};
             if (light.keeps_level_colors && shows_no_relief(*doc, piece)) continue;
             if (doc->ImageDepth(depth_buffer, piece, plain, may_stop, doc)) return true;
 
