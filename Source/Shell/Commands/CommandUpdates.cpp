@@ -6,7 +6,9 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -45,7 +47,7 @@ struct ItemRule {
 };
 
 // Entries of the list of reasons that belong to no fact.
-enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet };
+enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile };
 
 std::string reason(int16_t entry) {
     constexpr int16_t kReasons = 1811;
@@ -91,6 +93,12 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
     const cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk))
         enable(params, menu, false, reason(kIsWet));
+}
+
+// Only a nozzle from a file can be added to the library, which holds the others.
+void update_add_nozzle(const CMDUpdateParams& params, MenuRef menu) {
+    if (canvas::main_buffer && !as_document(structured_clone_source))
+        enable(params, menu, false, reason(kNoNozzleFile));
 }
 
 // The keys that leaf through a movie, or along the points of a path.
@@ -304,6 +312,7 @@ constexpr ItemRule rules[] = {
 
     // More than facts
     {.name = "Float", .facts = "23", .more = update_float},
+    {.name = "AddNozzleToLibrary", .facts = "2", .more = update_add_nozzle},
     {.name = "TracingPaper", .more = update_tracing_paper},
     {.name = "FunctionKeys", .more = update_function_keys},
     {.name = "IterativeSave",

@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -20,6 +21,7 @@
 #include <fstream>
 #include <set>
 #include <sstream>
+#include <utility>
 
 namespace {
 
@@ -172,6 +174,25 @@ TEST_F(Commands, FollowTheFactsOfTheirRules) {
     EXPECT_TRUE(enabled("Generic"));
     DeleteMenu(9001);
     DisposeMenu(menu);
+}
+
+TEST_F(Commands, AddOnlyANozzleFromAFileToTheLibrary) {
+    canvas* doc = make_picture(20, 20, nullptr, 0, false);
+    canvas::main_buffer = doc;
+    const MenuRef menu = NewMenu(9001, PStr("Test"));
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    AppendMenu(menu, PStr("item"));
+    const std::string guid = get_guid(8);
+    picture* const before = std::exchange(structured_clone_source, nullptr);
+    for (picture* nozzle : {static_cast<picture*>(nullptr), static_cast<picture*>(doc)}) {
+        structured_clone_source = nozzle;
+        update_item_by_rule("AddNozzleToLibrary", {true, 9001, 1, &guid});
+        EXPECT_EQ(IsMenuItemEnabled(menu, 1), nozzle != nullptr);
+    }
+    structured_clone_source = before;
+    DeleteMenu(9001);
+    DisposeMenu(menu);
+    dispose_cruiser(doc);
 }
 
 TEST_F(Commands, NameTheStepThatUndoAndRedoWouldTake) {
