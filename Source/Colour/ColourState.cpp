@@ -184,9 +184,6 @@ void redraw_color_squares() {
 
 void color_squares_update(bool current, bool redraw) {
     update_square(current, redraw);
-    auto& tools = Tessary::Umbrane::Tools::CToolSelector::Instance();
-    // The hand of the space bar stays until the pointer moves over the picture again.
-    if (!tools->IsActive()) tools.LeaveTool();
     switch (Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) {
     case ToolNumber::Brush:
     case ToolNumber::Text:

@@ -84,10 +84,7 @@ Rect ToolArea(const DocEvent& e) {
 
 // True when it took the press.
 bool HandleSpaceKey(const DocEvent& e) {
-    if (!IsSpaceHeld()) {
-        CToolSelector::Instance().LeaveTool();
-        return false;
-    }
+    if (!IsSpaceHeld()) return false;
     if (e.modifiers & cmdKey)
         mag_tool_hit(e, !(e.modifiers & optionKey));
     else if (e.modifiers & optionKey)
@@ -103,10 +100,7 @@ bool HandleSpaceKey(const DocEvent& e) {
 }
 
 bool TrackSpaceKey(const DocEvent& e) {
-    if (!IsSpaceHeld()) {
-        CToolSelector::Instance().LeaveTool();
-        return false;
-    }
+    if (!IsSpaceHeld()) return false;
     if (e.modifiers & cmdKey)
         SetCursor(e.modifiers & optionKey ? kZoomOutCursor : kZoomInCursor);
     else if (e.modifiers & optionKey)
@@ -125,6 +119,10 @@ bool escape_mode = false;
 // --- The pointer
 
 bool edit_null_active() { return droppering || frisket_adjusting || Tool().IsActive(); }
+
+void end_tool_of_space_key() {
+    if (!Tool().IsActive() && !IsSpaceHeld()) CToolSelector::Instance().LeaveTool();
+}
 
 void EDI__mouse_down_event(const DocEvent& e) {
     if (!e.IsValid()) return;

@@ -13,6 +13,10 @@ void EDI__track_cursor(const DocEvent& e);
 // A press is being followed: cursors stay as they are.
 bool edit_null_active();
 
+// Before each event: the hand, once the space bar is up again, makes way for the tool before it, wherever the pointer
+// is.
+void end_tool_of_space_key();
+
 void edit_key(const KeyEvent& key);
 // What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when
 // large.

@@ -241,6 +241,7 @@ void NoteActivity(const EventRecord& event, IdleStateParams& idle) {
 int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
     can_quit = false;
     if (idle) NoteActivity(event, *idle);
+    end_tool_of_space_key();
     UpdateAfterTool();
     // Whatever the user does may decide what can be chosen next.
     if (event.what != nullEvent && event.what != updateEvt && !IsMouseMoved(event)) note_change(Change::commands);
