@@ -21,6 +21,7 @@
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Native/CodedRows.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
@@ -374,6 +375,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
         info.fdCreator = kUmbraneSignature;
         SetFileInfo(path, info);
     }
+    saved_rows::NoteInPlace(path);
     return kWritten;
 }
 

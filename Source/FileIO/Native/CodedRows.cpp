@@ -30,9 +30,14 @@ file_state state_of(const struct stat& found) {
             found.st_mtim.tv_nsec};
 }
 
+// A new name changes this too, but unlike the time of writing no program can set it back.
+using change_time = std::array<int64_t, 2>;
+change_time changed_at(const struct stat& found) { return {found.st_ctim.tv_sec, found.st_ctim.tv_nsec}; }
+
 struct saved_file {
     std::string path;
     file_state state;
+    change_time changed;
     std::vector<coded_rows> sections;
 };
 std::deque<saved_file> latest;
@@ -114,8 +119,15 @@ void saved_rows::Remember(const std::string& file, const std::string& path, std:
     std::erase_if(latest, [&](const saved_file& one) { return one.path == path; });
     struct stat found {};
     if (stat(file.c_str(), &found) != 0) return;
-    latest.push_front({path, state_of(found), std::move(sections)});
+    latest.push_front({path, state_of(found), changed_at(found), std::move(sections)});
     if (latest.size() > kMostFiles) latest.pop_back();
+}
+
+void saved_rows::NoteInPlace(const std::string& path) {
+    const auto saved = std::ranges::find(latest, path, &saved_file::path);
+    struct stat found {};
+    if (saved != latest.end() && stat(path.c_str(), &found) == 0 && state_of(found) == saved->state)
+        saved->changed = changed_at(found);
 }
 
 void saved_rows::Close() {
@@ -139,7 +151,13 @@ const coded_rows* saved_rows::Find(uint64_t layout, std::span<const uint64_t> ba
         path = where->path;
         Close();
         file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // it may be a pipe by now
-        if (struct stat found{}; file >= 0 && (fstat(file, &found) != 0 || state_of(found) != where->state)) Close();
     }
-    return file >= 0 ? best : nullptr;
+    return IsAsSaved() ? best : nullptr;
+}
+
+bool saved_rows::IsAsSaved() const {
+    const auto saved = std::ranges::find(latest, path, &saved_file::path);
+    struct stat found {};
+    return saved != latest.end() && file >= 0 && fstat(file, &found) == 0 && state_of(found) == saved->state &&
+           changed_at(found) == saved->changed;
 }

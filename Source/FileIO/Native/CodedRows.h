@@ -56,10 +56,14 @@ public:
 
     // A file that is whole, and the path that it will have.
     static void Remember(const std::string& file, const std::string& path, std::vector<coded_rows> sections);
+    // It has that path now. Whatever changes it from here on, others do.
+    static void NoteInPlace(const std::string& path);
 
     // The rows that have most bands in common with these. Null when no file has half of them; otherwise it is open.
     const coded_rows* Find(uint64_t layout, std::span<const uint64_t> bands);
     int File() const { return file; }
+    // Whether nobody has changed the open file, up to this moment.
+    bool IsAsSaved() const;
 
 private:
     void Close();

@@ -148,6 +148,7 @@ private:
     void WriteRows(riff_writer& section, const RIFF_Header& head, int top, const std::vector<coded_plane>& planes);
     const coded_rows* BeginRows(riff_writer& section, const coded_plane& first, std::span<const row_part> parts,
                                 const row_digest& layout, std::span<const uint64_t> bands);
+    bool CopyBand(int64_t place, int64_t size);
     // Hands some rows of a part of a plane to a function.
     void ForRows(const picture_database& plane, int top, int left, int columns, int rows, const TakeRow& take);
     void NoteProgress(int rows);
@@ -194,6 +195,13 @@ const coded_rows* document_writer::BeginRows(riff_writer& section, const coded_p
     return nullptr;
 }
 
+bool document_writer::CopyBand(int64_t place, int64_t size) {
+    if (!file.CopyFrom(earlier.File(), place, size)) return false;
+    if (earlier.IsAsSaved()) return true;
+    out.seekp(-size, std::ios::cur); // others write to it just now
+    return false;
+}
+
 void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, int top,
                                 const std::vector<coded_plane>& planes) {
     const TakeRow write = [&](const void* row) { section.ro_scan(row); };
@@ -228,8 +236,7 @@ void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, i
             const coded_band old = known ? known->bands[band] : coded_band();
             const bool same = known && old.rows == bands[band];
             section.ro_band(bands[band++]);
-            const bool copied_above =
-                std::exchange(copied, same && same_above && file.CopyFrom(earlier.File(), place, old.size));
+            const bool copied_above = std::exchange(copied, same && same_above && CopyBand(place, old.size));
             if (copied) {
                 NoteProgress(part.rows);
             } else {

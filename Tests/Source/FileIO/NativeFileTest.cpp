@@ -23,6 +23,7 @@
 #include <fstream>
 #include <set>
 #include <sstream>
+#include <thread>
 
 #include <sys/stat.h>
 
@@ -222,9 +223,10 @@ TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
     const std::function<void()> accidents[] = {
         [] {},
         [&] {
-            std::fstream(last()).seekp(std::ssize(first) / 2).put(~first[first.size() / 2]);
             const auto time = std::filesystem::last_write_time(last());
-            std::filesystem::last_write_time(last(), time + std::chrono::seconds(1)); // coarse clocks see no difference
+            std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the system's clock is coarse
+            std::fstream(last()).seekp(std::ssize(first) / 2).put(~first[first.size() / 2]);
+            std::filesystem::last_write_time(last(), time);
         },
         [&] { std::filesystem::resize_file(last(), first.size() / 3); },
         [&] { std::filesystem::remove(last()); },
