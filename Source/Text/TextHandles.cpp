@@ -5,6 +5,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextMask.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
@@ -120,6 +121,7 @@ void CText::RotateDown(const DocEvent& e) {
 
 void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
     CText& text = *item->text;
+    const text_parameters before = text.Parameters();
     const float curve_angle = text.GetCurve().fAngle;
     begin_item_edit(token_text_parameter_change);
     add_undo_text_parameters(item);
@@ -129,6 +131,7 @@ void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
         text.AdjustDown(e, handle);
     else
         handle % 2 ? text.SkewDown(e, handle) : text.RotateDown(e);
+    take_mask_along(*item, before);
     rec_text_parameter_change(item);
     if (text.GetCurve().fAngle != curve_angle) rec_text_curve_change(item);
 }

@@ -14,6 +14,7 @@
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextMask.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTool.h"
@@ -230,8 +231,10 @@ void play_change(void (*remember)(text_cruiser*), const std::function<void(CText
     if (!item) return;
     remember(item);
     const Rect before = item->bounds;
+    const text_parameters first = item->text->Parameters();
     change(*item->text);
     item->text->RedrawChange(before, false);
+    take_mask_along(*item, first);
     record(item);
     update_text_state(item);
     layers_changed();
