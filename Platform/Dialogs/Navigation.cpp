@@ -514,10 +514,11 @@ struct NavChooser {
             setText(kName, name);
         }
         if (name.find('/') != name.npos || name == "." || name == "..") {
-            AskQuestion(Look::Sign::caution,
-                        "The name \u201C" + name +
-                            "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.",
-                        {"Go back"}, 1);
+            const std::string why =
+                name.starts_with('/') && !name.ends_with('/')
+                    ? "There is no folder \u201C" + parentOf(name) + "\u201D."
+                    : "The name \u201C" + name + "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.";
+            AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
             return SelectDialogItemText(dialog, kName, 0, 32767);
         }
         resultPath = (files->folder() == "/" ? "" : files->folder()) + "/" + name;
