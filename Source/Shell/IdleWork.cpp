@@ -1,6 +1,7 @@
 #include "Source/Shell/IdleWork.h"
 
 #include "Platform/Basics/Time.h"
+#include "RIPLib/Source/PicDB/RoomForBlocks.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/Dialogs/Alerts.h"
@@ -73,6 +74,12 @@ bool DoBackgroundWork() {
     resume_mem_with_mainbuf();
     if (layer* layer = LayerWithOldBounds()) {
         recompute_mask_bounds(layer, false);
+        return true;
+    }
+    if (lacks_room_for_blocks()) {
+        canvas* document = canvas::main_buffer;
+        const Rect page = document ? document->whole() : Rect{};
+        if (make_room_for_blocks() && document) inval_picture_rect(document, &page);
         return true;
     }
     if (prefs.flags & prefs_record::kKeepDirtyBuffers) return false;

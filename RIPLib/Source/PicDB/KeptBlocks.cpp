@@ -1,9 +1,12 @@
 #include "RIPLib/Source/PicDB/KeptBlocks.h"
 
+#include "RIPLib/Source/PicDB/RoomForBlocks.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -17,6 +20,32 @@ struct Shelf {
 std::unordered_map<ITile*, Shelf>& shelves() {
     static auto* all = new std::unordered_map<ITile*, Shelf>; // lives as long as the manager
     return *all;
+}
+
+// Tiles that found no room. They are only counted.
+struct Waiting {
+    int side = 0;
+    std::unordered_set<const ITile*> tiles;
+    bool got_some = false;
+};
+Waiting& waiting() {
+    static auto* all = new Waiting;
+    return *all;
+}
+void wait_for_room(const ITile* tile, int side) {
+    Waiting& all = waiting();
+    if (std::exchange(all.side, side) != side) all.tiles.clear();
+    all.tiles.insert(tile);
+}
+
+// Null when the pool has no buffer to spare.
+ITile* add_shelf(int side) {
+    ITile* buffer = ITileManager::instance()->get_free_tile(gft_spare, 0);
+    if (!buffer) return nullptr;
+    buffer->SetFlags(kTileScratch);
+    buffer->UpdateLRUTime();
+    shelves()[buffer] = {.side = side, .owners = std::vector<ITile*>(kTileCells / (side * side))};
+    return buffer;
 }
 
 bool has_room(const Shelf& shelf, int side) { return shelf.side == side && shelf.held < std::ssize(shelf.owners); }
@@ -33,13 +62,10 @@ ITile* find_room(int side) {
     constexpr uint64_t kUsesBetween = 64;
     static uint64_t next_growth = 0;
     if (ITile::LRU < next_growth) return nullptr;
-    ITileManager* manager = ITileManager::instance();
+    const ITileManager* manager = ITileManager::instance();
     const int32_t before = manager->get_n_tiles();
-    latest = manager->get_free_tile(gft_spare, 0);
-    if (!latest) return nullptr;
+    latest = add_shelf(side);
     if (manager->get_n_tiles() > before) next_growth = ITile::LRU + kUsesBetween;
-    latest->SetFlags(kTileScratch);
-    shelves()[latest] = {.side = side, .owners = std::vector<ITile*>(kTileCells / (side * side))};
     return latest;
 }
 
@@ -53,7 +79,7 @@ KeptBlocks* keep_blocks(ITile* tile, int kind, int side) {
         tile->Lock();
         ITile* buffer = find_room(side);
         tile->Unlock();
-        if (!buffer) return nullptr;
+        if (!buffer) return wait_for_room(tile, side), nullptr;
         Shelf& shelf = shelves()[buffer];
         const auto place = std::ranges::find(shelf.owners, nullptr);
         *place = tile;
@@ -82,4 +108,25 @@ void lose_blocks(ITile* buffer) {
     if (shelf.empty()) return;
     for (ITile* owner : shelf.mapped().owners)
         if (owner) owner->blocks = {};
+}
+
+bool lacks_room_for_blocks() { return !waiting().tiles.empty(); }
+
+bool make_room_for_blocks() {
+    Waiting& all = waiting();
+    int64_t room = 0;
+    for (const auto& [buffer, shelf] : shelves())
+        if (shelf.side == all.side) room += std::ssize(shelf.owners) - shelf.held;
+    constexpr int kAtATime = 9; // the system hands them out together
+    for (int i = 0; i < kAtATime; ++i) {
+        const bool enough = room >= std::ssize(all.tiles);
+        // Where pictures fill the pool, each redraw would ask for the next.
+        const bool may_grow = !enough && ITileManager::instance()->GetFreeMem() > 0;
+        ITile* buffer = may_grow ? add_shelf(all.side) : nullptr;
+        if (!buffer) return all.tiles.clear(), std::exchange(all.got_some, false) && enough;
+        all.got_some = true;
+        std::fill_n(buffer->GetData(), kTileCells, 0); // the first touch is what takes long
+        room += std::ssize(shelves()[buffer].owners);
+    }
+    return false;
 }
