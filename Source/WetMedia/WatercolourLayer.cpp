@@ -282,17 +282,50 @@ void water_color_layer::FlowAndShow() {
     if (dry()) recompute_mask_bounds(this, false); // its paint has spread
 }
 
-// A script doesn't hold these steps: playing it, the same command lets the same water dry.
+namespace {
+
+double area_of(const std::vector<Rect>& parts) {
+    double area = 0;
+    for (const Rect& part : parts)
+        area += 1.0 * RectWidthOf(part) * (part.bottom - part.top);
+    return area;
+}
+
+} // namespace
+
+// The pixels that all steps would have to visit until everything is dry, about.
+double water_color_layer::WorkToDry() const {
+    double work = 0;
+    std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(wet_area)));
+    for (int y = wet_area.top; y < wet_area.bottom; ++y) {
+        wet_plane->pb_get(y, wet_area.left, RectWidthOf(wet_area), row.data());
+        double water = 0, wet = 0;
+        for (const uint32_t cell : row)
+            if (const float here = std::bit_cast<float>(cell); here > 0) water += here, ++wet;
+        if (wet > 0) work += wet * waters.back().StepsToDry(static_cast<float>(water / wet));
+    }
+    return work;
+}
+
+// A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody sees them either, and
+// nobody should wait for them: the more there is to do, the fewer and larger they are.
 void water_color_layer::RunDry() {
-    constexpr int kMostSteps = 2000; // water that never dries is stopped
+    constexpr double kQuick = 10e6; // pixels, each counted at every step
+    constexpr int kLargestStep = 16, kMostSteps = 2000;
     flush_stroke_buffer();
     const RecordingPause pause;
     const WaitCursor wait;
-    Rect all;
+    if (const double work = WorkToDry(); work > kQuick)
+        for (WaterSettings& water : waters)
+            water = water.InOneStep(static_cast<int>(std::min<double>(std::ceil(work / kQuick), kLargestStep)));
+    Rect all{};
     std::vector<Rect> changed;
-    for (int step = 0; step < kMostSteps && suspension_loop(&changed); ++step)
+    double done = 0; // water that never dries is stopped
+    for (int step = 0; step < kMostSteps && done < 2 * kQuick && suspension_loop(&changed); ++step) {
+        done += area_of(changed);
         for (const Rect& band : changed)
             UnionRect(&all, &band, &all);
+    }
     if (!dry()) change_cells(this, settle);
     draw_R(&all, true);
     draw_icon();

@@ -35,6 +35,7 @@ private:
     // Adds to what changed, and to what is wet still.
     void Flow(const WaterPart&, std::vector<Rect>* changed, Rect* left);
     void FollowWater();
+    double WorkToDry() const;
 };
 
 // The layer whose flow belongs to the newest step of undo, or null.

@@ -288,6 +288,28 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
     EXPECT_GT(yellow_on_the_left, 100);
 }
 
+TEST_F(Media, OneLargeStepDriesAsMuchAsManySmallOnes) {
+    host.layer.make_watercolour();
+    brush.dry_rate = 0.04f, brush.evaporation_threshold = 0.01f, brush.pickup = 0, brush.grain_soak_in = 0;
+    const PictureView& view = host.layer.view;
+    const auto after = [&](int steps, const WaterSettings& settings) {
+        const uint32_t water = std::bit_cast<uint32_t>(4.0f), dye = 1000;
+        view.wet->pb_put(100, 100, 1, &water);
+        view.digital_wet->pb_put(100, 100, 1, &dye);
+        for (int step = 0; step < steps; ++step) {
+            WetRows wet = find_water(view, {100, 100, 101, 101});
+            deposit_step(view, wet, settings);
+        }
+        return std::pair{std::bit_cast<float>(view.wet->GetPixel(100, 100)), view.digital_wet->GetPixel(100, 100)};
+    };
+    const WaterSettings small(brush);
+    const auto [water, dye] = after(10, small);
+    const auto [water_at_once, dye_at_once] = after(1, small.InOneStep(10));
+    EXPECT_NEAR(water_at_once, water, 0.01);
+    EXPECT_NEAR(dye_at_once, dye, 10);
+    EXPECT_NEAR(after(static_cast<int>(small.StepsToDry(4)) - 5, small).first, 0, 0.2);
+}
+
 TEST_F(Media, TwoWatersMeetWithoutAnEdge) {
     constexpr uint8_t kNumbers[] = {0, 0, 1, 1};
     const auto pixels_of_second = [&](int column) {

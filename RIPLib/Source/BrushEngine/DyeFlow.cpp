@@ -58,7 +58,7 @@ RandomTable& random_table() {
 
 // Moves a share of each dye of `source` from one pixel to another. Parts of a whole amount move as often as they are
 // due, in all dyes together: a colour that runs thin keeps its hue.
-void move_dye(uint32_t source, Fixed share, uint32_t chance, uint32_t& from, uint32_t& to) {
+inline void move_dye(uint32_t source, Fixed share, uint32_t chance, uint32_t& from, uint32_t& to) {
     const dyePixel there(source);
     dyePixel giver(from), taker(to);
     const auto moved = [=](uint32_t amount, uint32_t left) {
@@ -73,6 +73,11 @@ void move_dye(uint32_t source, Fixed share, uint32_t chance, uint32_t& from, uin
     from = giver.Get(), to = taker.Get();
 }
 Fixed fixed_share(float value) { return static_cast<Fixed>(share(value) * kFixedOne + 0.5f); }
+
+float flowing_share(const WaterSettings& settings) {
+    constexpr float kMostOfDifference = 0.8f; // with all of it, water would never come to rest
+    return std::min(share(settings.diffusion_amount), kMostOfDifference);
+}
 
 struct Offset {
     int dy, dx;
@@ -126,8 +131,6 @@ public:
 
 private:
     static constexpr int kRun = 64;
-    static constexpr float kMostOfDifference = 0.8f; // with all of it, water would never come to rest
-    static constexpr float kMixing = 0.2f;
     static constexpr float kLull = 0.05f; // how often the wind lets go of water that it can't drive on
 
     void Load(int y, WetRows::Span span) {
@@ -161,7 +164,7 @@ private:
     }
 
     void FlowRow(int y, WetRows::Span span) {
-        const float amount = std::min(share(settings_.diffusion_amount), kMostOfDifference);
+        const float amount = flowing_share(settings_);
         const uint32_t *water = water_.before(y), *dye = dye_.before(y);
         uint32_t *new_water = water_.after(y), *new_dye = dye_.after(y);
         const uint32_t* water_at[kNeighbours];
@@ -207,7 +210,8 @@ private:
         const float here = water_of(water_.before(y)[x]), there = water_of(water_.before(row)[column]);
         if (!(there > 0)) return;
         const float level = std::min(here, there) / std::max(here, there);
-        const Fixed mixed = fixed_share(kMixing * amount * level * std::min(Open(y, x, {0, 0}), Open(y, x, way)));
+        const Fixed mixed =
+            fixed_share(settings_.mixing * amount * level * std::min(Open(y, x, {0, 0}), Open(y, x, way)));
         uint32_t &dye_here = dye_.after(y)[x], &dye_there = dye_.after(row)[column];
         move_dye(dye_.before(y)[x], mixed, chance, dye_here, dye_there);
         move_dye(dye_.before(row)[column], mixed, chance, dye_there, dye_here);
@@ -239,6 +243,25 @@ WaterSettings::WaterSettings(const BrushDefinitionRecord& brush)
       diffusion_amount(brush.diffusion_amount), capillary_factor(brush.capillary_factor),
       grain_soak_in(brush.grain_soak_in), wind_direction(brush.diffuse_direction), wind(brush.diffuse_direction_amount),
       accurate(brush.diffuse_accurate) {}
+
+float WaterSettings::StepsToDry(float water) const {
+    const float rate = std::max(share(dry_rate), 0.0001f);
+    return std::log1p(water * rate / std::max(evaporation_threshold, 0.0001f)) / rate;
+}
+
+WaterSettings WaterSettings::InOneStep(int steps) const {
+    const auto repeated = [steps](float part) { return 1 - std::pow(1 - part, static_cast<float>(steps)); };
+    const float rate = std::min(share(dry_rate), 0.9f);
+    WaterSettings all = *this;
+    all.pickup = repeated(share(pickup));
+    all.dry_rate = repeated(rate);
+    for (int i = 1; i < steps; ++i)
+        all.evaporation_threshold += evaporation_threshold / std::pow(1 - rate, static_cast<float>(i));
+    all.diffusion_amount = repeated(share(diffusion_amount));
+    if (const float flows = flowing_share(all); flows > 0)
+        all.mixing = repeated(2 * mixing * flowing_share(*this)) / (2 * flows); // what is exchanged can come back
+    return all;
+}
 
 WetRows find_water(const PictureView& layer, const CRect& area) {
     WetRows wet(layer.width, layer.height);

@@ -16,9 +16,12 @@ uint32_t Next16Bits();
 struct WaterSettings {
     explicit WaterSettings(const BrushDefinitionRecord&);
     bool operator==(const WaterSettings&) const = default;
+    float StepsToDry(float water) const;      // about
+    WaterSettings InOneStep(int steps) const; // which does about what so many do
 
     float pickup, dry_rate, evaporation_threshold, diffusion_amount, capillary_factor, grain_soak_in;
     float wind_direction, wind;
+    float mixing = 0.2f; // how much of its dyes level water exchanges
     bool accurate;
 };
 
