@@ -9,6 +9,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/LayerChoice.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/MetaUndo.h"
@@ -296,13 +297,17 @@ void CMDNewFloaterLayerMask(const CMDParams&) {
     choose_mask(doc, true); // it is what a painter paints on next
 }
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
-void CMDDeselectAllFloaters(const CMDParams&) { deselect_floater(canvas::main_buffer, true); }
+void CMDDeselectAllFloaters(const CMDParams&) {
+    const LayerChoice choice(canvas::main_buffer);
+    deselect_floater(canvas::main_buffer, true);
+}
 void CMDCollapse(const CMDParams& params) {
     if (params.mayRun) collapse_btn_proc();
 }
 void CMDTightestEnclosingGroup(const CMDParams& params) {
     canvas* doc = with_layer();
     if (!params.mayRun || !doc) return;
+    const LayerChoice choice(doc);
     cruiser_group* group = find_tightest_enclosing_group(doc, doc->current_layer);
     doc->current_layer->selected = false;
     set_floating_picture(doc, group == doc ? nullptr : group);

@@ -14,6 +14,7 @@
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/LayerChoice.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -358,9 +359,12 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
         doc->Invalidate(); // the marks of its members
         rec_floater_list_attributes(item);
     }
-    if (extend && item != doc) toggle_selected(item);
-    if (!extend) select_alone(doc, item);
-    adopt_selection(doc);
+    {
+        const LayerChoice choice(doc);
+        if (extend && item != doc) toggle_selected(item);
+        if (!extend) select_alone(doc, item);
+        adopt_selection(doc);
+    }
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
@@ -373,6 +377,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     if (!doc || !PtInRect(where, &area)) return false;
     const int16_t row = RowAt(area, where.v);
     if (row >= row_count()) {
+        const LayerChoice choice(doc);
         if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
         cruiser* item = get_indexed_floating_picture(row);

@@ -1,0 +1,21 @@
+// Choosing layers leaves a picture as it was saved, although its file remembers the choice.
+#pragma once
+
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoCommands.h"
+
+// Around whatever the user does to choose. What that ends, like the typing of a text, leaves a step of undo and counts.
+class LayerChoice {
+public:
+    explicit LayerChoice(canvas* doc) : doc(doc), was_changed(doc && doc->dirty) {}
+    ~LayerChoice() {
+        if (doc && !was_changed && get_undo_checkpoint() == last_step) doc->dirty = false;
+    }
+    LayerChoice(const LayerChoice&) = delete;
+    LayerChoice& operator=(const LayerChoice&) = delete;
+
+private:
+    canvas* const doc;
+    const bool was_changed;
+    void* const last_step = get_undo_checkpoint();
+};
