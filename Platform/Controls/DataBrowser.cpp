@@ -4,6 +4,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 
 #include <algorithm>
 #include <cstring>
@@ -304,9 +305,9 @@ struct Browser : Control {
             custom.trackingCallback(this, item, columns.empty() ? 0 : columns[0].propertyID, &place, where, modifiers);
             return IsValidControlHandle(this) ? part : kControlNoPart;
         }
-        const bool isDouble = item == lastItem && TickCount() - lastTime < GetDblTime();
+        const bool isDouble = item == lastItem && LastInputTicks() - lastTime < GetDblTime();
         lastItem = item;
-        lastTime = TickCount();
+        lastTime = LastInputTicks();
         choose(index, modifiers);
         while (IsValidControlHandle(this) && FollowPress(window, &where)) {
             const int under = indexAt(where);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 
 #include <algorithm>
 #include <cstring>
@@ -331,9 +332,9 @@ bool LClick(Point local, uint16_t modifiers, ListHandle handle) {
         return Cell{static_cast<int16_t>(row), static_cast<int16_t>(column)};
     };
     const Cell first = cellAt(local);
-    const bool isDouble = first == list.lastClick && TickCount() - list.lastClickTime < GetDblTime();
+    const bool isDouble = first == list.lastClick && LastInputTicks() - list.lastClickTime < GetDblTime();
     list.lastClick = first;
-    list.lastClickTime = TickCount();
+    list.lastClickTime = LastInputTicks();
     const bool single = list.selFlags & lOnlyOne;
     if (!list.entry(first)) {
         selectOnly(list, {-1, -1});

@@ -8,6 +8,16 @@
 #include <span>
 #include <vector>
 
+// Pointer, buttons and keys at one moment.
+struct DeviceState {
+    double x = 0, y = 0;
+    uint32_t buttons = 0; // a bit for each that is held
+    uint16_t modifiers = 0;
+    KeyMap keys = {};
+
+    Point Place() const { return {static_cast<int16_t>(std::floor(y)), static_cast<int16_t>(std::floor(x))}; }
+};
+
 struct CarbonEvent {
     struct Parameter {
         OSType name = 0;
@@ -22,6 +32,7 @@ struct CarbonEvent {
     WindowRef window = nullptr;         // where it happened
     bool classicOnly = false;           // posted as a classic event: no handler sees it
     std::vector<EventTargetRef> seenBy; // targets that had it already
+    std::optional<DeviceState> devices; // of what the user did: as it left them
 
     // A place is kept as two doubles, so that fractions of a pixel survive.
     void SetPlace(OSType name, double x, double y);
@@ -59,10 +70,11 @@ bool DispatchEvent(EventRef event);
 void GlanceAtDesktop();
 // Reads it now, after waiting up to `seconds` for input.
 void ReadDesktop(double seconds);
-// The pointer as it is now, in screen pixels.
+// The pointer in screen pixels, and whether a button is held, as far as the program has followed the user.
 Point PointerPlace();
-// As they were when the desktop was last read.
 bool IsButtonHeld();
+// The release of the last press was handed out: whoever took it has used up the press.
+bool IsPressOver();
 // The first waiting event of these types, taken out; null when there is none.
 OwnedEvent TakeQueuedEvent(std::span<const EventTypeSpec> types);
 

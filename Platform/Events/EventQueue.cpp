@@ -1,4 +1,5 @@
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Events/LateInput.h"
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
@@ -22,15 +23,19 @@ struct {
     uint32_t waiting = 0; // the classic masks of all events in it, and perhaps of some that are gone
 } queue;
 
-// The devices as they are now.
-struct {
-    double x = 0, y = 0;
-    uint32_t buttons = 0;
-    uint16_t modifiers = 0;
-    KeyMap keys = {};
+// The devices as the desktop told them last.
+struct : DeviceState {
     double wheelX = 0, wheelY = 0; // what is left of turns smaller than a notch
     uint64_t pen = 0;
 } devices;
+
+// How far the program has followed the user: the last input that was handed out.
+struct {
+    DeviceState devices;
+    uint32_t ticks = 0;
+    bool pressIsNews = false; // nobody has asked for the pointer since the press
+    Point asked;              // where it was when StillDown was asked last
+} followed;
 
 struct {
     double time = -10;
@@ -52,8 +57,37 @@ void SetModifiers(CarbonEvent& event, uint32_t modifiers) {
     SetParameter(&event, kEventParamKeyModifiers, typeUInt32, modifiers);
 }
 
+bool IsButtonEvent(const CarbonEvent& event, uint32_t kind) {
+    return event.devices && event.eventClass == kEventClassMouse && event.kind == kind;
+}
+bool IsPress(const OwnedEvent& event) { return IsButtonEvent(*event, kEventMouseDown); }
+
+// The devices for whoever asks while it handles something: what the user did after that still waits.
+DeviceState FollowedDevices() {
+    if (followed.ticks == 0) return devices; // a key that is held while the program starts means something
+    const auto isInput = [](const OwnedEvent& event) { return event->devices.has_value(); };
+    if (IsPressOver()) return std::ranges::any_of(queue.events, isInput) ? followed.devices : devices;
+    // During a press whatever waits belongs to it, up to its release.
+    if (!(queue.waiting & (mDownMask | mUpMask))) return devices;
+    const auto next = std::ranges::find_if(
+        queue.events, [](const OwnedEvent& event) { return IsPress(event) || IsButtonEvent(*event, kEventMouseUp); });
+    if (next == queue.events.end()) return devices;
+    DeviceState state = IsPress(*next) ? followed.devices : *(*next)->devices;
+    state.buttons = 0;
+    return state;
+}
+
+void Follow(CarbonEvent& event) {
+    if (!event.devices) return;
+    followed.devices = *event.devices;
+    followed.ticks = TicksOfEvent(&event);
+    followed.pressIsNews = IsButtonEvent(event, kEventMouseDown);
+    if (followed.pressIsNews) followed.asked = event.devices->Place();
+}
+
 OwnedEvent EventOf(const HostInput& input, uint32_t eventClass, uint32_t kind) {
     OwnedEvent event = MakeEvent(eventClass, kind);
+    event->devices = devices;
     if (input.time > 0) event->time = TimeOfTicks(TicksFromSeconds(input.time));
     event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
     SetModifiers(*event, input.modifiers);
@@ -110,7 +144,7 @@ void NoticePen(const HostInput& input) {
 }
 
 uint32_t CountClick(const HostInput& input) {
-    const Point where = PointerPlace();
+    const Point where = devices.Place();
     const double time = input.time > 0 ? input.time : SecondsSinceStart();
     const bool again = time - lastClick.time < CurrentHost().DoubleClickSeconds() &&
                        std::abs(where.h - lastClick.where.h) <= kClickSlop &&
@@ -301,6 +335,7 @@ std::deque<OwnedEvent>::iterator FindEvent(EventMask mask) {
 OwnedEvent Take(std::deque<OwnedEvent>::iterator place) {
     OwnedEvent event = std::move(*place);
     queue.events.erase(place);
+    Follow(*event);
     return event;
 }
 
@@ -315,7 +350,8 @@ bool NextClassicEvent(EventMask mask, EventRecord* record) {
 }
 
 void MakeRecord(EventRecord* record, EventKind what, uintptr_t message) {
-    *record = {what, message, TickCount(), PointerPlace(), devices.modifiers};
+    const DeviceState now = FollowedDevices();
+    *record = {what, message, TickCount(), now.Place(), now.modifiers};
 }
 
 bool NextUpdate(EventMask mask, EventRecord* record) {
@@ -328,10 +364,11 @@ bool NextUpdate(EventMask mask, EventRecord* record) {
 
 // A modifier key may change what the pointer does where it is, so it counts as a movement.
 bool PointerLeft(RgnHandle region) {
-    const Point where = PointerPlace();
-    const bool changed = devices.modifiers != reportedModifiers;
+    const DeviceState now = FollowedDevices();
+    const Point where = now.Place();
+    const bool changed = now.modifiers != reportedModifiers;
     if (!region || (!changed && (where == reportedMouse || PtInRgn(where, region)))) return false;
-    reportedModifiers = devices.modifiers;
+    reportedModifiers = now.modifiers;
     reportedMouse = where;
     return true;
 }
@@ -340,8 +377,14 @@ bool Matches(const CarbonEvent& event, std::span<const EventTypeSpec> types) {
     return types.empty() || std::ranges::find(types, EventTypeSpec{event.eventClass, event.kind}) != types.end();
 }
 
+// What the pointer does after a press that waits belongs to that press, and is not for whoever follows an earlier one.
 std::deque<OwnedEvent>::iterator FindEvent(std::span<const EventTypeSpec> types) {
-    return std::ranges::find_if(queue.events, [types](const OwnedEvent& event) { return Matches(*event, types); });
+    bool pressWaits = false;
+    return std::ranges::find_if(queue.events, [&](const OwnedEvent& event) {
+        const bool isLater = pressWaits && event->eventClass == kEventClassMouse && !IsPress(event);
+        pressWaits |= IsPress(event);
+        return !isLater && Matches(*event, types);
+    });
 }
 
 } // namespace
@@ -455,6 +498,21 @@ bool EventAvail(EventMask mask, EventRecord* event) {
     return false;
 }
 
+std::optional<Point> TakeClickIn(const Rect& place, uint32_t since) {
+    GlanceAtDesktop();
+    const auto press = std::ranges::find_if(queue.events, [&](const OwnedEvent& event) {
+        return IsPress(event) && TicksOfEvent(event.get()) >= since && PtInRect(event->devices->Place(), &place);
+    });
+    if (press == queue.events.end()) return {};
+    const Point where = (*press)->devices->Place();
+    for (auto event = queue.events.erase(press); event != queue.events.end() && !IsPress(*event);) {
+        const bool isRelease = IsButtonEvent(**event, kEventMouseUp);
+        event = (*event)->eventClass == kEventClassMouse ? queue.events.erase(event) : event + 1;
+        if (isRelease) break;
+    }
+    return where;
+}
+
 void FlushEvents(EventMask which, EventMask stop) {
     constexpr EventMask input = mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask;
     which &= input;
@@ -541,25 +599,23 @@ OSStatus SetMouseCoalescingEnabled(bool enabled, bool* previous) {
 
 // --- The devices
 
-Point PointerPlace() {
-    return {static_cast<int16_t>(std::floor(devices.y)), static_cast<int16_t>(std::floor(devices.x))};
-}
+Point PointerPlace() { return FollowedDevices().Place(); }
 
 bool Button() { return GetCurrentButtonState() != 0; }
 
 uint32_t GetCurrentButtonState() {
     PollDevices();
-    return devices.buttons;
+    return FollowedDevices().buttons;
 }
 
 uint32_t GetCurrentKeyModifiers() {
     GlanceAtDesktop();
-    return devices.modifiers;
+    return FollowedDevices().modifiers;
 }
 
 void GetGlobalMouse(Point* global) {
     PollDevices();
-    *global = PointerPlace();
+    *global = std::exchange(followed.pressIsNews, false) ? followed.devices.Place() : PointerPlace();
 }
 
 void GetMouse(Point* local) {
@@ -569,20 +625,29 @@ void GetMouse(Point* local) {
 
 void GetKeys(KeyMap keys) {
     GlanceAtDesktop();
-    std::ranges::copy(devices.keys, keys);
+    std::ranges::copy(FollowedDevices().keys, keys);
 }
 
-bool IsButtonHeld() { return devices.buttons != 0; }
+uint32_t LastInputTicks() { return followed.ticks; }
 
-bool StillDown() { return Button() && FindEvent(mUpMask) == queue.events.end(); }
+bool IsButtonHeld() { return FollowedDevices().buttons != 0; }
+bool IsPressOver() { return followed.devices.buttons == 0; }
+
+bool StillDown() {
+    PollDevices();
+    followed.pressIsNews = false;
+    const DeviceState now = FollowedDevices();
+    const bool movedOn = std::exchange(followed.asked, now.Place()) != now.Place();
+    return now.buttons || (movedOn && !IsPressOver());
+}
 
 bool WaitMouseMoved(Point initial) {
     bool moved = false;
     PumpUntil([&] {
         moved = PointerPlace() != initial;
-        return moved || !devices.buttons;
+        return moved || !IsButtonHeld();
     });
-    return moved && devices.buttons;
+    return moved && !IsPressOver();
 }
 
 uint32_t GetDblTime() { return static_cast<uint32_t>(CurrentHost().DoubleClickSeconds() * 60); }

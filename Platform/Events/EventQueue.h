@@ -81,7 +81,7 @@ OSErr PostEvent(EventKind what, uint32_t message);
 // True when Escape or command-period waits; takes that key press out.
 bool CheckEventQueueForUserCancel();
 
-// The state of the devices now, not as the queue has it.
+// The devices as the user had them at what the program handles: what came after a press's release still waits.
 bool Button();
 uint32_t GetCurrentButtonState(); // a bit for each button held
 uint32_t GetCurrentKeyModifiers();
@@ -90,7 +90,7 @@ void GetGlobalMouse(Point* global);
 using KeyMap = uint8_t[16]; // key code k is down when bit k % 8 of byte k / 8 is set
 void GetKeys(KeyMap keys);
 
-// True while the button has been held since the last mouse-down.
+// True while the button has been held since the last mouse-down, and once more when it was let go in another place.
 bool StillDown();
 // Waits until the pointer has left this global point (true) or the button is up (false).
 bool WaitMouseMoved(Point initial);

@@ -335,10 +335,11 @@ private:
 
     // The time at which the user did it, on the program's clock. The desktop's own clock starts anywhere.
     HostInput Stamped(Kind kind, const QInputEvent& event) {
+        constexpr double kLongestWait = 60; // for a program that is busy; an older stamp means that the clock was set
         HostInput input = Make(kind);
         const double now = SecondsSinceStart(), stamp = event.timestamp() / 1000.0;
         clockOffset = clockOffset ? std::min(*clockOffset, now - stamp) : now - stamp;
-        input.time = std::clamp(stamp + *clockOffset, std::max(lastTime, now - 1), now);
+        input.time = std::clamp(stamp + *clockOffset, std::max(lastTime, now - kLongestWait), now);
         lastTime = input.time;
         input.modifiers = UserKeys().Modifiers(ModifierBits(event.modifiers()) | (capsLock ? desktopCaps : 0));
         return input;

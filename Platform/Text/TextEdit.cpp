@@ -5,6 +5,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Exchange/Scrap.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Text/Fonts.h"
@@ -525,9 +526,9 @@ void TEClick(Point local, bool extend, TEHandle record) {
     } last;
     Field& field = fieldOf(record);
     takeSelection(field);
-    const bool again = TickCount() - last.time < GetDblTime() && std::abs(local.h - last.where.h) < 4 &&
+    const bool again = LastInputTicks() - last.time < GetDblTime() && std::abs(local.h - last.where.h) < 4 &&
                        std::abs(local.v - last.where.v) < 4;
-    last = {TickCount(), local, again ? last.count + 1 : 1};
+    last = {LastInputTicks(), local, again ? last.count + 1 : 1};
 
     const int first = positionAt(field, local);
     const int anchor = extend ? field.anchor : first;

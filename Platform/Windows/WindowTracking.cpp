@@ -152,7 +152,7 @@ void PressContent(WindowRef window, EventRef press) {
     const auto modifiers = EventParameter<uint32_t>(press, kEventParamKeyModifiers, typeUInt32);
     if (modifiers & controlKey) {
         // A menu that was opened has used up the press.
-        if (pass(kEventWindowContextualMenuSelect) || !IsButtonHeld()) return;
+        if (pass(kEventWindowContextualMenuSelect) || IsPressOver()) return;
     }
     if (pass(kEventWindowClickContentRgn)) return;
     EventRecord record;

@@ -1,12 +1,12 @@
 #include "Source/Dialogs/DialogHandler.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Basics/Time.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/Dialogs/Cursors.h"
@@ -174,7 +174,7 @@ slider* CDialogHandler::SliderIn(int16_t item) const {
 }
 
 bool CDialogHandler::IsDblClicked(int16_t item) {
-    const uint32_t now = TickCount();
+    const uint32_t now = LastInputTicks();
     const bool twice = item == clicked_item && now - click_ticks <= GetDblTime();
     clicked_item = twice ? int16_t{-1} : item;
     click_ticks = now;

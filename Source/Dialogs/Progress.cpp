@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
@@ -32,6 +33,7 @@ struct Level {
     int done = 0;
     int position = 0; // of the progress on its way of 200 pixels
     uint32_t started = 0;
+    uint32_t opened = 0; // the window
     uint32_t cursorChanged = 0;
     int cursor = 0;
 };
@@ -55,19 +57,26 @@ void OpenWindow(Level& level) {
     level.window = level.dialog ? Level::Window::shown : Level::Window::none;
     if (!level.dialog) return;
     SetItemDrawing(level.dialog, kTrackItem, DrawTrack);
+    level.opened = TickCount();
     ShowWindow(GetDialogWindow(level.dialog));
     DrawDialog(level.dialog);
     QDFlushPortBuffer(GetDialogPort(level.dialog), nullptr);
 }
 
-// Nobody waits for events while the work goes on. A click beside the button does nothing, as beside any dialog.
+// Nobody waits for events while the work goes on. What the user does beside the window, like the next stroke, waits.
 bool IsStopPressed() {
     const auto level = std::ranges::find_if(levels, [](const Level& each) { return each.dialog; });
-    EventRecord press;
-    if (level == levels.end() || !EventAvail(mDownMask, &press)) return false;
-    FlushEvents(mDownMask | mUpMask, 0);
+    if (level == levels.end()) return false;
     const Rect button = ItemArea(level->dialog, kStopItem);
-    return PtInRect(LocalEvent(GetDialogWindow(level->dialog), press).where, &button);
+    Rect frame, content;
+    GetWindowBounds(GetDialogWindow(level->dialog), kWindowStructureRgn, &frame);
+    GetWindowBounds(GetDialogWindow(level->dialog), kWindowContentRgn, &content);
+    bool stops = false;
+    while (const auto where = TakeClickIn(frame, level->opened)) {
+        const Point local{static_cast<int16_t>(where->v - content.top), static_cast<int16_t>(where->h - content.left)};
+        stops |= PtInRect(local, &button);
+    }
+    return stops;
 }
 
 void TurnCursor(Level& level) {

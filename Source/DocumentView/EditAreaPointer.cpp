@@ -111,6 +111,7 @@ OSStatus UmbrEditArea::Click(EventRef event) {
 void UmbrEditArea::TrackPress() {
     constexpr double kRest = 1 / 60.0;
     const WindowRef pressed = window;
+    const auto hasInput = [] { return FindQueuedEvent(std::size(kPointerEvents), kPointerEvents) != nullptr; };
     for (bool released = false; !released;) {
         EventRef event = nullptr;
         while (!released && ReceiveNextEvent(std::size(kPointerEvents), kPointerEvents, kEventDurationNoWait, true,
@@ -120,13 +121,12 @@ void UmbrEditArea::TrackPress() {
             SendEventToEventTarget(event, GetApplicationEventTarget());
             ReleaseEvent(event);
         }
-        released = released || GetCurrentButtonState() == 0;
+        released = released || (GetCurrentButtonState() == 0 && !hasInput());
         Point now;
         GetGlobalMouse(&now);
         EDI__null_event(DocEvent(window, now, false, GetCurrentKeyModifiers()));
         if (GetFromWindow(pressed) != this || released || !edit_null_active()) return;
         const bool brushing = CToolSelector::Instance()->IsBrushingTool() && !droppering;
-        const auto hasInput = [] { return FindQueuedEvent(std::size(kPointerEvents), kPointerEvents) != nullptr; };
         if (PumpUntil(hasInput, {.timeout = kRest, .timers = true, .updates = !brushing}) == PumpResult::closed) return;
         if (GetFromWindow(pressed) != this) return;
     }

@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Basics/Time.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
@@ -242,5 +242,5 @@ bool ClickMemory::IsSecond(Point where, uint32_t when, uint32_t ticks) const {
 
 void ClickMemory::Remember(Point where) {
     where_ = where;
-    when_ = TickCount();
+    when_ = LastInputTicks();
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -33,7 +34,7 @@ constexpr auto take_stroke_colour = take_default_colour<token_shape_stroke_color
 template <auto action>
 void on_double_click() {
     static uint32_t last_click = 0;
-    const uint32_t now = TickCount();
+    const uint32_t now = LastInputTicks();
     if (now - std::exchange(last_click, now) < GetDblTime() && canvas::main_buffer) action();
 }
 

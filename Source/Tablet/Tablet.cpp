@@ -198,31 +198,14 @@ bool TQzTablet::SyncOSMouseDown(uint32_t time, int32_t h, int32_t v) {
     return true;
 }
 
-namespace {
-
-// What the button did next and nobody was told yet, or null.
-EventRef NextOfButton() {
-    constexpr EventTypeSpec kTypes[] = {
-        {kEventClassMouse, kEventMouseDown}, {kEventClassMouse, kEventMouseDragged}, {kEventClassMouse, kEventMouseUp}};
-    return FindQueuedEvent(std::size(kTypes), kTypes);
-}
-
-// With a quick hand on a busy machine the next stroke waits already. None of it belongs to this one.
-bool NextStrokeWaits() {
-    const EventRef next = NextOfButton();
-    return next && GetEventKind(next) == kEventMouseDown;
-}
-
-} // namespace
-
 // Whoever reads is busy, and the main loop hands out no events meanwhile. The release stays for it.
 void TQzTablet::TakeWaitingDrag() {
-    const EventRef next = NextOfButton();
-    if (!next || GetEventKind(next) == kEventMouseDown) return;
+    constexpr EventTypeSpec kDragOrUp[] = {{kEventClassMouse, kEventMouseDragged}, {kEventClassMouse, kEventMouseUp}};
+    const EventRef next = FindQueuedEvent(std::size(kDragOrUp), kDragOrUp);
+    if (!next) return;
     if (GetEventKind(next) == kEventMouseUp) return Note(next);
-    constexpr EventTypeSpec kDrag{kEventClassMouse, kEventMouseDragged};
     EventRef drag = nullptr;
-    if (ReceiveNextEvent(1, &kDrag, kEventDurationNoWait, true, &drag) != noErr) return;
+    if (ReceiveNextEvent(1, kDragOrUp, kEventDurationNoWait, true, &drag) != noErr) return;
     Note(drag);
     ReleaseEvent(drag);
 }
@@ -234,8 +217,8 @@ bool TQzTablet::HasSample() {
 
 TQzScaledTabletPacket TQzTablet::ReadScaledPacket() {
     TakeWaitingDrag();
-    // The button's state runs ahead of the samples: when it is up already, the rest of the stroke waits in the queue.
-    const bool down = !samples.empty() || (Button() && !NextStrokeWaits());
+    // When the button is up already, the rest of the stroke waits in the queue.
+    const bool down = !samples.empty() || Button();
     if (!down) TakeWaitingDrag();
     if (samples.empty()) {
         last.button_down = down;

@@ -1,5 +1,6 @@
 // Typing into a text, its clipboard commands, and selecting with the pointer.
 #include "Platform/Basics/Time.h"
+#include "Platform/Events/LateInput.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -131,10 +132,10 @@ bool CText::SelectionDown(Vector2D p, const DocEvent& e) {
     if (!fPlacement->PointInsideTextBox(p, zoom_of(*e.canvas))) return false;
     const size_t pressed = fPlacement->FindInsertionPoint(p);
     const bool extend = e.modifiers & shiftKey;
-    const bool words = !extend && fLastClickTime && TickCount() < *fLastClickTime + GetDoubleTime() &&
+    const bool words = !extend && fLastClickTime && LastInputTicks() < *fLastClickTime + GetDoubleTime() &&
                        is_within(p.x - fLastClick.x, kNear) && is_within(p.y - fLastClick.y, kNear);
     fLastClick = p;
-    fLastClickTime = extend || words ? std::nullopt : std::optional(TickCount());
+    fLastClickTime = extend || words ? std::nullopt : std::optional(LastInputTicks());
 
     const auto around = [&](size_t at) { return words ? fPlacement->WordSearch(at) : TextRange{at, at}; };
     const TextRange anchor = around(extend ? FartherEnd(fPlacement->GetSelection(), pressed) : pressed);

@@ -120,4 +120,20 @@ TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
     EXPECT_FALSE(close.isAccepted()) << "the program asks about unsaved pictures first";
 }
 
+// Two clicks stay a double click for a program that was busy meanwhile.
+TEST_F(DesktopHostTest, ABusyProgramHearsWhenThingsHappened) {
+    const auto press = [this](uint64_t milliseconds) {
+        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, {20, 20}, {20, 20}, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+            event.setTimestamp(milliseconds);
+            QCoreApplication::sendEvent(window, &event);
+        }
+        const auto told = Next(Kind::pointerDown);
+        return told ? told->time : 0;
+    };
+    const double first = press(5000);
+    Delay(180, nullptr);
+    EXPECT_NEAR(press(5100) - first, 0.1, 0.001);
+}
+
 } // namespace

@@ -160,6 +160,56 @@ TEST_F(EventQueueTest, LoopsThatOnlyPollSeeTheRelease) {
     EXPECT_EQ(where.h, 170);
 }
 
+// A busy program comes to all of it late: two drags, and the pointer has gone on. Whichever way a drag is followed, it
+// has its own places.
+TEST_F(EventQueueTest, ALateDragGoesWhereItWent) {
+    const auto poll = [](std::vector<Point>& places) {
+        for (Point where; StillDown();)
+            GetMouse(&where), places.push_back(where);
+    };
+    const auto pollFirst = [](std::vector<Point>& places) {
+        do {
+            Point where;
+            GetMouse(&where), places.push_back(where);
+        } while (StillDown());
+    };
+    const auto track = [](std::vector<Point>& places) {
+        Point where;
+        for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp; places.push_back(where))
+            ASSERT_EQ(TrackMouseLocation(nullptr, &where, &result), noErr);
+    };
+    const auto waitForMove = [](std::vector<Point>& places) {
+        Point where;
+        GetGlobalMouse(&where), places.push_back(where);
+        EXPECT_TRUE(WaitMouseMoved(where));
+        GetGlobalMouse(&where), places.push_back(where);
+        EXPECT_FALSE(WaitMouseMoved(where));
+    };
+    for (const auto& follow :
+         std::initializer_list<std::function<void(std::vector<Point>&)>>{poll, pollFirst, track, waitForMove}) {
+        for (const double start : {100, 300}) {
+            Play(Kind::pointerDown, start, 50, shiftKey);
+            Play(Kind::pointerMove, start + 40, 60, shiftKey);
+            Play(Kind::pointerUp, start + 80, 70, shiftKey);
+            Play(Kind::pointerMove, 500, 500);
+        }
+        for (const int16_t start : {100, 300}) {
+            EventRecord event;
+            while (WaitNextEvent(everyEvent, &event, 0, nullptr) && event.what != mouseDown) {
+            }
+            std::vector<Point> places;
+            follow(places);
+            ASSERT_FALSE(places.empty());
+            for (const Point place : places)
+                EXPECT_TRUE(place.h >= start && place.h <= start + 80) << place.h;
+            EXPECT_EQ(places.back(), (Point{70, static_cast<int16_t>(start + 80)}));
+            EXPECT_EQ(GetCurrentKeyModifiers(), uint32_t{shiftKey});
+            EXPECT_FALSE(Button());
+        }
+        Settle();
+    }
+}
+
 TEST_F(EventQueueTest, TellsWhenThePointerLeavesARegion) {
     Region place(Rect{50, 50, 51, 51});
     Play(Kind::pointerMove, 50, 50);

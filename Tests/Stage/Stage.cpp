@@ -361,6 +361,7 @@ struct StageVerbs {
         stage.remembered_[words.Text()] = stage.host_->Picture();
     }
 
+    static void Late(Stage& stage, StageWords& words) { stage.late_ = static_cast<int>(words.Number()); }
     static void Tolerate(Stage& stage, StageWords&) { stage.tolerant_ = true; }
 
     static void Quit(Stage& stage, StageWords&) {
@@ -444,6 +445,7 @@ constexpr NamedVerb verbs[] = {
     {"size", StageVerbs::Size},       {"open", StageVerbs::Open},         {"drop", StageVerbs::Drop},
     {"picture", StageVerbs::Picture}, {"remember", StageVerbs::Remember}, {"expect", StageVerbs::Expect},
     {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},         {"tolerant", StageVerbs::Tolerate},
+    {"late", StageVerbs::Late},
 };
 
 } // namespace
@@ -573,6 +575,18 @@ double Stage::Idle(double seconds) {
     }
     rested_ = 0;
     if (steps_.empty()) Fail("the scenario is over, but the program does not quit");
+    do
+        RunNextStep();
+    while (!steps_.empty() && late_ >= 0 && (steps_.front().line == line_ || late_-- > 0));
+    if (steps_.empty()) {
+        HostInput quit;
+        quit.kind = HostInput::Kind::closeRequest;
+        Play(quit);
+    }
+    return 0;
+}
+
+void Stage::RunNextStep() {
     const Step step = std::move(steps_.front());
     steps_.pop_front();
     line_ = step.line;
@@ -585,12 +599,6 @@ double Stage::Idle(double seconds) {
         if (!tolerant_) Fail(failure.reason);
         Skip(failure);
     }
-    if (steps_.empty()) {
-        HostInput quit;
-        quit.kind = HostInput::Kind::closeRequest;
-        Play(quit);
-    }
-    return 0;
 }
 
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,

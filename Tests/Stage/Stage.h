@@ -102,6 +102,7 @@ private:
         Action action;
     };
     double Idle(double seconds);
+    void RunNextStep();
     [[noreturn]] void Fail(const std::string& reason);
     void Skip(const StageFailure& failure);
     void AddLine(const StageLine& source);
@@ -117,6 +118,7 @@ private:
     double rested_ = 0;
     double quitting_ = 0;
     bool tolerant_ = false;
+    int late_ = -1; // lines that still begin before the program looks; below 0: it looks after each step
     bool unattended_ = false;
     void (*asked_)() = nullptr;
     double x_ = 0, y_ = 0;

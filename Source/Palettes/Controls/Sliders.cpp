@@ -1,8 +1,8 @@
 #include "Source/Palettes/Controls/Sliders.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Basics/Time.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/ControlTables.h"
@@ -107,7 +107,7 @@ void PaletteTextBox::Activate(WindowRef window, const Rect& field, bool number) 
     TESetAlignment(number ? teFlushRight : teFlushDefault, edit_);
     TEAutoView(true, edit_);
     SetText(std::string(text_));
-    activated_ = TickCount();
+    activated_ = LastInputTicks();
     TEActivate(edit_);
 }
 
@@ -128,7 +128,6 @@ void PaletteTextBox::Draw(const Rect& field, bool enabled, bool number) const {
 
 // The second half of a double click that opened the field leaves all of it selected.
 void PaletteTextBox::Click(const EventRecord& event) {
-    // Told by the time of the press: a busy machine may come to it late, and it may even be older than the field.
     if (static_cast<int32_t>(event.when - activated_) >= static_cast<int32_t>(GetDblTime()))
         TEClick(event.where, event.modifiers & shiftKey, edit_);
 }

@@ -1,6 +1,6 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 
-#include "Platform/Basics/Time.h"
+#include "Platform/Events/LateInput.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Alerts.h"
@@ -216,7 +216,7 @@ void CThumbListUmbrane::DrawEyeBox(WindowRef, Rect& rect, bool highlighted, bool
 }
 
 bool CThumbListUmbrane::IsDoubleClick(Point where, int16_t index) {
-    const bool twice = last_click.IsSecond(where, TickCount(), GetDblTime() - 1) && index == last_index;
+    const bool twice = last_click.IsSecond(where, LastInputTicks(), GetDblTime() - 1) && index == last_index;
     last_click.Remember(where);
     last_index = index;
     return twice;

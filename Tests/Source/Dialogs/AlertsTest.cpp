@@ -93,8 +93,11 @@ TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
     EXPECT_FALSE(test_abort());
     wk_done();
 
-    // A click on Stop does the same, one beside it nothing.
+    // A click on Stop does the same, one beside it nothing. What is done beside the window waits until the work is
+    // over.
     wk_start_heap(PStr("stopped"), false);
+    Play(Kind::pointerDown, 5, 500);
+    Play(Kind::pointerUp, 90, 500);
     const DialogRef dialog = GetDialogFromWindow(FrontNonFloatingWindow());
     int16_t left = 0, top = 0;
     GetDialogPosition(dialog, &left, &top);
@@ -107,6 +110,10 @@ TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
     Delay(2, nullptr);
     EXPECT_TRUE(test_abort());
     wk_done();
+    std::vector<Point> presses;
+    for (const EventRecord& event : Settle())
+        if (event.what == mouseDown) presses.push_back(event.where);
+    EXPECT_EQ(presses, (std::vector<Point>{{500, 5}}));
 }
 
 TEST_F(Alerts, DialogsStandInTheMiddle) {

@@ -1,0 +1,14 @@
+// What the user did while the program was busy.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <optional>
+
+// When the user did what was handed out last, in ticks. This tells two clicks from a double click, not when the program
+// comes to them.
+uint32_t LastInputTicks();
+
+// Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
+// to it, and says where it began.
+std::optional<Point> TakeClickIn(const Rect& place, uint32_t since);
