@@ -1,4 +1,5 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/PicDB/RoomForBlocks.h"
 
 #include "Tests/FullDisk.h"
 #include "Tests/Raster/Pixels.h"
@@ -61,6 +62,20 @@ TEST(TileManager, KeepsBlocksUntilTheirTileIsWrittenOrTheirBufferIsWanted) {
     EXPECT_FALSE(tile->blocks.cells);
     ITile::LRU += 100;
     EXPECT_FALSE(keep_blocks(tile, 1, 120)); // pictures need all of them
+}
+
+TEST(TileManager, MakesRoomAtRestForBlocksThatFoundNone) {
+    const Database db = SmallBudgetDatabase(240 * 3, 240);
+    ITileManager::instance()->free_mem(INT32_MAX);
+    int without = 0;
+    for (int i = 0; i < 3; ++i)
+        without += !keep_blocks(db->load_tile(i, 0, true, false), 1, 240);
+    EXPECT_GT(without, 0);
+    EXPECT_TRUE(lacks_room_for_blocks());
+    EXPECT_TRUE(make_room_for_blocks());
+    EXPECT_FALSE(lacks_room_for_blocks());
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(keep_blocks(db->load_tile(i, 0, false, false), 1, 240)) << i;
 }
 
 int asked;

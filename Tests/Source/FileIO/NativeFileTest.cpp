@@ -225,7 +225,7 @@ TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
         [&] {
             const auto time = std::filesystem::last_write_time(last());
             std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the system's clock is coarse
-            std::fstream(last()).seekp(std::ssize(first) / 2).put(~first[first.size() / 2]);
+            std::fstream(last()) << std::string(first.size(), '?');
             std::filesystem::last_write_time(last(), time);
         },
         [&] { std::filesystem::resize_file(last(), first.size() / 3); },
