@@ -6,6 +6,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/Jpeg/JpegCodec.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/SelectionState.h"
@@ -16,19 +17,21 @@ namespace {
 
 struct VideoSettings {
     bool lossless = false;
-    int16_t quality = 85;    // percent
-    int16_t frame_rate = 25; // 0: the usual one
-    int16_t key_rate = 25;   // frames from one key frame to the next
+    int16_t quality = 85;   // percent
+    int16_t frame_rate = 0; // 0: the usual one
+    int16_t key_rate = 25;  // frames from one key frame to the next
 
     uint32_t FrameDuration() const {
         return MovieWriter::kTimeScale / static_cast<uint32_t>(frame_rate ? frame_rate : 30);
     }
 } settings;
+int16_t offered_rate = 0; // the rate goes along with the movie until the user has chosen another
 
 class SettingsDialog : public CDialogHandler {
 public:
     SettingsDialog() : CDialogHandler(178, nullptr) {
         if (!Dialog()) return;
+        if (wanted.frame_rate == offered_rate) wanted.frame_rate = static_cast<int16_t>(movie_rate());
         PutLong(kFrameRate, wanted.frame_rate), PutLong(kQuality, wanted.quality), PutLong(kKeyRate, wanted.key_rate);
         SelectItemText(GetHandle(kFrameRate));
         ShowCodec();
@@ -48,6 +51,7 @@ private:
             !GetShortIText(GetHandle(kQuality), &wanted.quality, 1, 100) ||
             !GetShortIText(GetHandle(kKeyRate), &wanted.key_rate, 1, INT16_MAX))
             return false;
+        offered_rate = static_cast<int16_t>(movie_rate());
         settings = wanted;
         return true;
     }
