@@ -135,9 +135,10 @@ void swap_colors() {
     std::swap(fore_rgb_color, back_rgb_color);
     std::swap(fore_hsv_color, back_hsv_color);
     unpack_rgb_fixed();
-    for (const int16_t category :
-         {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::BackgroundColor})
+    for (const int16_t category : {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2,
+                                   UpdateCategory::BackgroundColor, UpdateCategory::FillPreview})
         update_void_dispatcher(category, true);
+    if (fill_with == 0) update_void_dispatcher(UpdateCategory::FillSelector, false);
     color_text_update(true);
     brush_color_change();
     text_color_change(false);

@@ -177,6 +177,7 @@ void Key(const EventRecord& event) {
     constexpr uint32_t kMenuKey = 0x6D10;  // F10
     constexpr uint32_t kPasteKey = 0x7610; // F4
     if (edit_null_active()) return;
+    dispose_global_tool_tip(); // the key may open a dialog, below which nothing takes it away
     const uint32_t key = event.message & (charCodeMask | keyCodeMask);
     if (key == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
         return ChooseFromMenuBar([] { return MenuSelectByKeyboard(); }, event.modifiers);
