@@ -140,3 +140,9 @@ void transform_layer_mask(cruiser& item, const place_map& moved) {
     mask->original = std::make_shared<original_mask>(std::move(original));
     mask->original_at = {};
 }
+
+void transform_layer_mask(cruiser& item, const place_map& before, const place_map& now) {
+    const StraightMap old = straight(before);
+    if (!(old.Growth() > 0)) return;
+    transform_layer_mask(item, [back = inverse(old), forth = straight(now)](Place at) { return forth(back(at)); });
+}

@@ -8,3 +8,5 @@ struct cruiser;
 // Takes an item's mask along, if it has one, in the open step of undo. Nothing of it is lost when the item is made
 // small and large again. `moved` says where the places of the document go; lines stay straight and parallel.
 void transform_layer_mask(cruiser& item, const place_map& moved);
+// The same, by where the item's own places stood in the document and where they stand now.
+void transform_layer_mask(cruiser& item, const place_map& before, const place_map& now);

@@ -194,18 +194,14 @@ void release_source(layer& item) {
     item.ref_pyramid = nullptr;
 }
 
-// Where a place of a layer that had the transform `before` has gone.
-Place under(const ref_trans& now, const ref_trans& before, Place at) {
-    constexpr double kOne = kFixedOne;
-    const double h = at.x - before.dest_x / kOne, v = at.y - before.dest_y / kOne;
-    const double scale =
-        kOne / (double(before.forwards_xx) * before.forwards_yy - double(before.forwards_xy) * before.forwards_yx);
-    const double x =
-        (before.forwards_yy * h - before.forwards_xy * v) * scale + (before.source_x - now.source_x) / kOne;
-    const double y =
-        (before.forwards_xx * v - before.forwards_yx * h) * scale + (before.source_y - now.source_y) / kOne;
-    return {(now.forwards_xx * x + now.forwards_xy * y + now.dest_x) / kOne,
-            (now.forwards_yx * x + now.forwards_yy * y + now.dest_y) / kOne};
+// From the reference to the document.
+place_map places_by(const ref_trans& t) {
+    return [t](Place at) {
+        constexpr double kOne = kFixedOne;
+        const double x = at.x - t.source_x / kOne, y = at.y - t.source_y / kOne;
+        return Place{(t.forwards_xx * x + t.forwards_xy * y + t.dest_x) / kOne,
+                     (t.forwards_yx * x + t.forwards_yy * y + t.dest_y) / kOne};
+    };
 }
 
 void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
@@ -343,7 +339,7 @@ bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t
     item->ref_interpolation = interpolation == kBilinear ? kBilinear : kNearest;
     item->mask_on = true;
     redo_reference(item);
-    transform_layer_mask(*item, [&](Place at) { return under(item->ref_transform, before, at); });
+    transform_layer_mask(*item, places_by(before), places_by(item->ref_transform));
     done_with_undo();
     recompute_group_rects(doc);
     inval_floating_selection(doc, item);

@@ -58,8 +58,6 @@ bool IsSpaceHeld() {
     return keys[kSpaceKey / 8] >> (kSpaceKey % 8) & 1;
 }
 
-void SetCursor(int id) { CCursor::set_cursor(id); }
-
 void ShowChanged(const DocEvent& e) {
     if (!e.area->vuvudAzo) UpdateWindowModification(e.window, e.canvas->dirty);
 }
@@ -102,9 +100,9 @@ bool HandleSpaceKey(const DocEvent& e) {
 bool TrackSpaceKey(const DocEvent& e) {
     if (!IsSpaceHeld()) return false;
     if (e.modifiers & cmdKey)
-        SetCursor(e.modifiers & optionKey ? kZoomOutCursor : kZoomInCursor);
+        CCursor::set_cursor(e.modifiers & optionKey ? kZoomOutCursor : kZoomInCursor);
     else if (e.modifiers & optionKey)
-        SetCursor(kFingerCursor);
+        CCursor::set_cursor(kFingerCursor);
     else {
         CToolSelector::Instance().EnterTool(ToolNumber::Hand);
         Tool().OnTrackCursor(e);
@@ -186,7 +184,7 @@ void TrackOverOther(const DocEvent& e) {
         tool == ToolNumber::Dropper || (option && (tool == ToolNumber::Brush || tool == ToolNumber::Fill));
     const Point local = e.localPoint;
     if (picks && PtInRect(local, &r))
-        SetCursor(kDropperCursor);
+        CCursor::set_cursor(kDropperCursor);
     else
         set_arrow_cursor();
 }

@@ -11,9 +11,9 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Document/LayerChoice.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
@@ -146,7 +146,7 @@ void list_layers(MenuRef menu, const DocEvent& e) {
     append_menu_with_floaters(layers_offered = floaters_at(e), menu);
 }
 void choose_layer(const DocEvent& e, int item) {
-    const LayerChoice choice(e.canvas);
+    const SavedStateGuard guard(e.canvas);
     if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas);
     cruiser* chosen = layers_offered[item - 1];
     if (real_find_enclosing_group(e.canvas, chosen))

@@ -8,9 +8,9 @@
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Display/CanvasDisplay.h"
-#include "Source/Document/LayerChoice.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/DragAndDrop.h"
 #include "Source/DocumentView/EditArea.h"
@@ -153,12 +153,12 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     bool on_shadow = false;
     cruiser* target = via || floats ? doc->current_layer : floater_hit_test(e, &on_shadow);
     if (!target) {
-        if (const LayerChoice choice(doc); !extend) activate_canvas(doc);
+        if (const SavedStateGuard guard(doc); !extend) activate_canvas(doc);
         if (!via) floaters_rt_select_down(e);
         return 0;
     }
     if (target->flags & kCruiserLocked) return 0;
-    if (const LayerChoice choice(doc); extend || target != doc->current_layer)
+    if (const SavedStateGuard guard(doc); extend || target != doc->current_layer)
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
     if (!target->selected) return deselect_all_control_points_in(target), 0;
     for_all_selected_floaters(select_all_control_points_in);

@@ -1,8 +1,8 @@
 #include "Source/Shapes/ShapeTransforms.h"
-#include "Source/CanvasOps/MaskTransform.h"
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
+#include "Source/CanvasOps/MaskTransform.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"

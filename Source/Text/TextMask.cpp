@@ -17,19 +17,17 @@ DTAffine2D letters_on_page(const text_parameters& p) {
     return map;
 }
 
+place_map places_by(const DTAffine2D& m) {
+    return [m](Place at) { return Place{m.a * at.x + m.c * at.y + m.e, m.b * at.x + m.d * at.y + m.f}; };
+}
+
 } // namespace
 
 void take_mask_along(text_cruiser& item, const text_parameters& before) {
     const text_parameters& now = item.text->Parameters();
     const DTAffine2D from = letters_on_page(before), to = letters_on_page(now);
-    const double area = double{from.a} * from.d - double{from.b} * from.c;
-    if (!item.layer_mask || from == to || area == 0 || before.curve_mode != kNoCurve || now.curve_mode != kNoCurve)
-        return;
-    transform_layer_mask(item, [&](Place at) {
-        const double x = at.x - from.e, y = at.y - from.f;
-        const double u = (from.d * x - from.c * y) / area, v = (from.a * y - from.b * x) / area;
-        return Place{to.a * u + to.c * v + to.e, to.b * u + to.d * v + to.f};
-    });
+    if (!item.layer_mask || from == to || before.curve_mode != kNoCurve || now.curve_mode != kNoCurve) return;
+    transform_layer_mask(item, places_by(from), places_by(to));
     item.SetCacheDirty(true);
     item.text->RedrawFloater();
 }

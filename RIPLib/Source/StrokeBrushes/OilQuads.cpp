@@ -34,8 +34,8 @@ uint32_t AlphaBlendEx(float alpha, const float* paint, uint32_t pixel) {
 // One row after another of what is painted, by places of the document: read, changed and written back.
 class PaintedRows {
 public:
-    PaintedRows(const PictureView& view, PlaneCorner corner, mask_entry* mask, canvas* document, size_t width)
-        : pixels(width), grain(width), corner_(corner), in_mask_(mask), deep_(running.draws_depth && !mask),
+    PaintedRows(const PictureView& view, mask_entry* mask, canvas* document, size_t width)
+        : pixels(width), grain(width), in_mask_(mask), deep_(running.draws_depth && !mask),
           colors_(mask ? PlaneTiles::OfMask(glbFunc.view_mask(mask).plane) : PlaneTiles(view.color, kColorPlane)),
           depths_(view.depth, kDepthPlane), heights_(width),
           selection_(pBSR->mask_mode == MaskMode::Unmasked ? nullptr : glbFunc.view_document(document).color),
@@ -87,8 +87,7 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
 
 void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat& repeat) {
     const PictureView view = glbFunc.view_picture(target_picture_);
-    const PlaneCorner corner;
-    const QuadScan scan(from, to, corner.Bounds());
+    const QuadScan scan(from, to, PlaneCorner().Bounds());
     repeat.quad.SetExtents(scan.first_row, scan.end_row);
     edge_length_ = from.Length();
     if (scan.Empty() || !(edge_length_ > 0)) return;
@@ -96,8 +95,7 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
     const gCRPoint edge = from.b - from.a, way = (to.a + to.b - from.a - from.b).NormalizedOr({-edge.y, edge.x});
     wells_abreast_ = static_cast<float>(count_) / std::abs(edge.x * way.y - edge.y * way.x);
 
-    PaintedRows painted(view, corner, target_mask_, target_canvas_,
-                        static_cast<size_t>(scan.end_column - scan.first_column));
+    PaintedRows painted(view, target_mask_, target_canvas_, static_cast<size_t>(scan.end_column - scan.first_column));
     for (int y = scan.first_row; y < scan.end_row; ++y) {
         const QuadRow row = scan.Row(y);
         const int count = row.end - row.begin;

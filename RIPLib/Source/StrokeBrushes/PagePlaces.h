@@ -26,10 +26,6 @@ public:
         area.Translate({-h, -v});
         return area;
     }
-    CRect OnPage(CRect area) const {
-        area.Translate({h, v});
-        return area;
-    }
     CRect Bounds() const { // of the plane; a layer's mask may be larger than the layer
         int16_t width = 0, height = 0;
         glbFunc.zelkGetPictureSize(*glbUmbrane.main_drawing_picture, width, height);

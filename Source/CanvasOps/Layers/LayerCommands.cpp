@@ -1,17 +1,17 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
-#include "Source/CanvasOps/Layers/LayerSettings.h"
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
-#include "Source/Document/LayerChoice.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -298,7 +298,7 @@ void CMDNewFloaterLayerMask(const CMDParams&) {
 }
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
 void CMDDeselectAllFloaters(const CMDParams&) {
-    const LayerChoice choice(canvas::main_buffer);
+    const SavedStateGuard guard(canvas::main_buffer);
     deselect_floater(canvas::main_buffer, true);
 }
 void CMDCollapse(const CMDParams& params) {
@@ -307,7 +307,7 @@ void CMDCollapse(const CMDParams& params) {
 void CMDTightestEnclosingGroup(const CMDParams& params) {
     canvas* doc = with_layer();
     if (!params.mayRun || !doc) return;
-    const LayerChoice choice(doc);
+    const SavedStateGuard guard(doc);
     cruiser_group* group = find_tightest_enclosing_group(doc, doc->current_layer);
     doc->current_layer->selected = false;
     set_floating_picture(doc, group == doc ? nullptr : group);

@@ -14,10 +14,10 @@
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Changes.h"
-#include "Source/Document/LayerChoice.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -360,7 +360,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
         rec_floater_list_attributes(item);
     }
     {
-        const LayerChoice choice(doc);
+        const SavedStateGuard guard(doc);
         if (extend && item != doc) toggle_selected(item);
         if (!extend) select_alone(doc, item);
         adopt_selection(doc);
@@ -377,7 +377,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     if (!doc || !PtInRect(where, &area)) return false;
     const int16_t row = RowAt(area, where.v);
     if (row >= row_count()) {
-        const LayerChoice choice(doc);
+        const SavedStateGuard guard(doc);
         if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
         cruiser* item = get_indexed_floating_picture(row);

@@ -138,13 +138,12 @@ void use_tool(const MixerDisplay& display, CColorMixTabletServices& pen) {
 bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
     load_saved_mixer();
     const MixerDisplay display = display_of(control);
-    const auto show_cursor = [](int id) { CCursor::set_cursor(id); };
     if (is_held(kSpaceKey) && event.modifiers & cmdKey) {
         const bool out = event.modifiers & optionKey;
-        show_cursor(out ? kZoomOutCursor : kZoomInCursor);
+        CCursor::set_cursor(out ? kZoomOutCursor : kZoomInCursor);
         out ? pad.ZoomOut() : pad.ZoomIn();
     } else if (CColorMixTabletServices pen(*control, event.where, event.when); is_held(kSpaceKey)) {
-        show_cursor(kHandCursor);
+        CCursor::set_cursor(kHandCursor);
         drag_pad(display, pen);
     } else {
         use_tool(display, pen);

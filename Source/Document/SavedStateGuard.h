@@ -5,14 +5,14 @@
 #include "Source/Document/Undo/UndoCommands.h"
 
 // Around whatever the user does to choose. What that ends, like the typing of a text, leaves a step of undo and counts.
-class LayerChoice {
+class SavedStateGuard {
 public:
-    explicit LayerChoice(canvas* doc) : doc(doc), was_changed(doc && doc->dirty) {}
-    ~LayerChoice() {
+    explicit SavedStateGuard(canvas* doc) : doc(doc), was_changed(doc && doc->dirty) {}
+    ~SavedStateGuard() {
         if (doc && !was_changed && get_undo_checkpoint() == last_step) doc->dirty = false;
     }
-    LayerChoice(const LayerChoice&) = delete;
-    LayerChoice& operator=(const LayerChoice&) = delete;
+    SavedStateGuard(const SavedStateGuard&) = delete;
+    SavedStateGuard& operator=(const SavedStateGuard&) = delete;
 
 private:
     canvas* const doc;
