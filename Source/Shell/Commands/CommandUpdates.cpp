@@ -15,6 +15,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuFacts.h"
@@ -75,6 +76,10 @@ void enable(const CMDUpdateParams& params, MenuRef menu, bool on, const std::str
 template <int (*mode)(), int wanted>
 void mark_mode(const CMDUpdateParams& params, MenuRef menu) {
     CheckMenuItem(menu, params.menuItem, mode() == wanted);
+}
+template <int16_t card>
+void mark_card(const CMDUpdateParams& params, MenuRef menu) {
+    CheckMenuItem(menu, params.menuItem, is_score_card_shown(card));
 }
 int layer_thumbnails() { return layer_thumbnail_mode(); }
 int mask_thumbnails() { return mask_thumbnail_mode(); }
@@ -308,6 +313,9 @@ constexpr ItemRule rules[] = {
 #define CARD_COMMAND(command, fact, card) {.name = "Toggle" #command, .in_dialogs = true, .mark = fact, .text = fact},
 #include "Source/Shell/Commands/CardCommands.inc"
 #undef CARD_COMMAND
+    {.name = "ToggleNozzlesCard", .in_dialogs = true, .more = mark_card<CardNumber::Nozzles>},
+    {.name = "ToggleLooksCard", .in_dialogs = true, .more = mark_card<CardNumber::Looks>},
+    {.name = "TogglePerspectiveGridCard", .in_dialogs = true, .more = mark_card<CardNumber::PerspectiveGrid>},
     {.name = "ToggleColorExpression", .in_dialogs = true, .mark = 146, .text = 146},
 
     // More than facts
