@@ -15,6 +15,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocumentWindow.h"
@@ -252,12 +253,14 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
 
 void TypeText(canvas* doc, uint8_t character, bool extend) {
     constexpr int kFirstArrow = 28, kLastArrow = 31;
+    if (character == kEscapeCharacter) { // so that keys are shortcuts again
+        const SavedStateGuard guard(doc);
+        return deselect_floater(doc, true);
+    }
     if (character == kBackspaceCharacter || character == kDeleteCharacter)
         delete_text_character(doc, character);
     else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
-    else if (character == kEscapeCharacter)
-        deselect_floater(doc, true); // so that keys are shortcuts again
     else if (character >= kFirstArrow && character <= kLastArrow)
         extend ? text_arrow_key_select(doc, character) : text_arrow_key(doc, character);
     else if (character != 0)

@@ -4,6 +4,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -245,6 +246,7 @@ queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
 void select_all_floating_selections() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
+    const SavedStateGuard guard(doc);
     flo_list_traverse(doc, [doc](auto, cruiser* item, auto, auto) {
         if (std::exchange(item->selected, true)) return true;
         select_all_control_points_in(item);
