@@ -112,6 +112,7 @@ struct Start {
     Chosen chosen;
     std::array<int16_t, std::extent_v<decltype(canvas::name_counters)>> nameCounters;
     int16_t maskNameCounter;
+    std::tuple<bool, int16_t, int16_t> tiles; // of a pattern, across whose edges strokes go on
     void* checkpoint;
     std::unique_ptr<session_channel> recording;
 
@@ -119,6 +120,7 @@ struct Start {
         chosen.Restore(doc);
         std::ranges::copy(nameCounters, doc.name_counters);
         doc.mask_name_counter = maskNameCounter;
+        std::tie(doc.wrap_on, doc.wrap_kind, doc.wrap_shift) = tiles;
     }
 };
 std::optional<Start> started;
@@ -241,6 +243,7 @@ void StartRoundTrip(Stage& stage, StageWords&) {
                    Chosen(doc),
                    std::to_array(doc.name_counters),
                    doc.mask_name_counter,
+                   {doc.wrap_on, doc.wrap_kind, doc.wrap_shift},
                    get_undo_checkpoint(),
                    std::unique_ptr<session_channel>(start_recording_session(true))};
         if (!started->recording) throw StageFailure{"nothing can be recorded"};
