@@ -158,16 +158,16 @@ void show_settings() {
 void change(const std::function<void(text_parameters&)>& edit, bool dragging = false) {
     text_cruiser* item = active_text_layer();
     const bool was_in_drag = std::exchange(in_drag, dragging && item);
-    static text_parameters first; // before the drag
+    static std::optional<text_stand> first; // before the drag
     if (item) settings() = item->text->Parameters();
     if (item && item->flags & kCruiserLocked) return show_settings();
     edit(settings());
     if (item) {
-        if (!was_in_drag) remember_text_parameters(item), first = item->text->Parameters();
+        if (!was_in_drag) remember_text_parameters(item), first.emplace(*item);
         const Rect before = item->bounds;
         item->text->SetParameters(settings());
         item->text->RedrawChange(before, dragging);
-        if (!dragging) take_mask_along(*item, first), rec_text_parameter_change(item);
+        if (!dragging) take_mask_along(*item, *first), rec_text_parameter_change(item);
     }
     if (!dragging) show_settings();
 }

@@ -121,7 +121,7 @@ void CText::RotateDown(const DocEvent& e) {
 
 void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
     CText& text = *item->text;
-    const text_parameters before = text.Parameters();
+    const text_stand before(*item);
     const float curve_angle = text.GetCurve().fAngle;
     begin_item_edit(token_text_parameter_change);
     add_undo_text_parameters(item);
@@ -147,6 +147,7 @@ void CText::MoveCPDown(const DocEvent& e) {
     const bool whole = id < 0;
     if (whole && !(keys & (cmdKey | controlKey) && PtInRect(e.docPoint, &fLayer->bounds))) return;
 
+    const text_stand first(*fLayer);
     bool moved = false;
     const auto step = [&](fixed_pair place) {
         const Vector2D p{std::round(FromFixed(place).x), std::round(FromFixed(place).y)};
@@ -161,5 +162,7 @@ void CText::MoveCPDown(const DocEvent& e) {
         RedrawChange(before, true);
     };
     follow_pointer(e, {}, step, nullptr);
-    if (moved) rec_text_curve_change(fLayer);
+    if (!moved) return;
+    take_mask_along(*fLayer, first);
+    rec_text_curve_change(fLayer);
 }

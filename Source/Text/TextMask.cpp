@@ -2,6 +2,7 @@
 
 #include "Source/CanvasOps/MaskTransform.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPlacement.h"
 
 namespace {
 
@@ -21,13 +22,46 @@ place_map places_by(const DTAffine2D& m) {
     return [m](Place at) { return Place{m.a * at.x + m.c * at.y + m.e, m.b * at.x + m.d * at.y + m.f}; };
 }
 
+place_map places_by(const text_stand& turned) {
+    return [start = turned.parameters.centre, cosine = std::cos(turned.curve.fAngle),
+            sine = std::sin(turned.curve.fAngle)](Place at) {
+        return Place{start.x + cosine * at.x + sine * at.y, start.y + cosine * at.y - sine * at.x};
+    };
+}
+
+place_map shares_of(const DTBounds& box) {
+    return [box](Place at) {
+        return Place{std::lerp(box.left, box.right, at.x), std::lerp(box.top, box.bottom, at.y)};
+    };
+}
+
+void move_with_letters(text_cruiser& item, const text_parameters& before, const text_parameters& now) {
+    const DTAffine2D from = letters_on_page(before), to = letters_on_page(now);
+    if (from != to) transform_layer_mask(item, places_by(from), places_by(to));
+}
+
+// Letters that grow move on along their curve, which stays: the mask keeps its share of their bounds.
+void move_with_curve(text_cruiser& item, const text_stand& before, const text_stand& now) {
+    const auto size = [](const text_parameters& p) { return std::tuple(p.point_size, p.ratio, p.slant); };
+    const auto end = [](const DTCurve& c) { return c.fBeziers.empty() ? Vector2D() : c.fBeziers.back().fEnd; };
+    const bool moved = before.parameters.centre != now.parameters.centre || before.curve.fAngle != now.curve.fAngle;
+    if (size(before.parameters) != size(now.parameters))
+        transform_layer_mask(item, shares_of(before.letters), shares_of(now.letters));
+    else if (moved && end(before.curve) == end(now.curve))
+        transform_layer_mask(item, places_by(before), places_by(now));
+}
+
 } // namespace
 
-void take_mask_along(text_cruiser& item, const text_parameters& before) {
-    const text_parameters& now = item.text->Parameters();
-    const DTAffine2D from = letters_on_page(before), to = letters_on_page(now);
-    if (!item.layer_mask || from == to || before.curve_mode != kNoCurve || now.curve_mode != kNoCurve) return;
-    transform_layer_mask(item, places_by(from), places_by(to));
+text_stand::text_stand(const text_cruiser& item)
+    : parameters(item.text->Parameters()), curve(item.text->GetCurve()),
+      letters(item.text->Placement().GetTextDisplayBounds()) {}
+
+void take_mask_along(text_cruiser& item, const text_stand& before) {
+    const text_stand now(item);
+    const bool had_curve = before.parameters.curve_mode != kNoCurve, has_curve = now.parameters.curve_mode != kNoCurve;
+    if (!item.layer_mask || had_curve != has_curve) return;
+    has_curve ? move_with_curve(item, before, now) : move_with_letters(item, before.parameters, now.parameters);
     item.SetCacheDirty(true);
     item.text->RedrawFloater();
 }

@@ -1,8 +1,18 @@
 // A text's mask follows its letters.
 #pragma once
 
-struct text_cruiser;
-struct text_parameters;
+#include "Source/Text/TextOnCurve.h"
 
-// Once the letters were set larger, turned or slanted, in their step of undo. Along a curve it stays.
-void take_mask_along(text_cruiser& item, const text_parameters& before);
+struct text_cruiser;
+
+// Where the letters of a text are.
+struct text_stand {
+    explicit text_stand(const text_cruiser& item);
+
+    text_parameters parameters;
+    DTCurve curve;
+    DTBounds letters;
+};
+
+// Once the letters were set larger, turned or slanted, in their step of undo. It stays while their curve is bent.
+void take_mask_along(text_cruiser& item, const text_stand& before);

@@ -231,7 +231,7 @@ void play_change(void (*remember)(text_cruiser*), const std::function<void(CText
     if (!item) return;
     remember(item);
     const Rect before = item->bounds;
-    const text_parameters first = item->text->Parameters();
+    const text_stand first(*item);
     change(*item->text);
     item->text->RedrawChange(before, false);
     take_mask_along(*item, first);
