@@ -1,10 +1,15 @@
 // The clone type, its options and the control points in scripts.
+#include "Source/ContentLibraries/CloneTokens.h"
+
+#include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/DocumentMenus.h"
@@ -43,14 +48,23 @@ void hide_tracing_paper() {
     redo_windows_menu();
 }
 
+// The rubber stamp clones within the picture that it paints on.
+bool stamp_in_hand() { return Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::RubberStamp; }
+
+// The points are those of the brush in hand.
+template <typename Change>
+void change_points(Change change) {
+    BrushSubstitution::instance().switchToSubstitution();
+    change();
+    BrushSubstitution::instance().switchToMain();
+}
+
 // A point of the source: the current document is cloned from then on.
 bool play_source_point(Point p) {
-    BrushSubstitution::instance().switchToSubstitution();
-    add_clone_src_cp(p);
-    // The rubber stamp clones within the picture that it paints on.
-    if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() != ToolNumber::RubberStamp)
-        change_clone_source(canvas::main_buffer);
-    BrushSubstitution::instance().switchToMain();
+    change_points([p] {
+        add_clone_src_cp(p);
+        if (!stamp_in_hand()) change_clone_source(canvas::main_buffer);
+    });
     hide_tracing_paper();
     rec_clone_src_add(p);
     return true;
@@ -67,6 +81,25 @@ bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16
 } // namespace
 
 void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
+
+void rec_clone_points() {
+    const bool in_place = !clone_awaiting && std::equal(clone_org_h, clone_org_h + clone_max, clone_dest_h) &&
+                          std::equal(clone_org_v, clone_org_v + clone_max, clone_dest_v);
+    if (!canvas::main_buffer || clone_cnt == 0 || in_place) return;
+    const canvas* source = stamp_in_hand() ? canvas::main_buffer : as_document(clone_source);
+    const auto name = [](const canvas& doc) { return doc.getFileName().StrGet(); };
+    if (source && *name(*source)) { // a picture's own source has no name, and its points are the corners
+        const bool elsewhere = source != canvas::main_buffer;
+        if (elsewhere) rec_pascal_string(token_change_file, PStr(name(*source)));
+        for (int i = 0; i < clone_cnt; ++i)
+            rec_clone_src_add({.v = clone_org_v[i], .h = clone_org_h[i]});
+        if (elsewhere) rec_pascal_string(token_change_file, PStr(name(*canvas::main_buffer)));
+    }
+    for (int i = 0; i < clone_max - clone_awaiting; ++i) {
+        const Point p{.v = clone_dest_v[i], .h = clone_dest_h[i]};
+        rec_fields(token_clone_dest_add, kPoint, &p);
+    }
+}
 
 void rec_clone_move(bool source, int index, double dx, double dy) {
     const point_move move{source, static_cast<int16_t>(index), dx, dy};
@@ -108,7 +141,7 @@ bool proc_clone_dest_add(int16_t mode, session_channel* channel, token_header* h
     Point p;
     if (!handle_fields(token_clone_dest_add, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
-    add_clone_dest_cp(p);
+    change_points([p] { add_clone_dest_cp(p); });
     hide_tracing_paper();
     rec_fields(token_clone_dest_add, kPoint, &p);
     return true;
@@ -120,7 +153,7 @@ bool proc_clone_move(int16_t mode, session_channel* channel, token_header* heade
     if (mode != kPlayMode) return true;
     if (move.index < 0 || move.index > 3) return true; // a damaged script
     move_point(move);
-    clone_points_changed();
+    change_points(clone_points_changed);
     inval_all_buffers();
     rec_clone_move(move.source != 0, move.index, move.dx, move.dy);
     return true;

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -49,6 +50,7 @@ session_channel* start_recording_session(bool full) {
         rec_duplicate_transform();
         record_colours();
         rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()); // a colour puts erasing tools away
+        rec_clone_points();
     }
     return channel;
 }
