@@ -2,6 +2,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/NewBrush.h"
 #include "Source/BrushLibrary/OldLibraryImport.h"
@@ -14,6 +15,7 @@
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/ColourVariability.h"
@@ -78,7 +80,11 @@ void CMDRestoreDefaultVariant(const CMDParams& params) {
 }
 void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true); }
 void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
-void CMDCaptureBrush(const CMDParams&) { capture_penpic(); }
+void CMDCaptureBrush(const CMDParams&) {
+    show_brush = true; // the card pictures what was captured
+    capture_penpic();
+    ShowHideScoreCard(CScoreCardMgr::GetAt(CardNumber::Size), true, true);
+}
 void CMDSaveVariant(const CMDParams&) { do_save_variant(); }
 void CMDSaveBrush(const CMDParams&) { do_save_brush(); }
 void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }
