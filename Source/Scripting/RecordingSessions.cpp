@@ -36,7 +36,7 @@ session_channel* start_recording_session(bool full) {
     {
         const RecordingInto only(channel);
         begin_recorded_documents();
-        begin_loaded_paint();
+        forget_loaded_paint();
     }
     canvas* document = canvas::main_buffer;
     bool rectangle = false;

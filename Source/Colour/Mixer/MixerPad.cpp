@@ -1,5 +1,7 @@
 #include "Source/Colour/Mixer/MixerPad.h"
 
+#include "Source/Colour/Mixer/MixerTokens.h"
+
 CColorMixCanvas g_ColorMixCanvas;
 
 namespace {
@@ -258,7 +260,10 @@ void CColorMixCanvas::LoadPaint(std::span<const uint32_t> colours, bool reversed
     }
 }
 
-void InvalidateMixerWells() { g_ColorMixCanvas.InvalidateWells(); }
+void InvalidateMixerWells() {
+    g_ColorMixCanvas.InvalidateWells();
+    forget_loaded_paint();
+}
 
 bool GetMixerBrushWells(uint32_t* wells, uint32_t* copy, bool& reversed) {
     MixerWells colors;

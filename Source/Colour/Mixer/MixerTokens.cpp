@@ -29,7 +29,7 @@ void Record(const Loaded& head, const std::vector<uint32_t>& colours) {
 
 } // namespace
 
-void begin_loaded_paint() {
+void forget_loaded_paint() {
     for (std::vector<uint32_t>& colours : known)
         colours.clear();
 }
