@@ -130,15 +130,21 @@ void set_fg_bg_colors(uint32_t current, uint32_t background) {
     edit(edited);
 }
 
+// What shows the current colour as that of fills.
+static void update_fill_colour(bool redraw) {
+    update_void_dispatcher(UpdateCategory::FillPreview, redraw);
+    if (fill_with == 0) update_void_dispatcher(UpdateCategory::FillSelector, false);
+}
+
 void swap_colors() {
     std::swap(pBSR->color, pBSR->bkg_color);
     std::swap(fore_rgb_color, back_rgb_color);
     std::swap(fore_hsv_color, back_hsv_color);
     unpack_rgb_fixed();
-    for (const int16_t category : {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2,
-                                   UpdateCategory::BackgroundColor, UpdateCategory::FillPreview})
+    for (const int16_t category :
+         {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::BackgroundColor})
         update_void_dispatcher(category, true);
-    if (fill_with == 0) update_void_dispatcher(UpdateCategory::FillSelector, false);
+    update_fill_colour(true);
     color_text_update(true);
     brush_color_change();
     text_color_change(false);
@@ -166,11 +172,10 @@ void total_rgb_change(e_color_selector changed) {
 
 static void update_square(bool current, bool redraw) {
     if (current) {
-        for (const int16_t category :
-             {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::FillPreview})
-            update_void_dispatcher(category, redraw);
+        update_void_dispatcher(UpdateCategory::CurrentColor, redraw);
+        update_void_dispatcher(UpdateCategory::CurrentColor2, redraw);
         update_pixel_dispatcher(UpdateCategory::CurrentColor, *cur_rgb_color, redraw);
-        if (fill_with == 0) update_void_dispatcher(UpdateCategory::FillSelector, false);
+        update_fill_colour(redraw);
     } else {
         update_void_dispatcher(UpdateCategory::BackgroundColor, redraw);
         update_void_dispatcher(UpdateCategory::CurrentColor2, redraw); // the ring and the triangle

@@ -70,6 +70,7 @@ bool play_source_point(Point p) {
     return true;
 }
 
+// Unlike handle_check_box: the texts of scripts have 0 and 1 here, not "unchecked" and "checked".
 bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16_t mode, session_channel* channel,
                    char** cursor) {
     int32_t on = 0;

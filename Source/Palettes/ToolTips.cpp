@@ -82,7 +82,7 @@ WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef wind
     return tip;
 }
 
-// Texts of string list 400: why a control is dim, and what can be done about it.
+// In kTextList: why a control is dim, and what can be done about it.
 namespace DimBecause {
 enum : int16_t {
     None = 0,

@@ -169,10 +169,6 @@ int32_t for_all_script_list_elements(int16_t script, const row_procedure& proced
     return sl_abort ? -1 : row_index;
 }
 
-// --- Queries
-
-namespace {} // namespace
-
 // --- Values
 
 void add_sl_char_check_box(int16_t label, int32_t offset) { add_value(label, offset, 1, RowKind::ByteCheckBox); }

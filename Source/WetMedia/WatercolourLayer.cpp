@@ -287,7 +287,7 @@ namespace {
 double area_of(const std::vector<Rect>& parts) {
     double area = 0;
     for (const Rect& part : parts)
-        area += 1.0 * RectWidthOf(part) * (part.bottom - part.top);
+        area += 1.0 * RectWidthOf(part) * RectHeightOf(part);
     return area;
 }
 

@@ -375,7 +375,6 @@ CBrushTool::~CBrushTool() { return_ink_eraser_dab(); }
 void CBrushTool::OnTrackCursor(const DocEvent& e) {
     const Click meaning = Meaning(e);
     CBrushGhost* ghost = e.area->getBrushGhost();
-    const auto cursor = [](int id) { CCursor::set_cursor(id); };
     if (meaning == Click::paint) SnapsToPath(*e.area, e.modifiers);
     show_clone_points(meaning == Click::placeCloneSource, meaning == Click::placeCloneTarget);
     if (ghost && meaning != Click::paint) ghost->erase();
@@ -384,31 +383,31 @@ void CBrushTool::OnTrackCursor(const DocEvent& e) {
         TrackFloaterAdjuster(WithoutExtraShift(e), true);
         return;
     case Click::pickColour:
-        cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kBrushOutlineCursor
-                                                                                      : kDropperCursor);
+        CCursor::set_cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kBrushOutlineCursor
+                                                                                                   : kDropperCursor);
         return;
     case Click::sizeBrush:
-        cursor(kPlainCursor);
+        CCursor::set_cursor(kPlainCursor);
         return;
     case Click::placeCloneSource:
-        cursor(cursor_near_clone_source(e) < 0 ? kPlainCursor : kArrowCursor);
+        CCursor::set_cursor(cursor_near_clone_source(e) < 0 ? kPlainCursor : kArrowCursor);
         return;
     case Click::placeCloneTarget:
-        cursor(cursor_near_clone_dest(e) < 0 ? kPlainCursor : kArrowCursor);
+        CCursor::set_cursor(cursor_near_clone_dest(e) < 0 ? kPlainCursor : kArrowCursor);
         return;
     case Click::paint:
         break;
     }
     if (IsLayerLocked()) {
         if (ghost) ghost->erase();
-        cursor(kLockedCursor);
+        CCursor::set_cursor(kLockedCursor);
         return;
     }
     if (!prefs.brush_ghost || !ghost) return set_painting_cursor();
     if (BrushSavePnt hover; prefs.enhanced_brush_ghost && CSpooler::getInstance().moveEvent(&hover))
         ShowOutline(*e.area, hover, e.localPoint);
     if (ghost->draw(e.localPoint, false))
-        cursor(kBrushOutlineCursor);
+        CCursor::set_cursor(kBrushOutlineCursor);
     else
         set_painting_cursor();
 }
