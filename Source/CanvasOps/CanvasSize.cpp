@@ -214,15 +214,18 @@ bool trim_proc(cruiser* item) {
     if (layers.empty()) return stop_alert(kNothingToTrim), false;
     const WaitCursor wait;
     GeometryChange change(*canvas::main_buffer);
+    bool cuts = false;
     for (layer* each : layers) {
         Rect seen;
-        if (!compute_minimum_picture_bounds(each, &seen)) continue;
         const Rect& all = each->bounds;
+        if (!compute_minimum_picture_bounds(each, &seen) || seen == all) continue;
+        cuts = true;
         const side_amounts by{static_cast<int16_t>(all.top - seen.top), static_cast<int16_t>(all.left - seen.left),
                               static_cast<int16_t>(seen.bottom - all.bottom),
                               static_cast<int16_t>(seen.right - all.right)};
         if (!do_canvas_size_on_floater(change, *each, by)) return false;
     }
+    if (!cuts) return true; // a step of undo would take nothing back
     if (!change.Commit(kUndoReshaped, token_trim)) return false;
     change.Finish();
     return true;

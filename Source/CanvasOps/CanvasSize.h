@@ -18,5 +18,5 @@ struct side_amounts {
 // One step of undo, and recorded. Layers and paths that a pure cut leaves outside go with it.
 void canvas_size(const side_amounts& by);
 void ask_canvas_size();
-// Cuts an image layer, or those of a group, down to what is not clear. False when nothing has changed.
+// Cuts an image layer, or those of a group, down to what is not clear. False, after a message, when it can't.
 bool trim_proc(cruiser* item);

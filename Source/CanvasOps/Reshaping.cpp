@@ -140,12 +140,15 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
     return reshape_items(change, {&doc}, reshaping, command, title);
 }
 
-Place centre_of_selected(canvas& doc) {
+Place centre_of_selected(canvas& doc, bool counts_layers) {
     std::ranges::for_each(selected_floaters(), measure);
     if (!consists_of_shapes(doc.current_layer))
         return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
     Place sum{0, 0};
-    const std::vector<cruiser*> items = selected_floaters();
+    std::vector<cruiser*> items = selected_floaters();
+    std::erase_if(items, [counts_layers](const cruiser* item) {
+        return !counts_layers && item->kind != CruiserKind::Shape && item->kind != CruiserKind::Group;
+    });
     for (cruiser* item : items) {
         Place centre = centre_of(item->bounds);
         if (const auto* path = dynamic_cast<shape*>(item))

@@ -148,7 +148,7 @@ layer* rotate_picture(layer* source, double radians) {
 bool perform_rotate(double degrees) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !std::isfinite(degrees)) return false;
-    const Place centre = centre_of_selected(*doc);
+    const Place centre = centre_of_selected(*doc, true);
     Turn turn(radians_of(degrees), centre, centre);
     if (!reshape_selected(*doc, turn, token_rotate, kRotating)) return false;
     record(token_rotate, degrees);

@@ -201,7 +201,7 @@ bool perform_scale(double x_percent, double y_percent) {
     canvas* doc = canvas::main_buffer;
     const percentages values{static_cast<float>(x_percent), static_cast<float>(y_percent)};
     if (!doc || !(values.x > 0 && values.y > 0)) return false;
-    Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc));
+    Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc, false));
     if (!reshape_selected(*doc, scaling, token_scale_selection, kScaling)) return false;
     rec_fields(token_scale_selection, kPercentages, &values);
     return true;

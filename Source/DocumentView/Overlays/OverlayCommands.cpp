@@ -109,8 +109,8 @@ void CMDToggleSnapToRulers(const CMDParams&) {
 void CMDToggleGuides(const CMDParams&) {
     if (canvas::main_buffer) flip(canvas::main_buffer->guides->shown);
 }
-void CMDSnapToGuides(const CMDParams&) {
-    if (canvas::main_buffer) flip(canvas::main_buffer->guides->snapping);
+void CMDSnapToGuides(const CMDParams& params) {
+    if (params.mayRun && canvas::main_buffer) flip(canvas::main_buffer->guides->snapping);
 }
 
 void CMDRulerOptions(const CMDParams&) {

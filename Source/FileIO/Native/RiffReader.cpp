@@ -415,6 +415,7 @@ cruiser* document_reader::ReadGroup() {
 // Without its plug-in the layer becomes an image of what it showed, which the next section has.
 void document_reader::ReadPlugin() {
     Report(kNoPlugin);
+    last_item = nullptr; // until its image is there
     const stored_record* plugin = find_record(records, 'PGFL');
     if (plugin && plugin->data.size() >= 2 && plugin->data[1]) next_picture = kPluginPixels;
 }
@@ -442,8 +443,8 @@ void document_reader::ReadMask(cruiser& owner) {
 }
 
 void document_reader::Insert(cruiser* item) {
+    last_item = item; // none: the mask of a lost item must not cover the one before
     if (!item) return;
-    last_item = item;
     parents.resize(std::min<size_t>(parents.size(), static_cast<size_t>(std::max(place.depth, 1))));
     insqueue(parents.back()->children.prev, item);
     item->level = static_cast<int16_t>(parents.size());

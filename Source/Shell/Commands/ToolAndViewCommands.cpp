@@ -118,8 +118,8 @@ void CMDToggleSelectionMarquee(const CMDParams&) {
     set_marquee_state(*doc->GetEditArea(), !doc->marquee_shown);
     note_change(Change::commands);
 }
-void CMDToggleShapeMarquee(const CMDParams&) {
-    if (!canvas::main_buffer) return;
+void CMDToggleShapeMarquee(const CMDParams& params) {
+    if (!params.mayRun || !canvas::main_buffer) return;
     display_shape_marquee = !display_shape_marquee;
     inval_shapes(canvas::main_buffer);
     note_change(Change::commands);
