@@ -62,7 +62,7 @@ BrushSavePnt played_back(const BrushSavePnt& p, const StrokeParams& params) {
 }
 
 void start_computed_stroke(BrushSavePnt* p, const StrokeParams& params, BrushTrackingState* ts, bool option) {
-    const int16_t mask = brush().z_drawing_mask;
+    const int16_t mask = pBSR->z_drawing_mask; // channels take no depth
     picture* target = *glbUmbrane.main_drawing_picture;
     const PictureView view = glbFunc.view_picture(target);
     const bool is_wet = view.kind == CruiserKind::WaterColor || view.kind == CruiserKind::LiquidInk; // no relief

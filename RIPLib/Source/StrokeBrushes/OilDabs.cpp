@@ -266,9 +266,8 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
         if (running.draws_depth) {
-            if (!target_mask_) // it has no relief
-                depth = std::clamp(static_cast<int>(view.depth->GetPixel(at->y - corner.v, at->x - corner.h)) - kLevel,
-                                   0, kHighest);
+            depth = std::clamp(static_cast<int>(view.depth->GetPixel(at->y - corner.v, at->x - corner.h)) - kLevel, 0,
+                               kHighest);
             if (!Clones() && !pBSR->pick_up_underlying) { // only paint that stands up is wet
                 found = Truncate(std::trunc(static_cast<float>(depth) * thinness * 1000000) * wetness_);
                 alpha = std::min(depth, 255);

@@ -35,7 +35,7 @@ uint32_t AlphaBlendEx(float alpha, const float* paint, uint32_t pixel) {
 class PaintedRows {
 public:
     PaintedRows(const PictureView& view, mask_entry* mask, canvas* document, size_t width)
-        : pixels(width), grain(width), in_mask_(mask), deep_(running.draws_depth && !mask),
+        : pixels(width), grain(width), in_mask_(mask), deep_(running.draws_depth),
           colors_(mask ? PlaneTiles::OfMask(glbFunc.view_mask(mask).plane) : PlaneTiles(view.color, kColorPlane)),
           depths_(view.depth, kDepthPlane), heights_(width),
           selection_(pBSR->mask_mode == MaskMode::Unmasked ? nullptr : glbFunc.view_document(document).color),
