@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/NativePicture.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -380,7 +381,11 @@ void CDropDownListControl::DrawPreview(const Rect& rect, Point place, WindowRef 
 
 WindowRef CDropDownListControl::ShowToolTip(Point where) {
     const int index = map_point_to_cell(where);
-    return index < 0 ? nullptr : create_tool_tip(PStr(GetShownName(index)), where, list_window);
+    if (index < 0) return nullptr;
+    unsigned char tip[256]; // the name, where there is no more to say
+    const auto& texts = *Tessary::Umbrane::Framework::String::Table::instance();
+    texts.getPascalString(tip, L"List Tips", mb_to_w(GetShownName(index)));
+    return create_tool_tip(tip, where, list_window);
 }
 
 void CDropDownListControl::update_tooltip(const EventRecord& event) {
