@@ -288,6 +288,27 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
     EXPECT_GT(yellow_on_the_left, 100);
 }
 
+TEST_F(Media, BlownWaterRunsWithoutStripes) {
+    host.layer.make_watercolour();
+    brush.diffusion_amount = 0.8f, brush.diffuse_accurate = true;
+    brush.diffuse_direction = 4.712f, brush.diffuse_direction_amount = 1;
+    const PictureView& view = host.layer.view;
+    const std::vector<uint32_t> water(200, std::bit_cast<uint32_t>(20.0f));
+    for (int y = 100; y < 120; ++y)
+        view.wet->pb_put(y, 100, 200, water.data());
+    for (int step = 0; step < 40; ++step)
+        diffuse_step(view, find_water(view, {0, 0, 480, 480}));
+    const auto water_in = [&](int y) {
+        double sum = 0;
+        for (int x = 120; x < 280; ++x)
+            sum += std::bit_cast<float>(view.wet->GetPixel(y, x)) / 160;
+        return sum;
+    };
+    EXPECT_GT(water_in(124), 1);
+    for (int y = 112; y < 130; ++y)
+        EXPECT_NEAR(water_in(y), (water_in(y - 1) + water_in(y + 1)) / 2, 1) << y;
+}
+
 TEST_F(Media, OneLargeStepDriesAsMuchAsManySmallOnes) {
     host.layer.make_watercolour();
     brush.dry_rate = 0.04f, brush.evaporation_threshold = 0.01f, brush.pickup = 0, brush.grain_soak_in = 0;
@@ -347,7 +368,7 @@ TEST_F(Media, WatercolourIsNoDarkerWithALargerBrush) {
     EXPECT_NEAR(dye_of(80, 250) / small, 1, 0.35);
 }
 
-TEST_F(Media, WatercolourKeepsItsHueWhereNoMoreFits) {
+TEST_F(Media, WetPaintGetsNoDarkerThanItsColour) {
     host.layer.make_watercolour();
     host.paint_on(host.layer);
     brush.opacity = 1, brush.wetness = 1;
@@ -355,8 +376,9 @@ TEST_F(Media, WatercolourKeepsItsHueWhereNoMoreFits) {
     for (int i = 0; i < 20; ++i)
         Line(100, 100, 380, 100);
     const dyePixel full(host.layer.view.digital_wet->GetPixel(100, 240));
-    EXPECT_GT(full.GetCyan(), 1000u);
-    EXPECT_LT(full.GetYellow(), 300u);
+    const auto dye = ColorConverter::GetRGB2CMYTable();
+    EXPECT_EQ(full.GetCyan(), dye[0x40]);
+    EXPECT_EQ(full.GetYellow(), dye[0xC0]);
 }
 
 TEST(Soften, SpreadsAPointByDoublingTaps) {

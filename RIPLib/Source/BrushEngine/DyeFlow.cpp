@@ -164,7 +164,8 @@ private:
     }
 
     void FlowRow(int y, WetRows::Span span) {
-        const float amount = flowing_share(settings_);
+        // Where all water is blown one way, too much at once would gather in every other row, like a comb.
+        const float amount = flowing_share(settings_), flowing = settings_.wind > 0 ? std::min(amount, 0.4f) : amount;
         const uint32_t *water = water_.before(y), *dye = dye_.before(y);
         uint32_t *new_water = water_.after(y), *new_dye = dye_.after(y);
         const uint32_t* water_at[kNeighbours];
@@ -194,7 +195,7 @@ private:
                 Mingle(y, x, amount, random.Next16Bits());
                 const int k = winner[x - left];
                 const float now = water_of(new_water[x]) - water_of(new_water_at[k][x]);
-                const float flow = std::min(here - water_of(water_at[k][x]), now) * amount * Open(y, x, offsets_[k]);
+                const float flow = std::min(here - water_of(water_at[k][x]), now) * flowing * Open(y, x, offsets_[k]);
                 if (!(flow > 0)) continue;
                 move_dye(dye[x], fixed_share(flow / here), random.Next16Bits(), new_dye[x], new_dye_at[k][x]);
                 new_water[x] = std::bit_cast<uint32_t>(water_of(new_water[x]) - flow);
@@ -304,8 +305,10 @@ void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& s
 
 void diffuse_step(const PictureView& layer, const WetRows& wet, const WaterSettings& settings,
                   const PictureView* document, const WaterPart& part) {
-    settings.accurate ? Diffusion<8>(layer, settings, document, part).Run(wet)
-                      : Diffusion<16>(layer, settings, document, part).Run(wet);
+    if (!settings.accurate) return Diffusion<16>(layer, settings, document, part).Run(wet);
+    Diffusion<8>(layer, settings, document, part).Run(wet);
+    // Blown water moves less at once, but twice as often.
+    if (settings.wind > 0) Diffusion<8>(layer, settings, document, part).Run(wet.Grown(1));
 }
 
 void render_dye(const PictureView& layer, const CRect& area) {

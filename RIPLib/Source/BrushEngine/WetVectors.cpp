@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
+#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
 #include <bit>
 
@@ -30,6 +31,17 @@ struct PaintDye {
           magenta(state.absorption_table[state.color >> 8 & 255]), yellow(state.absorption_table[state.color & 255]) {}
 };
 
+// On a watercolour layer, whose dyes have a scale of their own.
+struct LayerDye {
+    int32_t cyan, magenta, yellow;
+
+    explicit LayerDye(uint32_t color)
+        : cyan(dye_of(color >> 16 & 255)), magenta(dye_of(color >> 8 & 255)), yellow(dye_of(color & 255)) {}
+
+private:
+    static int32_t dye_of(uint32_t channel) { return ColorConverter::GetRGB2CMYTable()[channel]; }
+};
+
 // How much the paper's relief holds: 256 evenly, from half to one and a half of it.
 uint32_t grain_modulation(int32_t g, uint16_t grain_k257) {
     return static_cast<uint32_t>((((g - 128) * grain_k257) + 0x10000) >> 8) & 0xFFFF;
@@ -38,7 +50,7 @@ uint32_t grain_modulation(int32_t g, uint16_t grain_k257) {
 // Lays water and dye on a watercolour layer; mix(d, paint, w) gives a dye's new amount, w = 256 for full paint.
 template <typename Mix>
 void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
-    const PaintDye paint(state);
+    const LayerDye paint(state.color);
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
     const float water = (masked ? 1.0f / 65025 : 1.0f / 255) * brush.wetness * brush.opacity;

@@ -91,6 +91,10 @@ void CBristleBrush::DoSetUp() {
                 if (h * h + v * v < cells * cells) add(h, v);
             }
     if (bristles_.empty()) add(0, 0);
+    // Of many hairs some are thin by chance. Of few, one at least takes its full paint: no stroke goes missing.
+    constexpr float kThin = 0.9f;
+    TBristlePoint& strongest = *std::ranges::max_element(bristles_, {}, &TBristlePoint::weight);
+    strongest.weight = std::max(strongest.weight, kThin);
 }
 
 void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* mask) {

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
 #include <algorithm>
 #include <array>
@@ -29,13 +30,17 @@ bool PlaneTiles::SaveForUndo(int column, int row) const {
                                save ? glbFunc.undo_plane(document, undo_copy_) : nullptr);
 }
 
-// Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue.
+// Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue. Wet
+// paint gets no darker than its colour.
 uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount, uint32_t chance) {
-    const auto added = [&](int shift) {
-        return static_cast<uint32_t>((int64_t{pBSR->absorption_table[color >> shift & 255]} * amount + chance) >> 16);
+    const auto full = ColorConverter::GetRGB2CMYTable();
+    const auto added = [&](int shift, uint32_t there) {
+        const uint32_t channel = color >> shift & 255;
+        const auto more = static_cast<uint32_t>((int64_t{pBSR->absorption_table[channel]} * amount + chance) >> 16);
+        return std::min(more, std::max<uint32_t>(full[channel], there) - there);
     };
     dyePixel dye(cell);
-    dye.Add(added(16), added(8), added(0));
+    dye.Add(added(16, dye.GetCyan()), added(8, dye.GetMagenta()), added(0, dye.GetYellow()));
     return dye.Get();
 }
 
