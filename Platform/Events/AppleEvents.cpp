@@ -288,6 +288,17 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
     return error;
 }
 
+bool IsAppleEventWaiting(AEEventID id) {
+    return std::ranges::any_of(pending.events, [id](const auto& waiting) {
+        AppleEvent event;
+        AEEventID itsID = 0;
+        if (AECreateDesc(typeAppleEvent, waiting.second.data(), waiting.second.size(), &event) != noErr) return false;
+        AEGetAttributePtr(&event, kEventIDItem, typeKeyword, nullptr, &itsID, sizeof itsID, nullptr);
+        AEDisposeDesc(&event);
+        return itsID == id;
+    });
+}
+
 // --- What comes from the desktop
 
 uintptr_t MessageOfAppleEvent(EventRef event) { return EventParameter<uint32_t>(event, kPendingNumber, typeUInt32); }

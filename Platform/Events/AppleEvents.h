@@ -91,3 +91,5 @@ using AEEventHandlerUPP = OSErr (*)(const AppleEvent* event, AppleEvent* reply, 
 OSErr AEInstallEventHandler(AEEventClass eventClass, AEEventID id, AEEventHandlerUPP handler, intptr_t data,
                             bool system);
 OSErr AEProcessAppleEvent(const EventRecord* event);
+// Whether one waits to be processed, like files that the desktop handed over while a dialog was open.
+bool IsAppleEventWaiting(AEEventID id);

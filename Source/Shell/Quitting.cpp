@@ -1,4 +1,5 @@
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/AppleEvents.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
@@ -66,6 +67,8 @@ bool quit_check() {
         if (!close_all_documents(true)) return false;
         terminate_scripts(); // a recording still gets its name
         if (!serialize_quit()) return false;
+        // Opened from the desktop while the last questions stood: the program stays for them.
+        if (IsAppleEventWaiting(kAEOpenDocuments)) return false;
         if (private_scrap_write) write_mac_scrap();
         TQzResourceFile::ShutDown();
         deinitializeDisplayCode();
