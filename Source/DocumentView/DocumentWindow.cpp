@@ -346,17 +346,21 @@ OSStatus UmbrDocWindow::HandleCursorChange(EventRef event) {
         last_global_mouse = where;
         SetEventLoopTimerNextFireTime(tool_tip_timer, kToolTipDelay);
     }
+    ShowPointer(where, modifiers);
+    return noErr;
+}
+
+void UmbrDocWindow::ShowPointer(Point where, uint32_t modifiers) {
     GlobalToLocal(where);
     BLEventHandler* lab = edit_area->vuvudAzoHandler.get();
     if (lab && lab->track_cursor(DocEvent(window, where, true, modifiers).Export(true))) {
         CToolSelector::Instance()->EraseGhost(edit_area, true);
-        return noErr;
+        return;
     }
     bool wasSet = false;
     if (const ControlRef control = FindControlUnderMouse(where, window, nullptr))
         HandleControlSetCursor(control, where, static_cast<EventModifiers>(modifiers), &wasSet);
     if (!wasSet) set_arrow_cursor();
-    return noErr;
 }
 
 // What its places and sizes are, may be and have become.

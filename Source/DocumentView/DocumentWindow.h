@@ -32,6 +32,7 @@ public:
     void UpdateScrollBarPositions();
     void UpdateZoomControls(); // shows the zoom and the size
     Point GetIdealSize() const;
+    void ShowPointer(Point global, uint32_t modifiers); // the one that belongs to what lies there
 
     bool isFullScreenMode() const { return full_screen; }
     void window_into_full_screen();

@@ -11,8 +11,10 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/WindowEvents.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Scripting/Playback.h"
@@ -137,6 +139,13 @@ uint32_t AnimateCrop(UmbrEditArea& area) {
     return kNothingMoves;
 }
 
+// A document shows its pointer when the hand moves. What was done since, by a key perhaps, may have left another.
+void ShowPointerAgain(const UmbrEditArea& area, const EventRecord& event) {
+    static uint32_t shown_after = 0;
+    if (std::exchange(shown_after, idleParams.last_event_ticks) == idleParams.last_event_ticks) return;
+    area.GetDocWindow()->ShowPointer(event.where, event.modifiers);
+}
+
 } // namespace
 
 uint32_t track_cursor(const EventRecord& event) {
@@ -171,5 +180,6 @@ uint32_t track_cursor(const EventRecord& event) {
         return sleep;
     }
     if (window_object* object = find_object(window)) object->track_cursor(LocalEvent(window, event));
+    if (overDocument && !edit_null_active()) ShowPointerAgain(*area, event);
     return overDocument && !rests ? kOverDocument : sleep;
 }

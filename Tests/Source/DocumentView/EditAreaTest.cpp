@@ -131,6 +131,9 @@ TEST_F(EditArea, KeepsItsCursorWhileNothingHappens) {
     }
     MainDispatcher::instance().Dispatch(idle, nullptr);
     EXPECT_EQ(Desktop().Cursor().pixels, shown);
+    ++idleParams.last_event_ticks;
+    MainDispatcher::instance().Dispatch(idle, nullptr);
+    EXPECT_NE(Desktop().Cursor().pixels, shown) << "what a command has left, while the hand rests";
 }
 
 TEST_F(EditArea, GivesReducedCopies) {
