@@ -260,7 +260,11 @@ void do_define_pattern() {
 
 void toggle_pattern() {
     canvas* doc = canvas::main_buffer;
-    if (doc && !std::exchange(doc->wrap_on, false)) define_pattern(*doc, token_toggle_pattern);
+    if (!doc) return;
+    if (std::exchange(doc->wrap_on, false))
+        follow_clone_source(); // the library's pattern is the current one again
+    else
+        define_pattern(*doc, token_toggle_pattern);
 }
 
 // --- In scripts

@@ -484,5 +484,6 @@ bool save_item_payload(portfolio_port& port, const std::string& name, std::span<
         image->color_plane->pb_put(y, 0, image->width, row.data());
     }
     take_attributes(*image, *record, kind);
+    if (kind == kNozzleLibraryType) image->mask_on = true; // its thumbnail shows clear parts white
     return save_floating_item(port, *image, name, {.nozzle = nozzle_of(*record)});
 }
