@@ -78,6 +78,46 @@ void LayMask(user_mask* mask, const Rect& extent, uint8_t outside, int row, Pixe
     std::ranges::transform(values, line.begin(), [](uint32_t grey) { return 0xFF000000 | grey * 0x010101; });
 }
 
+// Which rows or columns of a document fall to each one of its thumbnail.
+struct Shares {
+    double step;
+    int length;
+
+    int First(int i) const { return std::min(static_cast<int>(std::lround(i * step)), length - 1); }
+    int Count(int i) const { return std::max(1, First(i + 1) - First(i)); }
+};
+
+int Contrast(uint32_t a, uint32_t b) {
+    int sum = 0;
+    for (const int shift : {16, 8, 0})
+        sum += std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF));
+    return sum;
+}
+
+// A pixel shows the first one of its share. Where that is clear it shows what stands out most in the others, or thin
+// letters and lines would vanish.
+void ShowItemRow(int v, Pixels shown, const Shares& rows, const Shares& columns, Pixels line,
+                 const std::function<void(int row, Pixels line)>& source) {
+    constexpr int kMostLooks = 16;
+    const int looks = std::min(kMostLooks, rows.Count(v));
+    const auto ground = [v](size_t h) { return (v / 4 + h / 4) % 2 ? 0xFFFFFFu : 0xCCCCCCu; };
+    const auto share = [&](size_t h) {
+        const auto column = static_cast<int>(h);
+        return line.subspan(columns.First(column), columns.Count(column));
+    };
+    std::vector<bool> is_clear(shown.size(), true);
+    for (int look = 0; look < looks && std::ranges::count(is_clear, true); ++look) {
+        for (size_t h = 0; h < shown.size(); ++h)
+            std::ranges::fill(share(h), ground(h));
+        source(rows.First(v) + look * rows.Count(v) / looks, line);
+        for (size_t h = 0; h < shown.size(); ++h) {
+            if (look == 0) is_clear[h] = Contrast(shown[h] = share(h).front(), ground(h)) == 0;
+            for (const uint32_t pixel : share(h))
+                if (is_clear[h] && Contrast(pixel, ground(h)) > Contrast(shown[h], ground(h))) shown[h] = pixel;
+        }
+    }
+}
+
 std::vector<CThumbnails*>& Caches() {
     static auto& caches = *new std::vector<CThumbnails*>; // documents may go as late as the program ends
     return caches;
@@ -121,17 +161,17 @@ PixMapHandle CThumbnails::Get(Sizes& sizes, const canvas* doc, int16_t size, boo
     if (!RIP_memory_prep(static_cast<uint64_t>(height * width + doc->width) * 4)) return nullptr;
     const PixMapHandle map = make_pixmap(height, width);
     if (!map) return stop_alert(kNoMemoryMessage), nullptr;
-    const auto sample = [step](int i, int length) {
-        return std::min(static_cast<int>(std::lround(i * step)), length - 1);
-    };
+    const Shares rows{step, doc->height}, columns{step, doc->width};
     std::vector<uint32_t> line(static_cast<size_t>(doc->width));
     auto* out = reinterpret_cast<uint32_t*>((*map)->baseAddr);
-    for (int v = 0; v < height; ++v) {
-        for (int h = 0; checkered && h < width; ++h)
-            line[sample(h, doc->width)] = (v / 4 + h / 4) % 2 ? 0xFFFFFF : 0xCCCCCC;
-        source(sample(v, doc->height), line);
+    for (int v = 0; v < height; ++v, out += width) {
+        if (checkered) {
+            ShowItemRow(v, {out, static_cast<size_t>(width)}, rows, columns, line, source);
+            continue;
+        }
+        source(rows.First(v), line);
         for (int h = 0; h < width; ++h)
-            *out++ = line[sample(h, doc->width)];
+            out[h] = line[columns.First(h)];
     }
     sizes[size].reset(map);
     return map;
