@@ -51,24 +51,34 @@ void HueRing::paint(Handle pic) const {
 
 int ColourTriangle::row_width(int row) const { return (width - 1) * (row <= half() ? row : height - 1 - row) / half(); }
 
+// No hand hits a single pixel: what is close to a corner or an edge counts as on it.
 uint16_t ColourTriangle::shade_at(Point where) const {
+    constexpr int kNearCorner = 3, kNearEdge = 1;
+    constexpr uint16_t kWhite = 0x00FF, kBlack = 0x0000, kPure = 0xFF80;
     const auto shade = [](int saturation, int value) {
         return static_cast<uint16_t>(std::clamp(saturation, 0, 255) << 8 | std::clamp(value, 0, 255));
     };
-    const int row = where.v - 1, column = where.h - 1, span = width - 1;
-    if (column < 1) return shade(0, row < 1 ? 255 : row < height - 1 ? 255 - FixRatio(row, height - 1) / 257 : 0);
+    const int row = where.v, column = where.h, span = width - 1;
+    const auto is_near = [&](int v, int h) {
+        return std::abs(row - v) <= kNearCorner && std::abs(column - h) <= kNearCorner;
+    };
+    if (is_near(0, 0)) return kWhite;
+    if (is_near(height - 1, 0)) return kBlack;
+    if (is_near(half(), span)) return kPure;
+    if (column <= kNearEdge)
+        return shade(0, row < 1 ? 255 : row < height - 1 ? 255 - FixRatio(row, height - 1) / 257 : 0);
 
     // The lower half mirrors the upper one.
     const bool lower = row > half();
     const int depth = lower ? height - row - 1 : row;
     const auto value = [&](int from_corner) { return lower ? from_corner : 255 - from_corner; };
-    if (span * depth - half() * column >= 0) {
+    if (span * depth - half() * column > kNearEdge * std::hypot(span, half())) {
         const int64_t wide = int64_t{FixRatio(depth, half())} * span;
         return shade(static_cast<int>((int64_t{column} << 32) / wide / 257), value(FixRatio(depth, height - 1) / 257));
     }
     const Fixed along = FixRatio(depth * half() + column * span, half() * half() + span * span);
-    if (along < 1) return shade(0, value(0));
-    return shade(255, along < kFixedOne ? value(along / 514) : 128);
+    if (along < 1) return lower ? kBlack : kWhite;
+    return along < kFixedOne ? shade(255, value(along / 514)) : kPure;
 }
 
 Point ColourTriangle::place_of(uint8_t saturation, uint8_t value) const {

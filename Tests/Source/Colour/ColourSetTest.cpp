@@ -111,7 +111,8 @@ TEST(ColourWheel, FindsTheColourWhereItShowsIt) {
 
     constexpr ColourTriangle triangle{85, 97};
     constexpr std::pair<Point, uint16_t> kCases[] = {
-        {{-9, -9}, 0x00FF}, {{200, -9}, 0x0000}, {{49, 300}, 0xFF80}, {{49, 43}, 0x7F80}, {{-200, 5}, 0x00FF}};
+        {{-9, -9}, 0x00FF}, {{200, -9}, 0x0000}, {{49, 300}, 0xFF80}, {{48, 42}, 0x7F80}, {{-200, 5}, 0x00FF},
+        {{1, 3}, 0x00FF},   {{94, 1}, 0x0000},   {{47, 82}, 0xFF80},  {{72, 41}, 0xFF3E}, {{48, 1}, 0x0080}};
     for (const auto& [where, shade] : kCases)
         EXPECT_EQ(triangle.shade_at(where), shade) << where.h << ", " << where.v;
 }
