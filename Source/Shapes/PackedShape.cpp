@@ -18,8 +18,7 @@ void for_each_field(Shape& s, Field field, Gap gap) {
     field(s.kind), field(s.level), gap(1), field(s.selected);
     field(s.bounds.top), field(s.bounds.left), field(s.bounds.bottom), field(s.bounds.right);
     field(s.flags);
-    for (auto& byte : s.name)
-        field(byte);
+    field(s.name);
     gap(6);
     field(s.shape_kind), field(s.cap_join), field(s.reserved_byte), field(s.fill_color), field(s.stroke_color);
     field(s.stroke_width), field(s.miter_limit), field(s.flatness), field(s.n_points);
@@ -67,8 +66,13 @@ std::unique_ptr<shape> unpack(BigReader& in, Framing framing, int depth) {
 
 void externalize_shape(BigWriter& out, const shape& item) {
     out.Short(kShapeRecord).Short(kVersion).Int(static_cast<uint32_t>(countqueue(&item.children)));
-    for_each_field(
-        item, [&]<typename T>(const T& field) { out.Put<T>(field); }, [&](size_t n) { out.Zeros(n); });
+    const auto write = [&]<typename T>(const T& field) {
+        if constexpr (std::is_array_v<T>)
+            out.Pascal(TextOf(field)).Zeros(sizeof field - 1 - field[0]); // nothing of a longer name before it
+        else
+            out.Put<T>(field);
+    };
+    for_each_field(item, write, [&](size_t n) { out.Zeros(n); });
 }
 
 bool input_shape(shape& item, BigReader& in, uint32_t& children) {
@@ -77,7 +81,9 @@ bool input_shape(shape& item, BigReader& in, uint32_t& children) {
     if (length != kShapeRecord || version != kVersion || in.Left() < kShapeRecord - 4) return false;
     children = in.UInt();
     const auto read = [&]<typename T>(T& field) {
-        if constexpr (std::is_same_v<T, bool>)
+        if constexpr (std::is_array_v<T>)
+            SetPascal(field, TextOf(in.Bytes(sizeof field).data()), sizeof field - 1);
+        else if constexpr (std::is_same_v<T, bool>)
             field = in.Byte() != 0;
         else
             field = in.Get<T>();
@@ -85,7 +91,6 @@ bool input_shape(shape& item, BigReader& in, uint32_t& children) {
     for_each_field(item, read, [&](size_t n) { in.Skip(n); });
     item.kind = CruiserKind::Shape;
     item.flags &= ~kPathInUse;
-    item.name[0] = std::min<uint8_t>(item.name[0], sizeof item.name - 1);
     item.offset_h = item.bounds.left;
     item.offset_v = item.bounds.top;
     return true;

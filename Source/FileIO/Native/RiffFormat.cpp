@@ -179,7 +179,7 @@ std::vector<uint8_t> pack_IPAR(const cruiser& item) {
     std::vector<uint8_t> data(kProperties);
     data[kSelected] = item.selected;
     PutBig<int16_t>(&data[kDepth], item.level);
-    std::copy_n(item.name, sizeof item.name, &data[kName]);
+    SetPascal(&data[kName], TextOf(item.name), sizeof item.name - 1); // and nothing of a longer one before it
     PutBig<uint32_t>(&data[kFlags], item.flags & kStoredFlags);
 
     const auto* image = dynamic_cast<const layer*>(&item);
@@ -246,7 +246,8 @@ constexpr size_t kChannel = 104, kChannelName = 40;
 std::vector<uint8_t> pack_MASK(const user_mask& mask) {
     BigWriter data;
     data.Byte(mask.view_masked).Byte(mask.visible).Short(mask.opacity).Int(mask.color).Zeros(kChannelName - 8);
-    data.Bytes({mask.name, sizeof mask.name});
+    data.Pascal(TextOf(mask.name));
+    data.Zeros(kChannel - data.Size());
     return data.Release();
 }
 

@@ -14,6 +14,7 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/PackedShape.h"
 #include "Source/Shapes/Shape.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/FullDisk.h"
@@ -215,6 +216,25 @@ TEST(RowDigest, TellsApartWhatDiffersInOneBitOrInLength) {
 }
 
 // Rows that have not changed are copied from the last file, but only as they were written.
+TEST(StoredNames, KeepNothingOfLongerOnes) {
+    const auto rename = [](unsigned char* name) {
+        SetPascal(name, "Surprise party");
+        SetPascal(name, "Party");
+    };
+    layer pixels;
+    shape drawn;
+    user_mask channel;
+    for (unsigned char* name : {pixels.name, drawn.name, channel.name})
+        rename(name);
+    BigWriter packed_shape;
+    externalize_shape(packed_shape, drawn);
+    for (const std::vector<uint8_t>& stored : {pack_IPAR(pixels), packed_shape.Data(), pack_MASK(channel)}) {
+        const std::string text(stored.begin(), stored.end());
+        EXPECT_NE(text.find("Party"), text.npos);
+        EXPECT_EQ(text.find("party"), text.npos);
+    }
+}
+
 TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
     Make();
     const std::string first = Save("0");
