@@ -27,7 +27,7 @@ namespace {
 enum Message : int16_t { kSavePrompt = 226, kOpenPrompt = 227, kBadLine = 294, kUnreadable = 605 };
 constexpr int kMostCells = 16000;
 
-enum LibraryText : int16_t { kColourSet = 4, kShippedSets };
+enum LibraryText : int16_t { kColourSet = 4, kShippedSets, kOwnSet };
 std::string library_text(LibraryText text) {
     constexpr int16_t kLibraryTexts = 1901;
     return IndexedString(kLibraryTexts, text);
@@ -322,8 +322,8 @@ bool append_color_set(const std::string& given) {
 bool save_color_set(bool to_default_file) {
     std::string path = in_user_folder(default_file_name());
     if (FSSpec file; !to_default_file) {
-        if (!PSaveFileDialog(&file, PStr(message_text(kSavePrompt)), PStr(default_file_name()), DoUpdateEvent, nullptr,
-                             'TEXT', &SavedSFState::GetInstance()->ColorSets))
+        if (!PSaveFileDialog(&file, PStr(message_text(kSavePrompt)), PStr(library_text(kOwnSet)), DoUpdateEvent,
+                             nullptr, 'TEXT', &SavedSFState::GetInstance()->ColorSets))
             return false;
         path = PathFromSpec(file);
     }
