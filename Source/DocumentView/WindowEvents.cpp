@@ -252,7 +252,6 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
 }
 
 void TypeText(canvas* doc, uint8_t character, bool extend) {
-    constexpr int kFirstArrow = 28, kLastArrow = 31;
     if (character == kEscapeCharacter) { // so that keys are shortcuts again
         const SavedStateGuard guard(doc);
         return deselect_floater(doc, true);
@@ -261,9 +260,9 @@ void TypeText(canvas* doc, uint8_t character, bool extend) {
         delete_text_character(doc, character);
     else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
-    else if (character >= kFirstArrow && character <= kLastArrow)
-        extend ? text_arrow_key_select(doc, character) : text_arrow_key(doc, character);
-    else if (character != 0)
+    else if (character < ' ')
+        extend ? extend_text_selection(doc, character) : move_text_caret(doc, character);
+    else
         insert_text_character(doc, character);
 }
 

@@ -269,9 +269,9 @@ void set_text_settings_for(bool shadow) {
     show_settings();
 }
 
-// A script holds the changes of its texts as such.
+// With another tool the colour is for that one. A script holds the changes of its texts as such.
 void text_color_change(bool dragging) {
-    const text_cruiser* item = selected_text_layer();
+    const text_cruiser* item = is_typing() ? active_text_layer() : nullptr;
     const bool follows = item && !text_settings_for_shadow && editing_current_color() && !global_pbs &&
                          !colours_are_lent && !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
     if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))

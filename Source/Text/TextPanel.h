@@ -10,7 +10,8 @@ struct cruiser;
 const text_parameters& text_panel_settings();
 void update_text_state(cruiser* item);   // they show its settings, when it is a text
 void set_text_settings_for(bool shadow); // colour, opacity, blur and method are then the shadow's
-// The selected text takes the current colour. All steps of a drag, with the call that ends it, are one change.
+// The text that is being edited takes the current colour. All steps of a drag, with the call that ends it, are one
+// change.
 void text_color_change(bool dragging);
 
 // Names the fonts of its texts that aren't installed, when there are any.

@@ -1,5 +1,6 @@
 #include "Source/Text/TextTool.h"
 
+#include "Platform/Events/Keys.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -23,7 +24,20 @@ using Tessary::Umbrane::Tools::CToolSelector;
 
 namespace {
 
-constexpr uint8_t kLeftKey = 28, kRightKey = 29, kForwardDeleteKey = 127;
+constexpr uint8_t kForwardDeleteKey = 127;
+
+bool goes_forward(uint8_t key) { return key == kRightCharacter || key == kEndCharacter; }
+bool goes_to_edge(uint8_t key) { return key == kHomeCharacter || key == kEndCharacter; }
+bool moves_caret(uint8_t key) { return goes_forward(key) || key == kLeftCharacter || key == kHomeCharacter; }
+
+// Home and End go to the ends of the line.
+size_t caret_after(const CText& text, size_t caret, uint8_t key) {
+    const std::string letters = text.GetText();
+    if (key == kEndCharacter) return std::min(letters.find(kCarriageReturn, caret), letters.size());
+    if (key == kRightCharacter) return std::min(caret + 1, letters.size());
+    if (caret == 0) return 0;
+    return key == kHomeCharacter ? letters.rfind(kCarriageReturn, caret - 1) + 1 : caret - 1;
+}
 
 CText* selected_text(canvas* doc) {
     const auto* item = doc ? dynamic_cast<text_cruiser*>(doc->current_layer) : nullptr;
@@ -126,26 +140,25 @@ void text_tool_return(canvas* doc) {
     if (CText* text = editable_text(doc)) text->InsertCharacter(kCarriageReturn);
 }
 
-void text_arrow_key(canvas* doc, uint8_t key) {
+void move_text_caret(canvas* doc, uint8_t key) {
     CText* text = selected_text(doc);
-    if (!text || (key != kLeftKey && key != kRightKey)) return;
+    if (!text || !moves_caret(key)) return;
     const TextRange range = text->Placement().GetSelection();
-    const size_t step = range.size() == 0;
-    const size_t caret = key == kRightKey ? range.end + step : range.start - std::min(step, range.start);
+    size_t caret = goes_forward(key) ? range.end : range.start;
+    if (range.size() == 0 || goes_to_edge(key)) caret = caret_after(*text, caret, key);
     text->SetSelection({caret, caret});
 }
 
-void text_arrow_key_select(canvas* doc, uint8_t key) {
+void extend_text_selection(canvas* doc, uint8_t key) {
     static size_t startpos = 0;
     CText* text = selected_text(doc);
-    if (!text) return;
-    TextRange range = text->Placement().GetSelection();
+    if (!text || !moves_caret(key)) return;
+    const TextRange range = text->Placement().GetSelection();
     if (range.size() == 0) startpos = range.start;
-    if (key == kRightKey) ++(range.size() > 0 && range.end <= startpos ? range.start : range.end);
-    if (size_t& moved = range.size() > 0 && range.start >= startpos ? range.end : range.start;
-        key == kLeftKey && moved > 0)
-        --moved;
-    text->SetSelection(range);
+    const bool end_moves =
+        goes_forward(key) ? range.size() == 0 || range.end > startpos : range.size() > 0 && range.start >= startpos;
+    const auto [stays, moves] = end_moves ? std::pair(range.start, range.end) : std::pair(range.end, range.start);
+    text->SetSelection({stays, caret_after(*text, moves, key)});
 }
 
 void text_loop(canvas* doc) {

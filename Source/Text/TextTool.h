@@ -19,8 +19,8 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where);
 void insert_text_character(canvas* doc, uint8_t character);
 void delete_text_character(canvas* doc, uint8_t key); // before the caret, or behind it
 void text_tool_return(canvas* doc);
-void text_arrow_key(canvas* doc, uint8_t key);
-void text_arrow_key_select(canvas* doc, uint8_t key);
+void move_text_caret(canvas* doc, uint8_t key); // left, right, Home and End; the others change nothing
+void extend_text_selection(canvas* doc, uint8_t key);
 void text_loop(canvas* doc);         // blinks the caret
 void text_tool_changed(canvas* doc); // its box shows otherwise; an empty text goes
 void select_all_text(canvas* doc);   // of its current layer
