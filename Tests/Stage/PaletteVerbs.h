@@ -1,8 +1,7 @@
-// Verbs that work the controls of Umbrane's palettes by their names, choose brushes and layers, and close pictures.
+// Verbs that work the controls of Umbrane's palettes by their names, and choose brushes and layers.
 // README.md lists them.
 #pragma once
 
-#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Tests/Stage/Stage.h"
 
@@ -12,4 +11,3 @@ void ShowCard(Stage& stage, StageWords& words);
 void TakeBrush(Stage& stage, StageWords& words);
 void ChooseLayers(Stage& stage, StageWords& words);
 inline void HidePalettes(Stage&, StageWords&) { hide_palettes(true); }
-inline void Discard(Stage&, StageWords&) { close_all_documents(false); }

@@ -1,5 +1,6 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/Colour/ColourSetWindow.h"
@@ -30,7 +31,14 @@ void TakeColours(Stage&, StageWords& words) {
     set_fg_bg_colors(current, words.AtEnd() ? back_rgb_color : words.Colour());
 }
 
+// What opens and closes pictures, which no user can do then.
+void RefuseBehindDialog() {
+    const WindowRef front = FrontNonFloatingWindow();
+    if (front && GetDialogFromWindow(front)) throw StageFailure{"a dialog is open"};
+}
+
 void NewPicture(Stage&, StageWords& words) {
+    RefuseBehindDialog();
     const auto width = static_cast<int16_t>(words.Number()), height = static_cast<int16_t>(words.Number());
     if (!new_file(width, height, 72, 1, 1, 1, 0xFFFFFF, 0, nullptr)) throw StageFailure{"no new picture"};
 }
@@ -92,7 +100,13 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
     return {content.left + local.h, content.top + local.v};
 }
 
+void Discard(Stage&, StageWords&) {
+    RefuseBehindDialog();
+    close_all_documents(false);
+}
+
 void PlayLines(Stage&, StageWords& words) {
+    RefuseBehindDialog();
     constexpr const char* kFile = "lines.txt";
     const bool stops = words.Take("stops");
     for (std::ofstream text(kFile); !words.AtEnd();) {
