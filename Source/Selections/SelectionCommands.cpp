@@ -54,12 +54,6 @@ std::unique_ptr<frisket> oval_path(const Rect& r) {
     return path;
 }
 
-void take_out_of_force(canvas* doc) {
-    doc->selection_active = false;
-    if (UmbrEditArea* area = doc->GetEditArea()) set_marquee_state(*area, false);
-    external_set_pencil(kDrawAnywhere);
-}
-
 void show_new_selection(canvas* doc) {
     external_set_pencil(kDrawInside);
     doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
@@ -175,7 +169,7 @@ void edit_rectangular_selection() {
 
 bool do_selection_none(canvas* doc) {
     if (!is_selection(doc, nullptr)) return false;
-    take_out_of_force(doc);
+    take_selection_out_of_force(doc);
     doc->reselect.reset(); // the document itself keeps the last one now
     update_rt_corner_info(false);
     rec_deselect(true);
@@ -186,7 +180,7 @@ void do_selection_remove(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
     ApplyUnderpainting();
     doc->reselect = std::make_unique<frisket_backup>(doc);
-    take_out_of_force(doc);
+    take_selection_out_of_force(doc);
     clear_selection(doc);
     update_rt_corner_info(false);
     rec_token(token_remove_selection);

@@ -113,15 +113,16 @@ void dirty_selection(const Rect* changed) {
     if (!doc) return;
     if (changed) {
         UnionRect(&doc->selection_bounds, changed, &doc->selection_bounds);
-        retrace_marquee(doc);
     } else {
-        doc->selection_pixels = false;
         doc->selection_bounds = doc->whole();
-        doc->selection_bounds = retrace_marquee(doc);
     }
-    if (EmptyRect(&doc->selection_bounds)) return;
-    doc->selection_from_paths = false;
-    doc->selection_pixels = true;
+    const Rect selected = retrace_marquee(doc);
+    doc->selection_pixels = !EmptyRect(&selected);
+    if (!changed || !doc->selection_pixels) doc->selection_bounds = selected;
+    if (doc->selection_pixels)
+        doc->selection_from_paths = false;
+    else if (doc->selection_active)
+        take_selection_out_of_force(doc);
 }
 
 void clear_selection(canvas* doc) {

@@ -70,11 +70,10 @@ void do_brush_lab() {
 
 namespace {
 
-// A file keeps only the selection's bytes; where all of them say "outside" there is none.
+// A file keeps only the selection's bytes.
 void TakeUpStoredSelection(canvas& doc) {
     if (!std::exchange(has_selection, false)) return;
     dirty_selection(nullptr);
-    if (EmptyRect(&doc.selection_bounds)) return;
     constexpr int16_t kInside = 2;
     external_set_pencil(kInside);
 }

@@ -98,7 +98,7 @@ bool make_selection(const EffectPass& pass) {
         return false;
     }
     dirty_selection(nullptr);
-    external_set_pencil(pass.doc->selection_pixels ? kDrawInside : kDrawAnywhere);
+    external_set_pencil(kDrawInside);
     return true;
 }
 

@@ -83,7 +83,7 @@ void load_into_selection(canvas* doc, MaskOperation op, const std::function<void
     doc->rect_selection = false;
     load();
     dirty_selection(nullptr);
-    external_set_pencil(doc->selection_pixels ? kDrawInside : kDrawAnywhere);
+    external_set_pencil(kDrawInside);
     finish_mask_command(doc);
 }
 

@@ -1,6 +1,7 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
@@ -43,7 +44,8 @@ int16_t get_pencil_value() {
 void external_set_pencil(int16_t mode) {
     canvas* doc = canvas::main_buffer;
     if (doc && mode >= kDrawAnywhere && mode <= kDrawInside) {
-        if (mode != get_pencil_value()) let_watercolour_dry(*doc); // within the bounds in which it was painted
+        if (EmptyRect(&doc->selection_bounds)) mode = kDrawAnywhere; // no paint would show otherwise
+        if (mode != get_pencil_value()) let_watercolour_dry(*doc);   // within the bounds in which it was painted
         doc->selection_masks = mode != kDrawAnywhere;
         if (doc->selection_masks) {
             doc->selection_active = true;
@@ -62,10 +64,10 @@ void frisket_draw_select(int16_t mode) {
     rec_fields(token_frisket_draw_mode, kModeField, &mode);
 }
 
-void assure_frisket_display(UmbrEditArea& area) {
-    area.GetCanvas()->selection_active = true;
-    set_marquee_state(area, true);
-    frisket_draw_select(kDrawInside);
+void take_selection_out_of_force(canvas* doc) {
+    doc->selection_active = false;
+    if (UmbrEditArea* area = doc->GetEditArea()) set_marquee_state(*area, false);
+    external_set_pencil(kDrawAnywhere);
 }
 
 void fri_reset(bool redo_list) {

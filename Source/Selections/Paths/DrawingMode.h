@@ -3,16 +3,16 @@
 
 #include "Platform/Basics/Types.h"
 
-class UmbrEditArea;
+struct canvas;
 
 enum DrawingMode : int16_t { kDrawAnywhere, kDrawOutside, kDrawInside };
 
-// Of the current document.
+// Of the current document. Where nothing is selected it is always kDrawAnywhere.
 int16_t get_pencil_value();
 void external_set_pencil(int16_t mode);
 void frisket_draw_select(int16_t mode); // the same, recorded
-// Shows the selection and keeps painting inside it.
-void assure_frisket_display(UmbrEditArea& area);
+// Hides the selection and keeps its data, which Reselect brings back.
+void take_selection_out_of_force(canvas* doc);
 
 // After commands on paths.
 void fri_reset(bool redo_list);

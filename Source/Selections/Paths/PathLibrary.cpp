@@ -330,7 +330,7 @@ bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string&
     placing record{{offset[0], offset[1]}};
     SetPascal(record.name, name);
     rec_fields(token_frisket_place, kPlaceFields, &record);
-    assure_frisket_display(area);
+    frisket_draw_select(kDrawInside);
     show_hotspots_of_path_adjuster(area);
     return true;
 }

@@ -1,5 +1,6 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 
+#include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -80,8 +81,5 @@ void reset_feather() {
 
 void redo_fri_list(UmbrEditArea& area) {
     canvas* doc = area.GetCanvas();
-    if (!emptyqueue(&doc->friskets) || doc->selection_pixels) return;
-    doc->selection_active = false;
-    external_set_pencil(kDrawAnywhere);
-    set_marquee_state(area, false);
+    if (EmptyRect(&doc->selection_bounds)) take_selection_out_of_force(doc);
 }
