@@ -9,6 +9,7 @@
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -29,6 +30,7 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
@@ -194,7 +196,9 @@ void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* fir
             open_library_file(type, file);
         return;
     }
-    if (!open_file(&file, true, true, true) || !print) return;
+    if (!print) return void(open_file(&file, false, true, true));
+    const ScopedValue left_out(convert_paths_reply, static_cast<int16_t>(PathsAnswer::drop)); // paths don't print
+    if (!open_file(&file, true, true, true)) return;
     if (*first_print) page_setup(true);
     printloop(*first_print);
     close_file(false);

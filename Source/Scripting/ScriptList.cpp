@@ -96,15 +96,14 @@ bool stop_with(int16_t message) {
     return false;
 }
 
-// A closed stroke is one row that reaches to its end.
+// A closed stroke is one row that reaches to its end, or to the script's when that was lost.
 bool list_closed_stroke(const token_header& start, int32_t offset) {
-    int32_t size = start.length;
-    for (token_header header; read_header(scr_chan, &header);) {
-        size += header.length;
-        if (!skip_token(scr_chan, &header)) break;
-        if (header.token == token_stroke_end) break;
-    }
-    add_token_row(start, offset, size);
+    token_header header = start;
+    int16_t status = kSessionRead;
+    while (skip_token(scr_chan, &header) && header.token != token_stroke_end && status == kSessionRead)
+        status = session_get_bytes(scr_chan, &header, kTokenHeaderSize, kItemHeader);
+    sl_abort |= status == kSessionBad;
+    if (!sl_abort) add_token_row(start, offset, get_session_offset(scr_chan) - offset);
     return true;
 }
 

@@ -96,7 +96,11 @@ public:
                             static_cast<int16_t>(e.docPoint.v - start.top));
         Point now;
         e.area->window_point_to_picture_point(local, &now);
-        Show(static_cast<int16_t>(now.h - e.docPoint.h), static_cast<int16_t>(now.v - e.docPoint.v));
+        // The place that the pointer holds stays on the page, or comes no farther from it than it was.
+        const auto way = [pixel = screen_pixel_picture_width(*e.area)](int at, int from, int size) {
+            return static_cast<int16_t>(std::clamp(at, std::min(from, 0), std::max(from, size - pixel)) - from);
+        };
+        Show(way(now.h, e.docPoint.h, e.canvas->width), way(now.v, e.docPoint.v, e.canvas->height));
     }
 
     void Finish(bool part_of_copy) {

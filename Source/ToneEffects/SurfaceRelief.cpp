@@ -157,9 +157,9 @@ bool store_heights(const EffectPass& pass, const surface_settings& settings) {
     return true;
 }
 
-// One box filter along the rows or the columns of a rectangle. Beyond the picture lies its other side, the given value,
-// or the nearest.
-bool soften_lines(picture& p, const Rect& r, bool columns, int radius, bool wrap, std::optional<uint32_t> outside,
+// One box filter along the rows or the columns of a rectangle. Beyond the picture lies its other side, or the nearest
+// height, so that its edge is no slope.
+bool soften_lines(picture& p, const Rect& r, bool columns, int radius, bool wrap,
                   const std::function<bool(double)>& report) {
     const int size = columns ? p.height : p.width, first = columns ? r.top : r.left,
               count = (columns ? r.bottom : r.right) - first;
@@ -172,7 +172,8 @@ bool soften_lines(picture& p, const Rect& r, bool columns, int radius, bool wrap
         for (int i = 0, at = first - radius; i < std::ssize(in); ++i, ++at)
             in[i] = at >= low && at < high ? stored[at - low]
                     : wrap                 ? stored[(at % size + size) % size]
-                                           : outside.value_or(at < low ? stored.front() : stored.back());
+                    : at < low             ? stored.front()
+                                           : stored.back();
         soften_1d(in.data(), out.data(), static_cast<int>(in.size()), 2 * radius + 1);
         columns ? xpb_put_column(&p, p.height, p.width, first, line, count, &out[radius])
                 : xpb_put(&p, p.height, p.width, line, first, count, &out[radius]);
@@ -186,8 +187,6 @@ bool soften_long(const EffectPass& pass, const Rect& area, const surface_setting
     picture& p = *pass.target;
     const int first = settings.soften >> 16, second = first >= 3 ? 71 * first / 100 : 0;
     const bool wrap = p.wrap_on && pass.area == p.whole();
-    const auto outside =
-        source_of(settings.source).kind() == EffectSource::kMask ? std::optional<uint32_t>(255) : std::nullopt;
     const struct {
         Rect area;
         int radius;
@@ -198,7 +197,7 @@ bool soften_long(const EffectPass& pass, const Rect& area, const surface_setting
     const EffectProgress progress(pass, kSoftening);
     const int count = second ? 4 : 2;
     for (int i = 0; i < count; ++i)
-        if (!soften_lines(p, passes[i].area, i % 2, passes[i].radius, wrap, outside,
+        if (!soften_lines(p, passes[i].area, i % 2, passes[i].radius, wrap,
                           [&](double done) { return progress.Report((i + done) / count); }))
             return false;
     return true;

@@ -266,18 +266,19 @@ namespace {
 
 // A stroke that fell outside the selection leaves no trace; the user may wonder why.
 void warn_of_selection() {
-    const picture& p = *main_drawing_picture;
-    if (!p.selection_masks || !p.selection_inverted || p.selection_pixels || full_playback || stroke_extents.virgin)
+    const canvas& doc = *main_drawing_buffer;
+    if (!doc.selection_masks || !doc.selection_inverted || doc.selection_pixels || full_playback ||
+        stroke_extents.virgin)
         return;
     if (bdef.pen_type >= PenMethod::Frisket && bdef.pen_type <= PenMethod::Linoleum) return;
     constexpr int kNear = 10;
-    Rect near = p.selection_bounds;
+    Rect near = doc.selection_bounds, stroke = stroke_extents.rect;
     InsetRect(&near, -kNear, -kNear);
-    const Rect& stroke = stroke_extents.rect;
+    OffsetRect(&stroke, GetOrgX(), GetOrgY());
     const bool touches = stroke.left <= near.right && stroke.right >= near.left && stroke.top <= near.bottom &&
                          stroke.bottom >= near.top;
     constexpr int16_t kOutsideSelection = 29;
-    if (!touches || !are_rendered_friskets(main_drawing_picture)) caution_alrt(kOutsideSelection);
+    if (!touches || !are_rendered_friskets(&doc)) caution_alrt(kOutsideSelection);
 }
 
 // White paint, when it is not the source's, takes selection away instead of adding to it.

@@ -26,7 +26,7 @@
 
 bool has_selection = false;
 bool read_in_part = false;
-int16_t convert_paths_reply = 0;
+int16_t convert_paths_reply = static_cast<int16_t>(PathsAnswer::convert);
 
 namespace {
 

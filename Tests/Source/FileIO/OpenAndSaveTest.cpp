@@ -2,6 +2,7 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/FileIO/DocumentKinds.h"
@@ -174,7 +175,7 @@ TEST_F(Saving, KeepsTheMosaicAndTurnsOldPathsIntoShapes) {
     FSSpec file;
     SpecFromPath(folder + "Гавань.rif", &file);
     for (const int16_t reply : {1, 0}) {
-        convert_paths_reply = reply;
+        const ScopedValue answer(convert_paths_reply, reply);
         canvas* read = read_file(&file, {.although_open = true, .quiet = true, .add_to_recent = false});
         ASSERT_TRUE(read);
         EXPECT_EQ(countqueue(&read->children), reply);

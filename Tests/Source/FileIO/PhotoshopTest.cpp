@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -170,10 +171,6 @@ TEST_F(PhotoshopFile, BringsPathsBackAsShapesWithTheirHoles) {
     append_frisket(doc->friskets, outer);
     const std::string bytes = Save(doc);
     ASSERT_TRUE(Read(bytes));
-    EXPECT_TRUE(emptyqueue(&read->children));
-
-    convert_paths_reply = 1;
-    ASSERT_TRUE(Read(bytes));
     ASSERT_EQ(countqueue(&read->children), 1);
     const auto* made = static_cast<shape*>(read->children.next);
     EXPECT_EQ(countqueue(&made->children), 1);
@@ -187,7 +184,11 @@ TEST_F(PhotoshopFile, BringsPathsBackAsShapesWithTheirHoles) {
         changed[i] = static_cast<char>(~changed[i]);
         Read(changed);
     }
-    convert_paths_reply = 0;
+    {
+        const ScopedValue left_out(convert_paths_reply, 0);
+        ASSERT_TRUE(Read(bytes));
+        EXPECT_TRUE(emptyqueue(&read->children));
+    }
 
     for (int i = 0; i < 999; ++i)
         append_frisket(doc->friskets, make_rectangle_frisket({1, 1, 2, 2}));

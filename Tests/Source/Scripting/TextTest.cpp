@@ -134,6 +134,29 @@ TEST_F(ScriptText, MakesBrushLooksBesideTheScripts) {
     looks.SetFRefNum(-1, false);
 }
 
+// It is one row to its end, or to the script's; with a damaged header in it the list ends.
+TEST_F(ScriptText, ListsClosedStrokesWithoutTheirEnd) {
+    std::vector<uint8_t> stroke = Recorded([](session_channel* channel) {
+        for (const int16_t token : {token_stroke_start, token_point, token_stroke_end})
+            rec_pascal_string_direct(channel, token, PStr("some payload"));
+    });
+    const auto rows = [](const std::vector<uint8_t>& script) {
+        std::vector<int32_t> sizes;
+        const int16_t id = Store(script);
+        const int32_t count = for_all_script_list_elements(
+            id, [&](const script_list_element& row, int32_t) { sizes.push_back(row.size); }, 1);
+        delete_session(PStr("Script"));
+        return std::pair(count, sizes);
+    };
+    const size_t token_size = stroke.size() / 3;
+    for (const size_t size : {3 * token_size, 2 * token_size, 2 * token_size - 6}) {
+        stroke.resize(size);
+        EXPECT_EQ(rows(stroke), std::pair(1, std::vector{static_cast<int32_t>(size)}));
+    }
+    stroke[token_size] = 0x7F;
+    EXPECT_EQ(rows(stroke).first, -1);
+}
+
 // Damaged scripts may say anything, but must be read within bounds.
 TEST_F(ScriptText, SurvivesDamagedScripts) {
     std::string text;
