@@ -112,7 +112,8 @@ void add_cases() {
                                   {"Thick Paint", "Thick Bristles"},
                                   {"Liquid Ink", "Flat Ink"},
                                   {"Flowing Watercolour", "Flat Wash"},
-                                  {"Watercolour", "Watercolour Wash"}})
+                                  {"Watercolour", "Watercolour Wash"},
+                                  {"Pattern Pens", "Pattern Chalk"}})
         add("sample/", sample, variant)->Arg(100)->Arg(300);
     for (const Variant variant : {Variant{"Watercolour", "Watercolour Wash"}, {"Watercolour", "Glaze"}})
         add("lift/", lift, variant)->Arg(36)->Arg(100)->Iterations(1);

@@ -1,7 +1,9 @@
 // Brushes that paint with pictures: clone sources, wells, pushed paint, the image hose; and the rake.
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/DirectionalGrain.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
@@ -222,4 +224,15 @@ TEST(DirectionalGrain, FollowsTheStroke) {
     uint8_t filtered;
     grain_convolve(slope, 3, 3, &filtered);
     EXPECT_EQ(filtered, 128 + 60);
+}
+
+TEST(PaperGrain, BeginsWhereItLies) {
+    Host host;
+    host.set_paper(64, 32, [](int column, int row) { return column == 0 && row == 0 ? 255 : 0; });
+    *glbUmbrane.grain_col_org = 40;
+    *glbUmbrane.grain_row_org = 10;
+    update_grain_offsets();
+    EXPECT_EQ(grain_load_pixel(40, 10), 255);
+    for (const int count : {1, 300}) // long runs are copied
+        EXPECT_EQ(*brush_get_grain(40, 10, count), 255) << count;
 }

@@ -111,7 +111,7 @@ void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_
                        int16_t cols, int32_t rowbytes);
 
 uint8_t penpic_get_tmap(const DabPicture& penpic, Fixed x, Fixed y);
-uint8_t grain_load_pixel(int32_t h, int32_t v);
+uint8_t grain_load_pixel(int32_t h, int32_t v); // of the paper at a place of the document
 
 // The matrices of the current dab angle and squeeze.
 extern std::array<Fixed, 4> pdef_forwards;

@@ -358,6 +358,7 @@ uint8_t penpic_get_tmap(const DabPicture& penpic, Fixed x, Fixed y) {
 }
 
 uint8_t grain_load_pixel(int32_t h, int32_t v) {
+    h -= *glbUmbrane.grain_col_org, v -= *glbUmbrane.grain_row_org;
     const int columns = *glbUmbrane.grain_ncols, rows = *glbUmbrane.grain_nrows;
     const Handle body = *glbUmbrane.grain_body;
     if (!body || columns <= 0 || rows <= 0) return 255;

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include <algorithm>
@@ -151,8 +152,8 @@ int32_t update_grain_offsets() {
         *glbUmbrane.grain_x_offset = static_cast<int16_t>(FixRand() * *glbUmbrane.grain_ncols >> 16);
         *glbUmbrane.grain_y_offset = static_cast<int16_t>(FixRand() * *glbUmbrane.grain_nrows >> 16);
     } else {
-        *glbUmbrane.grain_x_offset = *glbUmbrane.grain_col_org;
-        *glbUmbrane.grain_y_offset = *glbUmbrane.grain_row_org;
+        *glbUmbrane.grain_x_offset = static_cast<int16_t>(-*glbUmbrane.grain_col_org);
+        *glbUmbrane.grain_y_offset = static_cast<int16_t>(-*glbUmbrane.grain_row_org);
     }
     return 0;
 }
@@ -221,8 +222,7 @@ const uint8_t* brush_get_grain(int h, int v, int n) {
     if (n <= kRepeatedBehindEnd)
         return reinterpret_cast<const uint8_t*>(*body) + row * *glbUmbrane.grain_x_ncols + column;
     if (static_cast<int>(copy.size()) < n) copy.resize(n);
-    glbFunc.grain_get(static_cast<int16_t>(row - origin.v), static_cast<int16_t>(column - origin.h),
-                      static_cast<int16_t>(n), copy.data());
+    read_grain(row, column, n, copy.data());
     return copy.data();
 }
 

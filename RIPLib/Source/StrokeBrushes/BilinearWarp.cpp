@@ -82,7 +82,7 @@ void CBilinearWarpRenderer::RenderTriangle(std::array<WarpPoint, 3> corners, con
                 if (paint.amount <= 0) return;
                 if (painted.selection) painted.selection.Weigh(x, y, {&paint.amount, 1});
                 if (paint.stencil)
-                    tile.MixByMethod(x, y, paint.color, paint.amount, *paint.stencil, bool(painted.selection));
+                    tile.MixByMethod(x, y, paint.color, paint.amount, *paint.stencil, painted);
                 else
                     tile.Mix(x, y, paint.color, paint.amount);
             });

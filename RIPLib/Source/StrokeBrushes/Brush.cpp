@@ -146,10 +146,9 @@ static uint32_t paint_on_paper(uint32_t color) {
     return (color & kColor) == (pBSR->paper_color & kColor) ? color & kColor : color | 0xFF000000;
 }
 
-uint32_t CBrush::PaintAt(const PictureView& view, int h, int v) const {
+uint32_t CBrush::PaintAt(const PictureView& view, const CRect& bounds, int h, int v) const {
     constexpr uint32_t kOpaque = 0xFF000000;
-    const PlaneCorner corner;
-    const int row = v - corner.v, column = h - corner.h;
+    const int row = v - bounds.top, column = h - bounds.left;
     if (const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView(); mask.has_own_plane())
         return (mask.plane->GetMaskPixel(row, column) >> 24) * 0x010101 | kOpaque;
     uint32_t pixel = view.color->GetPixel(row, column);

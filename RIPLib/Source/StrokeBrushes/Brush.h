@@ -69,8 +69,9 @@ public:
     uint32_t WellStrokeInitialize(BrushSavePnt*, uint32_t color, bool clone, bool map_clone);
     CarriedPaint WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation, BrushTrackingState*);
     CarriedPaint WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState*);
-    uint32_t ColorUnder(const BrushSavePnt&);                        // what a bristle takes up there
-    uint32_t PaintAt(const PictureView& target, int h, int v) const; // the same of one pixel, with plain alpha
+    uint32_t ColorUnder(const BrushSavePnt&); // what a bristle takes up there
+    // The same of one pixel within the bounds of the painted plane, with plain alpha.
+    uint32_t PaintAt(const PictureView& target, const CRect& bounds, int h, int v) const;
     // A clone brush paints what its source has for the place, others their own colour.
     static uint32_t PaintFor(CPoint2D place, uint32_t own);
 

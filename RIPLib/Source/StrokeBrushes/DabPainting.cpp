@@ -109,13 +109,13 @@ void paint_dab(picture* target, canvas* document, const CRect& area, uint32_t co
     });
 }
 
-void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source, bool weighed) const {
+void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source,
+                              const PaintTarget& painted) const {
     if (kind == Dye || !vectorproc) return Mix(x, y, color, amount);
     const auto coverage = static_cast<uint8_t>(std::min(amount, kFixedOne) * 255 >> 16);
     const uint8_t grain = grain_load_pixel(x, y);
-    const PlaneCorner corner;
     uint32_t own = kind == Mask ? 0 : cells[index(x, y)], no_water = 0;
-    const bool selected = !weighed && kind != Mask && !override_depth;
+    const bool selected = !painted.selection && kind != Mask && !override_depth;
     VectorBrushMessage run{.kind = selected ? pBSR->mask_mode : uint8_t{MaskMode::Unmasked},
                            .count = 1,
                            .pixels = is_mask() ? static_cast<void*>(&mask_value(x, y)) : &cells[index(x, y)],
@@ -124,8 +124,8 @@ void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32
                            .clone_row = &source,
                            .wet_row = &no_water,
                            .selection_row = &own,
-                           .x = static_cast<int16_t>(x - corner.h),
-                           .y = static_cast<int16_t>(y - corner.v),
+                           .x = static_cast<int16_t>(x - painted.bounds.left),
+                           .y = static_cast<int16_t>(y - painted.bounds.top),
                            .rounding = Chance(x, y)};
     if (override_depth) {
         BrushStateRec unsmoothed = *pBSR;

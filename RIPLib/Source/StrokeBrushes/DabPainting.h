@@ -80,6 +80,8 @@ private:
 uint32_t WCDyeAdd(uint32_t color, uint32_t dye, Fixed amount, uint32_t chance); // of 16 bits
 uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share); // of the wetness; the cell holds a float
 
+class PaintTarget;
+
 // One tile of what is painted, by places of the document.
 struct PaintedTile {
     enum Kind : uint8_t {
@@ -133,8 +135,8 @@ struct PaintedTile {
             paint([tile = *this](int x, int y, uint32_t color, Fixed amount) { tile.Mix(x, y, color, amount); });
     }
 
-    // As a dab of one pixel would, on the paper's grain. `weighed`: the selection is in the amount already.
-    void MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source, bool weighed) const;
+    // As a dab of one pixel would, on the paper's grain. The amount is weighed by the target's selection already.
+    void MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source, const PaintTarget&) const;
 
 private:
     int index(int x, int y) const { return (y - top) * kTileSide + x - left; }

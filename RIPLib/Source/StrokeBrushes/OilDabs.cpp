@@ -239,12 +239,6 @@ std::optional<CVector> CDigitalOilTool::ComeRound(const CRect& bounds, gCRPoint 
     return {};
 }
 
-// With plain alpha.
-uint32_t CDigitalOilTool::CanvasColor(const PictureView& view, int h, int v) const {
-    if (Clones()) return CloneColor(h, v);
-    return PaintAt(view, h, v);
-}
-
 void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     constexpr int kLevel = 32768, kHighest = 1024;
     constexpr float kThinnest = 2.55f; // flat paint mixes as the thinnest that isn't
@@ -262,7 +256,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
         const int first = std::exchange(done, std::min(count_, RoundReal(t * static_cast<float>(count_))));
         if (first == done || !at) continue;
 
-        const uint32_t color = CanvasColor(view, at->x, at->y);
+        const uint32_t color = Clones() ? CloneColor(at->x, at->y) : PaintAt(view, bounds, at->x, at->y);
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
         if (running.draws_depth) {

@@ -101,7 +101,6 @@ private:
     void SampleCanvasPaint(const BrushEdge&);
     // To the place that a pattern has there; none outside of what is painted.
     std::optional<CVector> ComeRound(const CRect& bounds, gCRPoint at) const;
-    uint32_t CanvasColor(const PictureView&, int h, int v) const;
     void PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale);
     uint32_t MixedIn(uint32_t color, uint32_t paint, int share);
 
