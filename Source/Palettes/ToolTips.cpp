@@ -4,6 +4,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -191,6 +192,7 @@ static palette_obj* field_of(palette_obj* label, palette_obj* next) {
 // The control there, or the one whose name is there: a slider takes no clicks on its name, but tells what it means.
 static palette_obj* control_or_name_at(palette_obj* control, Point where) {
     if (palette_obj* found = control->FindObject(where); found || !PtInRect(where, &control->draw_rect)) return found;
+    if (const auto* icon = dynamic_cast<const rect_rb_icon_object*>(control); icon && !icon->shows()) return nullptr;
     const auto* card = dynamic_cast<const score_card_object*>(control);
     if (!card) return control;
     if (!card->Visible() || card->closed) return nullptr;
