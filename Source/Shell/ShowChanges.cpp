@@ -37,6 +37,7 @@ void show_document() {
         refresh_flo_list();
     if (masks || pixels) update_void_dispatcher(UpdateCategory::MaskList, false);
     if (pixels) update_void_dispatcher(UpdateCategory::InfoPreview, false);
+    if (layers || pixels) show_paint_in_thumbnail();
     if (document) update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }
 

@@ -100,20 +100,38 @@ void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     establish_neighbours(frames);
 }
 
-OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
-    canvas* doc = frames.document;
-    if (with_layers) rasterize_all_shapes_temporary(doc, false);
-    composite_start();
-    const auto get_row = [&](int y, std::span<uint32_t> row) {
-        if (with_layers)
-            pb_get_composited(doc, y, 0, doc->width, row.data(), false);
+// The rows of the document as its frame is to have them.
+class FrameRows {
+public:
+    FrameRows(canvas& doc, bool with_layers) : doc_(doc), with_layers_(with_layers) {
+        if (with_layers_) rasterize_all_shapes_temporary(&doc_, false);
+        composite_start();
+    }
+    ~FrameRows() {
+        if (with_layers_) release_all_shapes_temporary(&doc_);
+    }
+    FrameRows(const FrameRows&) = delete;
+
+    void operator()(int y, std::span<uint32_t> row) const {
+        if (with_layers_)
+            pb_get_composited(&doc_, y, 0, doc_.width, row.data(), false);
         else
-            doc->color_plane->pb_get(y, 0, doc->width, row.data());
-    };
-    const OSErr error = frames.file->Write(frames.current, get_row);
-    if (error == noErr) compute_frame_stack_thumbnail(frames, frames.current_slot, get_row);
-    if (with_layers) release_all_shapes_temporary(doc);
-    if (with_layers && error == noErr) frames.layers.DrawnInto(frames.current, *doc);
+            doc_.color_plane->pb_get(y, 0, doc_.width, row.data());
+    }
+
+private:
+    canvas& doc_;
+    bool with_layers_;
+};
+
+OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
+    OSErr error = noErr;
+    {
+        const FrameRows rows(*frames.document, with_layers);
+        error = frames.file->Write(frames.current, std::cref(rows));
+        if (error == noErr) compute_frame_stack_thumbnail(frames, frames.current_slot, rows);
+    }
+    if (with_layers && error == noErr) frames.layers.DrawnInto(frames.current, *frames.document);
     return error;
 }
 
@@ -130,6 +148,12 @@ bool paint_is_as_stored(const canvas& doc) {
     for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue))
         if (shows_in_frame(*step)) return false;
     return true;
+}
+
+// Layers alone are no reason to store a frame: they lie over each that is only looked at.
+bool draws_layers(const multiframe_file& frames) {
+    return frames.current == frames.count() || frames.layers.AreIn(frames.current) ||
+           !paint_is_as_stored(*frames.document);
 }
 
 // The canvas has other pixels, in the list of layers too.
@@ -249,11 +273,8 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 
 bool save_current_frame(multiframe_file* frames) {
     canvas* doc = frames->document;
-    // Layers alone are no reason: they lie over each frame that is only looked at.
-    const bool is_new = frames->current == frames->count();
-    if (doc->dirty || is_new) {
-        const bool with_layers = is_new || frames->layers.AreIn(frames->current) || !paint_is_as_stored(*doc);
-        if (const OSErr error = store_frame_to_file(*frames, with_layers)) {
+    if (doc->dirty || frames->current == frames->count()) {
+        if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
             return false;
         }
@@ -262,6 +283,13 @@ bool save_current_frame(multiframe_file* frames) {
     }
     doc->depth_plane = {}; // frames hold no depth
     return true;
+}
+
+void show_paint_in_thumbnail() {
+    if (!frame_chan || movie_playing || !frame_chan->has_frame(frame_chan->current)) return;
+    const FrameRows rows(*frame_chan->document, draws_layers(*frame_chan));
+    compute_frame_stack_thumbnail(*frame_chan, frame_chan->current_slot, rows);
+    inval_thumbnails();
 }
 
 void revert_frame() {

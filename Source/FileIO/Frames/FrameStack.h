@@ -55,6 +55,7 @@ bool end_frame_access(canvas* doc);
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target);
 // The one way by which changes reach the file. False after a message.
 bool save_current_frame(multiframe_file* frames);
+void show_paint_in_thumbnail();         // what was done to the current frame since
 void revert_frame();                    // to what was saved last; a new one to blank paper
 void update_frames_for_tracing_paper(); // refreshes the onion skins of all movies
 
