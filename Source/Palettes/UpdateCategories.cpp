@@ -121,8 +121,12 @@ void update_custom_palettes() {
         const score_card_object* card = CScoreCardMgr::GetAt(number);
         if (!card || !card->Visible() || card->closed) continue;
         for (palette_obj* control : card->controls.Items())
-            if (control->type == ControlType::PushButton)
-                control->Enable(is_command_enabled(control->names().command_name), false);
+            if (auto* button = dynamic_cast<push_btn_object*>(control)) {
+                const CommandLook look = look_of_command(button->names().command_name);
+                button->Enable(look.enabled, false);
+                button->show_on(look.checked);
+                if (!look.text.empty()) set_object_label(button, PStr(look.text));
+            }
     }
 }
 

@@ -153,9 +153,14 @@ push_btn_object::push_btn_object(const packed_palette_obj& header, const packed_
 
 bool push_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::bevelButton(hit_rect, {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this});
+    Look::bevelButton(hit_rect,
+                      {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = on});
     draw_value(name, inset_rect(hit_rect, 2, 0), !disabled, Look::Align::centre);
     return true;
+}
+
+void push_btn_object::show_on(bool now) {
+    if (std::exchange(on, now) != now) Update(false);
 }
 
 bool push_btn_object::hit(const EventRecord& event) {

@@ -46,6 +46,10 @@ struct push_btn_object : packed_control<packed_push_btn_object> {
     bool hit(const EventRecord& event) override;
     void IdealResize() override;
     int16_t GetCursor(const EventRecord& event) override;
+    void show_on(bool on); // what its command switches
+
+private:
+    bool on = false;
 };
 
 struct mini_btn_object : packed_control<packed_mini_btn_object> {

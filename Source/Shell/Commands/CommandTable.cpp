@@ -117,6 +117,20 @@ bool is_command_enabled(const std::string& guid) {
     return !row || CanExecute(*row);
 }
 
+CommandLook look_of_command(const std::string& guid) {
+    const MenuRef menu = hidden_menu();
+    CheckMenuItem(menu, 1, false);
+    SetMenuItemText(menu, 1, PStr(""));
+    CommandLook look{.enabled = is_command_enabled(guid)};
+    int16_t mark = 0;
+    GetItemMark(menu, 1, &mark);
+    look.checked = mark != 0;
+    Str255 text = {};
+    GetMenuItemText(menu, 1, text);
+    look.text = TextOf(text);
+    return look;
+}
+
 bool can_run_by_key(const std::string& guid) {
     if (is_command_enabled(guid)) return true;
     ShowMenuItemHelp(hidden_menu(), 1);

@@ -52,6 +52,12 @@ void execute_command(uint32_t id, const CMDParams& params);
 
 // Commands that no loaded menu bar declares count as enabled.
 bool is_command_enabled(const std::string& guid);
+// What its menu item says now: the check mark, and the text where that changes, in Mac Roman.
+struct CommandLook {
+    bool enabled = true, checked = false;
+    std::string text;
+};
+CommandLook look_of_command(const std::string& guid);
 // The same for a command whose key was pressed; when it can't run, that is explained beside the pointer.
 bool can_run_by_key(const std::string& guid);
 bool CanExecute(const UIITEM_DATA& row);
