@@ -2,6 +2,7 @@
 #include "Platform/Basics/FileTable.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/OpenFiles.h"
+#include "Platform/Basics/PicturesFolder.h"
 #include "Platform/Basics/Text.h"
 
 #include <algorithm>
@@ -115,6 +116,8 @@ std::string FolderPath(OSType folderType, bool create) {
         std::filesystem::permissions(path, std::filesystem::perms::owner_all, error);
     return path;
 }
+
+std::string PicturesFolder() { return UserFolder(FolderPath(kCurrentUserFolderType), "PICTURES", "Pictures"); }
 
 OSErr FindFolder(int16_t, OSType folderType, Boolean create, int16_t* vRefNum, int32_t* dirID) {
     const std::string path = FolderPath(folderType, create);

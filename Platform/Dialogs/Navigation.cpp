@@ -1,5 +1,6 @@
 #include "Platform/Dialogs/Navigation.h"
 
+#include "Platform/Basics/PicturesFolder.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
@@ -67,7 +68,7 @@ std::vector<Place> usualPlaces() {
     add("Home", home);
     add("Desktop", FolderPath(kDesktopFolderType, false));
     add("Documents", FolderPath(kDocumentsFolderType, false));
-    add("Pictures", home + "/Pictures");
+    add("Pictures", PicturesFolder());
     add(extraPlace.title, extraPlace.path);
     for (const VolumeInfo& volume : MountedVolumes())
         add(volume.path == "/" ? "Computer" : volume.name, volume.path);

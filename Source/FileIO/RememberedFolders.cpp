@@ -1,6 +1,7 @@
 #include "Source/FileIO/RememberedFolders.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/PicturesFolder.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -87,6 +88,16 @@ void SavedSFState::Initialize() {
         this->*place = documents;
     ColorSets = folder_of(ContentDomain::Pictures);
     Umbrane = folder_of(ContentDomain::Application);
+}
+
+void SavedSFState::BeginAmongPhotographs() {
+    int16_t volume = 0;
+    int32_t folder = 0;
+    const bool untouched =
+        FindFolder(kUserDomain, kDocumentsFolderType, kDontCreateFolder, &volume, &folder) == noErr &&
+        Open.folder == folder && Open.volume == -volume;
+    if (untouched && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
+        Open = {folder, static_cast<int16_t>(-volume)};
 }
 
 void SavedSFState::ReadLocations() {

@@ -17,6 +17,9 @@ public:
     void ReadLocations(); // with the settings file current
     void SaveLocations();
 
+    // The next chooser for pictures begins among the user's photographs, unless one was opened elsewhere before.
+    void BeginAmongPhotographs();
+
     // The folder of the content kinds 1 to 10; null for others.
     SFDirectory* GetDefaultFolder(int16_t kind);
 

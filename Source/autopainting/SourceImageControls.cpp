@@ -9,6 +9,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -28,6 +29,7 @@ void CMDSourceImageSelectImage(const CMDParams&) {
     if (in_moveable_modal) return;
     Str255 prompt{};
     Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
+    SavedSFState::GetInstance()->BeginAmongPhotographs();
     if (canvas* doc = canvas::main_buffer) {
         canvas* source = read_file(nullptr, {.although_open = true, .add_to_recent = false}, prompt);
         if (!source) return;

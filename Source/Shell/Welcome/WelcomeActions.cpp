@@ -5,6 +5,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -59,6 +60,7 @@ void do_workspace(Text rest) {
     const canvas* before = canvas::main_buffer;
     Str255 prompt = {};
     Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
+    SavedSFState::GetInstance()->BeginAmongPhotographs();
     open_document(nullptr, true, prompt);
     if (canvas::main_buffer != before) CMDSourceImageUseOpenImage({0, 0, true});
 }
