@@ -2,10 +2,12 @@
 
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Process.h"
+#include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Menus/MenuItems.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
 
 namespace {
@@ -16,7 +18,8 @@ constexpr double kWatchSeconds = 0.1;
 
 struct {
     WindowRef window = nullptr;
-    Rect hot; // the tag goes when the pointer leaves it
+    Rect hot;                                               // the tag goes when the pointer leaves it
+    double until = std::numeric_limits<double>::infinity(); // or then
     ControlRef waiting = nullptr;
     EventLoopTimerRef timer = nullptr;
     double delay = 0.5;
@@ -41,7 +44,7 @@ std::string textOf(const HMHelpContent& content) {
 void watchPointer(EventLoopTimerRef, void*) {
     Point pointer;
     GetGlobalMouse(&pointer);
-    if (!PtInRect(pointer, &tags.hot)) HMHideTag();
+    if (!PtInRect(pointer, &tags.hot) || SecondsSinceStart() > tags.until) HMHideTag();
 }
 
 void pointerRested(EventLoopTimerRef, void*) {
@@ -93,6 +96,7 @@ void ShowHelpTag(const std::string& text, const Rect& hot, bool beside) {
     }
     ShowWindow(tags.window);
     tags.hot = hot;
+    tags.until = std::numeric_limits<double>::infinity();
     stopTimer();
     InstallEventLoopTimer(GetMainEventLoop(), kWatchSeconds, kWatchSeconds, watchPointer, nullptr, &tags.timer);
 }
@@ -112,11 +116,13 @@ void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text) 
 
 void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item) {
     constexpr int kSlop = 8;
+    constexpr double kTimeToRead = 5; // a hand on the keys moves no pointer, and the tag may hide what it works on
     Point pointer;
     GetGlobalMouse(&pointer);
     Rect around;
     SetRect(&around, pointer.h - kSlop, pointer.v - kSlop, pointer.h + kSlop, pointer.v + kSlop);
     if (const MenuItem* found = menu ? menu->item(item) : nullptr) ShowHelpTag(found->help, around);
+    tags.until = SecondsSinceStart() + kTimeToRead;
 }
 
 OSStatus HMDisplayTag(const HMHelpContent* content) {
