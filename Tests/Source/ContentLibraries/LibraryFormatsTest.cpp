@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/strokes/BrushStartUp.h"
 #include "Tests/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
@@ -18,7 +19,7 @@ namespace {
 class Portfolios : public UserContent {
 protected:
     Portfolios() {
-        static const bool ready = RIP_init();
+        static const bool ready = (InitBrushEngine(), RIP_init());
         EXPECT_TRUE(ready);
         SpecFromPath(std::string(folder.c_str()) + "/test.portfolio", &file);
         EXPECT_TRUE(create_port_file(file.name, file.vRefNum, file.parID, kImagePortfolioType));
@@ -66,6 +67,20 @@ TEST_F(Portfolios, GiveBackWhatWasStoredAndReuseItsTiles) {
     EXPECT_FALSE(lookup_FLOT_resource(port.get(), "item"));
     EXPECT_FALSE(is_item_payload(kImagePortfolioType, std::span<const uint8_t>(Payload(2, 2)).first(100)));
     EXPECT_EQ(open_port_file(PStr("../test.portfolio"), file.vRefNum, file.parID), nullptr);
+}
+
+TEST_F(Portfolios, NozzlesFromScriptsShowClearPartsWhite) {
+    ASSERT_TRUE(create_port_file(PStr("nozzles"), file.vRefNum, file.parID, kNozzleLibraryType));
+    port.reset(open_port_file(PStr("nozzles"), file.vRefNum, file.parID));
+    BigWriter nozzle;
+    nozzle.Int(32).Int(32).Int(32).Int(32).Int(1).Int(1).Int(1).Int(1).Int(1).Int(1).Zeros(72);
+    for (int i = 0; i < 32 * 32; ++i)
+        nozzle.Int(i / 32 < 16 ? 0xFF000000 : 0x00112233);
+    ASSERT_TRUE(save_item_payload(*port, "Leaf", nozzle.Data()));
+    const ItemThumbnail shown = pf_get_pict_resource(lookup_FLOT_resource(port.get(), "Leaf"));
+    ASSERT_FALSE(shown.empty());
+    EXPECT_EQ(shown[5 * 32 + 5] & 0xFFFFFF, 0xFFFFFFu);
+    EXPECT_EQ(shown[25 * 32 + 5] & 0xFFFFFF, 0x112233u);
 }
 
 TEST_F(Portfolios, StayWholeWhenTheDiskFills) {
