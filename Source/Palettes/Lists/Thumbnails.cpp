@@ -2,6 +2,7 @@
 
 #include "Platform/Events/LateInput.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -94,26 +95,28 @@ int Contrast(uint32_t a, uint32_t b) {
     return sum;
 }
 
-// A pixel shows the first one of its share. Where that is clear it shows what stands out most in the others, or thin
-// letters and lines would vanish.
-void ShowItemRow(int v, Pixels shown, const Shares& rows, const Shares& columns, Pixels line,
-                 const std::function<void(int row, Pixels line)>& source) {
+// A pixel shows the first one of its share. Where that is bare ground it shows what stands out most in the others, or
+// thin letters and lines would vanish. Without a colour the ground is a checkerboard.
+void ShowRow(int v, Pixels shown, const Shares& rows, const Shares& columns, std::optional<uint32_t> colour,
+             Pixels line, const std::function<void(int row, Pixels line)>& source) {
     constexpr int kMostLooks = 16;
     const int looks = std::min(kMostLooks, rows.Count(v));
-    const auto ground = [v](size_t h) { return (v / 4 + h / 4) % 2 ? 0xFFFFFFu : 0xCCCCCCu; };
+    const auto ground = [v, colour](size_t h) { return colour.value_or((v / 4 + h / 4) % 2 ? 0xFFFFFF : 0xCCCCCC); };
     const auto share = [&](size_t h) {
         const auto column = static_cast<int>(h);
         return line.subspan(columns.First(column), columns.Count(column));
     };
-    std::vector<bool> is_clear(shown.size(), true);
-    for (int look = 0; look < looks && std::ranges::count(is_clear, true); ++look) {
+    std::vector<bool> is_bare(shown.size(), true);
+    for (int look = 0; look < looks && std::ranges::count(is_bare, true); ++look) {
         for (size_t h = 0; h < shown.size(); ++h)
             std::ranges::fill(share(h), ground(h));
         source(rows.First(v) + look * rows.Count(v) / looks, line);
         for (size_t h = 0; h < shown.size(); ++h) {
-            if (look == 0) is_clear[h] = Contrast(shown[h] = share(h).front(), ground(h)) == 0;
+            const uint32_t bare = ground(h);
+            if (look == 0) is_bare[h] = Contrast(shown[h] = share(h).front(), bare) == 0;
+            if (!is_bare[h]) continue;
             for (const uint32_t pixel : share(h))
-                if (is_clear[h] && Contrast(pixel, ground(h)) > Contrast(shown[h], ground(h))) shown[h] = pixel;
+                if ((pixel ^ bare) & kColourBits && Contrast(pixel, bare) > Contrast(shown[h], bare)) shown[h] = pixel;
         }
     }
 }
@@ -151,7 +154,8 @@ bool CThumbnails::IsDirty(const void* owner, int16_t size) const {
     return owner && (found == owners_.end() || !found->second.contains(size));
 }
 
-PixMapHandle CThumbnails::Get(Sizes& sizes, const canvas* doc, int16_t size, bool checkered, const LineSource& source) {
+PixMapHandle CThumbnails::Get(Sizes& sizes, const canvas* doc, int16_t size, std::optional<uint32_t> ground,
+                              const LineSource& source) {
     if (const auto found = sizes.find(size); found != sizes.end()) return found->second.get();
     if (!doc) doc = canvas::main_buffer;
     if (!doc || size < 1 || doc->height < 1 || doc->width < 1) return nullptr;
@@ -164,15 +168,8 @@ PixMapHandle CThumbnails::Get(Sizes& sizes, const canvas* doc, int16_t size, boo
     const Shares rows{step, doc->height}, columns{step, doc->width};
     std::vector<uint32_t> line(static_cast<size_t>(doc->width));
     auto* out = reinterpret_cast<uint32_t*>((*map)->baseAddr);
-    for (int v = 0; v < height; ++v, out += width) {
-        if (checkered) {
-            ShowItemRow(v, {out, static_cast<size_t>(width)}, rows, columns, line, source);
-            continue;
-        }
-        source(rows.First(v), line);
-        for (int h = 0; h < width; ++h)
-            out[h] = line[columns.First(h)];
-    }
+    for (int v = 0; v < height; ++v, out += width)
+        ShowRow(v, {out, static_cast<size_t>(width)}, rows, columns, ground, line, source);
     sizes[size].reset(map);
     return map;
 }
@@ -183,29 +180,29 @@ PixMapHandle CThumbnails::Get(canvas* doc, int16_t size) {
         pb_get_thumbnail_row(doc, static_cast<int16_t>(row), line.data());
     };
     const bool foreign = document_ && doc != document_;
-    return Get(foreign ? owners_[doc] : combined_, doc, size, false, source);
+    return Get(foreign ? owners_[doc] : combined_, doc, size, doc->paper_color, source);
 }
 
 PixMapHandle CThumbnails::Get(cruiser* item, int16_t size) {
     if (!item || item->kind == CruiserKind::Group) return nullptr;
     if (!item->is_document)
-        return Get(owners_[item], document_, size, true, [item](int row, Pixels line) { LayItem(item, row, line); });
+        return Get(owners_[item], document_, size, {}, [item](int row, Pixels line) { LayItem(item, row, line); });
     auto* doc = static_cast<canvas*>(item);
-    return Get(owners_[item], doc, size, false,
+    return Get(owners_[item], doc, size, doc->paper_color,
                [doc](int row, Pixels line) { get_wet_combined(doc, row, 0, doc->width, line.data()); });
 }
 
 PixMapHandle CThumbnails::Get(user_mask* channel, int16_t size) {
     if (!channel) return nullptr;
     if (auto* mask = dynamic_cast<layer_mask*>(channel)) return Get(mask, size);
-    return Get(owners_[channel], document_, size, false, [channel](int row, Pixels line) {
+    return Get(owners_[channel], document_, size, 0, [channel](int row, Pixels line) {
         LayMask(channel, {0, 0, INT16_MAX, INT16_MAX}, 0, row, line);
     });
 }
 
 PixMapHandle CThumbnails::Get(layer_mask* mask, int16_t size) {
     if (!mask) return nullptr;
-    return Get(owners_[mask], document_, size, false,
+    return Get(owners_[mask], document_, size, mask->outside_value * 0x010101,
                [mask](int row, Pixels line) { LayMask(mask, mask->GetFullRect(), mask->outside_value, row, line); });
 }
 

@@ -4,6 +4,7 @@
 #include "Source/Palettes/Lists/ListBuddies.h"
 
 #include <map>
+#include <optional>
 
 struct canvas;
 struct cruiser;
@@ -37,7 +38,9 @@ private:
     using Sizes = std::map<int16_t, std::unique_ptr<PixMap*, MapDisposer>>;
     // Composites a row of the document over the line.
     using LineSource = std::function<void(int row, std::span<uint32_t> line)>;
-    PixMapHandle Get(Sizes& sizes, const canvas* document, int16_t size, bool checkered, const LineSource& source);
+    // On a ground of one colour, or on a checkerboard.
+    PixMapHandle Get(Sizes& sizes, const canvas* document, int16_t size, std::optional<uint32_t> ground,
+                     const LineSource& source);
 
     canvas* document_;
     std::map<const void*, Sizes> owners_;
