@@ -336,6 +336,17 @@ bool accept_losses(canvas& doc) {
     return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
 }
 
+constexpr int16_t kNotToBeLost = -2; // in place of a result: the user would rather keep everything
+
+// Offers the one kind of file that does.
+bool save_keeping_everything(canvas& doc) {
+    const int16_t kind = doc.file_type->GetFileType();
+    doc.file_type->SetFileType(UmbrFileType::Riff);
+    if (save_as(&doc)) return true;
+    doc.file_type->SetFileType(kind);
+    return false;
+}
+
 } // namespace
 
 constexpr int16_t kOpenElsewhere = 1930;
@@ -346,7 +357,8 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
     // Two windows that write one file would silently replace each other's work.
     if (open_already(path, doc->frame_stack ? nullptr : doc)) return say_of_file(kOpenElsewhere, path.c_str()), -1;
-    if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
+    if (!kind || !kind->write) return -1;
+    if (with_resources && ask && !accept_losses(*doc)) return kNotToBeLost;
     set_wait_cursor();
     let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
@@ -387,6 +399,7 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     if (forceSaveAs || !doc->save_state) return save_as(doc);
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
     if (result == kWriteCancelled) return false;
+    if (result == kNotToBeLost) return save_keeping_everything(*doc);
     if (result != kWritten) return save_as(doc);
     rec_save();
     return true;
