@@ -289,6 +289,8 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
 }
 
 bool IsAppleEventWaiting(AEEventID id) {
+    constexpr EventTypeSpec kAny{kEventClassAppleEvent, kEventAppleEvent};
+    FindQueuedEvent(1, &kAny); // takes in what has come since the program last waited
     return std::ranges::any_of(pending.events, [id](const auto& waiting) {
         AppleEvent event;
         AEEventID itsID = 0;

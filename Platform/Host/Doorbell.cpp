@@ -81,7 +81,10 @@ bool RingRunningProgram(const std::vector<std::string>& files) {
         if (count <= 0) return false;
         sent += static_cast<size_t>(count);
     }
-    return true;
+    // A program that is just ending takes nothing any more: then nobody answers, and its place is free.
+    shutdown(caller.Get(), SHUT_WR);
+    char answer = 0;
+    return recv(caller.Get(), &answer, 1, 0) == 1;
 }
 
 Doorbell::Doorbell() : path_(BellPath()) {
@@ -100,8 +103,8 @@ Doorbell::Doorbell() : path_(BellPath()) {
 
 Doorbell::~Doorbell() {
     if (listener_ < 0) return;
+    unlink(path_.c_str()); // first: who still waits for an answer listens there itself next
     close(listener_);
-    unlink(path_.c_str());
 }
 
 std::optional<std::vector<std::string>> Doorbell::Answer() {
@@ -116,6 +119,7 @@ std::optional<std::vector<std::string>> Doorbell::Answer() {
         if (count == 0) break;
         message.append(part, static_cast<size_t>(count));
     }
+    send(caller.Get(), "", 1, MSG_NOSIGNAL);
     std::vector<std::string> files;
     for (size_t end = message.find('\0'); end != message.npos;) {
         const size_t next = message.find('\0', end + 1);

@@ -10,6 +10,8 @@
 #include "Tests/Platform/MemoryDesktop.h"
 
 #include <Qt>
+#include <future>
+#include <poll.h>
 
 namespace {
 
@@ -165,15 +167,22 @@ TEST_F(ExchangeTest, ASecondStartHandsItsFilesToTheFirst) {
     std::filesystem::permissions(folder.path, std::filesystem::perms::owner_all);
     setenv("XDG_RUNTIME_DIR", folder.path.c_str(), 1);
     EXPECT_FALSE(RingRunningProgram({"/a.rif"})) << "nobody runs";
-    {
-        Doorbell first;
-        ASSERT_TRUE(RingRunningProgram({"/a.rif", "b c.jpg"}));
-        const auto files = first.Answer();
-        ASSERT_TRUE(files);
-        EXPECT_EQ(*files, (std::vector<std::string>{"/a.rif", std::filesystem::absolute("b c.jpg")}));
-        ASSERT_TRUE(RingRunningProgram({}));
-        EXPECT_EQ(first.Answer(), std::vector<std::string>{});
-    }
+    const auto ring = [](const Doorbell& first, std::vector<std::string> files) {
+        auto taken = std::async(std::launch::async, RingRunningProgram, std::move(files));
+        pollfd visitor{first.Descriptor(), POLLIN, 0};
+        EXPECT_EQ(poll(&visitor, 1, 10000), 1);
+        return taken;
+    };
+    auto first = std::make_unique<Doorbell>();
+    auto taken = ring(*first, {"/a.rif", "b c.jpg"});
+    EXPECT_EQ(first->Answer(), (std::vector<std::string>{"/a.rif", std::filesystem::absolute("b c.jpg")}));
+    EXPECT_TRUE(taken.get());
+    taken = ring(*first, {});
+    EXPECT_EQ(first->Answer(), std::vector<std::string>{});
+    EXPECT_TRUE(taken.get());
+    taken = ring(*first, {"/a.rif"});
+    first.reset();
+    EXPECT_FALSE(taken.get()) << "it ended before it could open anything";
     EXPECT_FALSE(RingRunningProgram({})) << "it has ended";
     unsetenv("XDG_RUNTIME_DIR");
 }
