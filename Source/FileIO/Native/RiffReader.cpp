@@ -454,7 +454,9 @@ void document_reader::Insert(cruiser* item) {
         set_cruiser_name_to_highest_number(doc, format, item->name);
     }
     if (item->selected) set_floating_picture(doc, item);
-    cruiser_group* members = as_container(item);
+    // Also a layer, which what floats on it follows.
+    const bool may_hold_floaters = item->kind == CruiserKind::Layer && section->header().version >= kRiffExtended;
+    cruiser_group* members = may_hold_floaters ? static_cast<layer*>(item) : as_container(item);
     if (members && parents.size() <= kDeepestGroup) parents.push_back(members);
 }
 
