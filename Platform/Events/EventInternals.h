@@ -33,6 +33,7 @@ struct CarbonEvent {
     bool classicOnly = false;           // posted as a classic event: no handler sees it
     std::vector<EventTargetRef> seenBy; // targets that had it already
     std::optional<DeviceState> devices; // of what the user did: as it left them
+    uint32_t number = 0;                // of what the user did, counted from 1
 
     // A place is kept as two doubles, so that fractions of a pixel survive.
     void SetPlace(OSType name, double x, double y);
@@ -75,6 +76,8 @@ Point PointerPlace();
 bool IsButtonHeld();
 // The release of the last press was handed out: whoever took it has used up the press.
 bool IsPressOver();
+// The number of the last thing that the user has done until now.
+uint32_t LastInputNumber();
 // The first waiting event of these types, taken out; null when there is none.
 OwnedEvent TakeQueuedEvent(std::span<const EventTypeSpec> types);
 

@@ -21,6 +21,7 @@ constexpr int kClickSlop = 3;
 struct {
     std::deque<OwnedEvent> events;
     uint32_t waiting = 0; // the classic masks of all events in it, and perhaps of some that are gone
+    uint32_t inputs = 0;  // all that the user has done
 } queue;
 
 // The devices as the desktop told them last.
@@ -62,11 +63,14 @@ bool IsButtonEvent(const CarbonEvent& event, uint32_t kind) {
 }
 bool IsPress(const OwnedEvent& event) { return IsButtonEvent(*event, kEventMouseDown); }
 
+bool InputWaits() {
+    if (followed.ticks == 0) return false; // a key that is held while the program starts means something
+    return std::ranges::any_of(queue.events, [](const OwnedEvent& event) { return event->devices.has_value(); });
+}
+
 // The devices for whoever asks while it handles something: what the user did after that still waits.
 DeviceState FollowedDevices() {
-    if (followed.ticks == 0) return devices; // a key that is held while the program starts means something
-    const auto isInput = [](const OwnedEvent& event) { return event->devices.has_value(); };
-    if (IsPressOver()) return std::ranges::any_of(queue.events, isInput) ? followed.devices : devices;
+    if (IsPressOver()) return InputWaits() ? followed.devices : devices;
     // During a press whatever waits belongs to it, up to its release.
     if (!(queue.waiting & (mDownMask | mUpMask))) return devices;
     const auto next = std::ranges::find_if(
@@ -88,6 +92,7 @@ void Follow(CarbonEvent& event) {
 OwnedEvent EventOf(const HostInput& input, uint32_t eventClass, uint32_t kind) {
     OwnedEvent event = MakeEvent(eventClass, kind);
     event->devices = devices;
+    event->number = ++queue.inputs;
     if (input.time > 0) event->time = TimeOfTicks(TicksFromSeconds(input.time));
     event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
     SetModifiers(*event, input.modifiers);
@@ -543,10 +548,12 @@ OSErr PostEvent(EventKind what, uint32_t message) {
     default:
         return paramErr;
     }
-    event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
-    SetModifiers(*event, devices.modifiers);
+    event->devices = followed.devices;
+    event->SetPlace(kEventParamMouseLocation, followed.devices.x, followed.devices.y);
+    SetModifiers(*event, followed.devices.modifiers);
     event->classicOnly = true;
-    QueueEvent(std::move(event));
+    queue.waiting |= ClassicMaskOf(*event);
+    queue.events.push_front(std::move(event));
     return noErr;
 }
 
@@ -625,10 +632,16 @@ void GetMouse(Point* local) {
 
 void GetKeys(KeyMap keys) {
     GlanceAtDesktop();
-    std::ranges::copy(FollowedDevices().keys, keys);
+    // During a press, too, those of its last event count: the space bar may be up before the button is.
+    std::ranges::copy(InputWaits() ? followed.devices.keys : devices.keys, keys);
 }
 
 uint32_t LastInputTicks() { return followed.ticks; }
+
+uint32_t LastInputNumber() {
+    ReadDesktop(0);
+    return queue.inputs;
+}
 
 bool IsButtonHeld() { return FollowedDevices().buttons != 0; }
 bool IsPressOver() { return followed.devices.buttons == 0; }

@@ -372,6 +372,11 @@ bool BelongsToGoneWindow(EventRef press, WindowRef window) {
     return pressedIsGone && isRest && window && window->windowClass == kDocumentWindowClass;
 }
 
+// What the user did while the program was busy was not meant for the buttons of a dialog that came up there afterwards.
+bool PrecedesDialog(const CarbonEvent& press, const Window* window) {
+    return window && press.number > 0 && press.number <= window->shownAfter;
+}
+
 EventTargetRef TargetOfMouseEvent(EventRef event, WindowRef window, WindowPartCode part) {
     if (!window || !IsValidWindowPtr(window)) return GetApplicationEventTarget();
     if (event->kind == kEventMouseWheelMoved && part == inContent && Controls().targetAt) {
@@ -393,7 +398,7 @@ bool SendMouseEvent(EventRef event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(where, &window);
     if (event->kind == kEventMouseDown) {
-        if (BelongsToGoneWindow(event, window)) return true;
+        if (BelongsToGoneWindow(event, window) || PrecedesDialog(*event, window)) return true;
         pressedIsGone = false;
         pressed = window;
     }

@@ -272,6 +272,18 @@ bool EditsField(const KeyEvent& key) {
            std::string_view("acvx").find(static_cast<char>(Character(key))) != std::string_view::npos;
 }
 
+// Neither Escape, which ends the typing, nor an arrow.
+bool ChangesText(int character) {
+    return character >= ' ' || character == kBackspaceCharacter || character == kReturnCharacter;
+}
+
+// Whether more text waits. After a press it may go on in another place.
+bool TypingGoesOn() {
+    EventRecord next;
+    return EventAvail(mDownMask | keyDownMask | autoKeyMask, &next) && next.what != mouseDown &&
+           !(next.modifiers & (cmdKey | controlKey)) && ChangesText(static_cast<int>(next.message & charCodeMask));
+}
+
 // Whatever was typed while a long text was being drawn goes in at once.
 bool ProcessTextTool(const KeyEvent& key) {
     constexpr size_t kMostAtOnce = 200;
@@ -281,10 +293,9 @@ bool ProcessTextTool(const KeyEvent& key) {
     if (doc->current_layer->kind != CruiserKind::Text || !doc->current_layer->selected) return false;
     if (character == kFunctionKey || character == kEnterCharacter) return false;
     std::string typed(1, static_cast<char>(character));
-    for (EventRecord next; typed.size() < kMostAtOnce && EventAvail(keyDownMask | autoKeyMask, &next);) {
-        if (next.modifiers & (cmdKey | controlKey)) break;
-        GetNextEvent(keyDownMask | autoKeyMask, &next);
-        if (next.what == nullEvent) break;
+    while (ChangesText(character) && typed.size() < kMostAtOnce && TypingGoesOn()) {
+        EventRecord next;
+        if (!GetNextEvent(keyDownMask | autoKeyMask, &next)) break;
         typed += static_cast<char>(next.message & charCodeMask);
     }
     for (const char c : typed)

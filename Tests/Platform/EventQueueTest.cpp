@@ -210,6 +210,26 @@ TEST_F(EventQueueTest, ALateDragGoesWhereItWent) {
     }
 }
 
+TEST_F(EventQueueTest, AKeyThatWasHeldAtALatePressCounts) {
+    constexpr uint8_t kSpace = 49;
+    HostInput space = Key(" ", kSpace);
+    Desktop().Play(space);
+    Play(Kind::pointerDown, 100, 50);
+    space.kind = Kind::keyUp;
+    Desktop().Play(space);
+    Play(Kind::pointerUp, 180, 70);
+    const auto isHeld = [] {
+        KeyMap keys;
+        GetKeys(keys);
+        return (keys[kSpace / 8] >> kSpace % 8 & 1) != 0;
+    };
+    EventRecord event;
+    ASSERT_TRUE(GetNextEvent(mDownMask, &event));
+    EXPECT_TRUE(isHeld());
+    Settle();
+    EXPECT_FALSE(isHeld());
+}
+
 TEST_F(EventQueueTest, TellsWhenThePointerLeavesARegion) {
     Region place(Rect{50, 50, 51, 51});
     Play(Kind::pointerMove, 50, 50);

@@ -309,6 +309,22 @@ TEST_F(WindowsTest, PopUpsKeepWhatWasDrawnBeforeTheyShow) {
     EXPECT_FALSE(IsWindowUpdatePending(menu));
 }
 
+TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUp) {
+    const auto presses = [] {
+        return std::ranges::count(Settle(), uint16_t{mouseDown}, [](const EventRecord& event) { return event.what; });
+    };
+    const auto click = [] {
+        Play(Kind::pointerDown, 150, 150);
+        Play(Kind::pointerUp, 150, 150);
+    };
+    MakeWindow({100, 100, 200, 200});
+    click();
+    MakeWindow({100, 100, 200, 200}, kMovableModalWindowClass);
+    EXPECT_EQ(presses(), 0);
+    click();
+    EXPECT_EQ(presses(), 1);
+}
+
 TEST_F(WindowsTest, OverlaysLetThePicturesBelowAndTheClicksThrough) {
     const WindowRef window = MakeWindow({100, 100, 200, 200});
     Settle();
