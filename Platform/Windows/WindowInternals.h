@@ -39,7 +39,7 @@ struct Window {
 
     bool visible = false;
     uint32_t shownAfter = 0; // this input; only dialogs tell
-    bool suspended = false; // hidden while the program is in the background
+    bool suspended = false;  // hidden while the program is in the background
     bool hilited = false;
     bool active = false;
     bool collapsed = false;

@@ -513,8 +513,7 @@ OSStatus GetAvailableWindowPositioningBounds(GDHandle, Rect* bounds) {
 // --- Order and visibility
 
 void ShowWindow(WindowRef window) {
-    const bool isDialog =
-        window->windowClass == kModalWindowClass || window->windowClass == kMovableModalWindowClass;
+    const bool isDialog = window->windowClass == kModalWindowClass || window->windowClass == kMovableModalWindowClass;
     if (isDialog && !window->visible) window->shownAfter = LastInputNumber();
     SetShown(*window, true);
     if (IsValidWindowPtr(window) && !TakesActivation(*window)) HiliteWindow(window, true);

@@ -39,7 +39,12 @@ struct Drag {
     double began[2] = {};
 } drag;
 
+// The rubber stamp clones within the picture that it paints on.
+bool StampInHand() { return CToolSelector::CurrentTool() == ToolNumber::RubberStamp; }
+bool HasSourcePoints(const canvas* doc) { return StampInHand() || doc == clone_source; }
+
 int Nearest(const PointSet& set, const DocEvent& e) {
+    if (set.is_source && !HasSourcePoints(e.canvas)) return -1;
     int best = -1, reach = 10;
     for (int i = 0; i < set.Placed(); ++i) {
         Point there;
@@ -202,9 +207,10 @@ bool DragNearest(const PointSet& set, const DocEvent& e) {
 void PlaceSourcePoint(const DocEvent& e) {
     BrushSubstitution::instance().switchToSubstitution();
     Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
+    // Nobody has said yet where several points lead: to the picture's corners, from where they can be dragged.
+    if (clone_max > 1 && clone_awaiting && !StampInHand()) use_as_clone_source(e.canvas);
     add_clone_src_cp(e.docPoint);
-    // The rubber stamp clones within the picture that it paints on.
-    if (CToolSelector::CurrentTool() != ToolNumber::RubberStamp) change_clone_source(e.canvas);
+    if (!StampInHand()) change_clone_source(e.canvas);
     clone_movie = clone_tracing = false;
     redo_windows_menu();
     rec_clone_src_add(e.docPoint);
@@ -214,9 +220,8 @@ void PlaceSourcePoint(const DocEvent& e) {
 } // namespace
 
 void draw_clone_control_points(canvas* doc) {
-    const bool stamps = CToolSelector::CurrentTool() == ToolNumber::RubberStamp;
-    if (source_shown && clone_source && (doc == clone_source || stamps)) {
-        const canvas* shown = stamps ? canvas::main_buffer : doc;
+    if (source_shown && HasSourcePoints(doc)) {
+        const canvas* shown = StampInHand() ? canvas::main_buffer : doc;
         if (shown && shown->GetEditArea()) DrawPoints(source_points, *shown->GetEditArea());
     }
     if (target_shown && doc == canvas::main_buffer && doc->GetEditArea())
