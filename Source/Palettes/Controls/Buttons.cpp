@@ -3,9 +3,11 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/Appearance.h"
+#include "Platform/Windows/Help.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Fonts/InterfaceFonts.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/PaletteDrawing.h"
@@ -15,8 +17,10 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::Commands::CCustomPalCommand;
 
@@ -376,16 +380,20 @@ void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
     const auto show = [&](Point where) {
         const PortGuard port(GetWindowPort(window));
         Look::fill(all, Look::colours().control);
-        chosen = nullptr;
+        const rect_rb_icon_object* before = std::exchange(chosen, nullptr);
         for (size_t i = 0; i < members.size(); ++i) {
             auto* icon = static_cast<rect_rb_icon_object*>(members[i]);
             const Rect rect = cell(i);
             if (!chosen && PtInRect(where, &rect)) chosen = icon;
             draw_icon(icon->picture, rect, draw_icon_ground(rect, {.on = icon == chosen}));
         }
+        if (chosen == before || !prefs.tool_tips) return;
+        const std::string tip = chosen ? object_tool_tip(chosen, where) : "";
+        ShowHelpTag(UTF8FromMacRoman(WithKeysInForce(display_string(tip))), place, true);
     };
     show({kBorder, kBorder});
     follow_pointer(window, show);
+    HMHideTag();
     DisposeWindow(window);
     if (chosen) Choose(chosen->group, *chosen, 0);
 }
