@@ -151,14 +151,15 @@ public:
             PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
             SelectItemText(GetHandle(kDelay));
             Hide(kColourCounts);
+            HideMaps();
         } else {
             HideAnimation();
+            ShowMaps(kFirstMap, kAddress);
         }
         has_selection = animation || is_selection(&doc, nullptr);
         wanted.transparent &= has_selection;
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         ShowChoice();
-        ShowMaps(kFirstMap, kAddress);
         preview.SetParams(wanted);
     }
 
@@ -183,9 +184,28 @@ private:
         kLoopCount,
         kLastOfAnimation,
         kFirstMap,
+        kMapLabel = 35,
         kColourCounts = 40,
         kAddress,
+        kAddressLabel,
     };
+
+    // None goes with an animation; the buttons take their place.
+    void HideMaps() {
+        const int unused = ItemArea(Dialog(), kStdOkItemIndex).top - ItemArea(Dialog(), kFirstMap).top;
+        for (int16_t item = kFirstMap; item <= kMapLabel; ++item)
+            Hide(item);
+        Hide(kAddress), Hide(kAddressLabel);
+        for (const int16_t item : {int16_t{kStdOkItemIndex}, int16_t{kStdCancelItemIndex}, int16_t{kInterlaced}}) {
+            const Rect area = ItemArea(Dialog(), item);
+            MoveDialogItem(Dialog(), item, area.left, static_cast<int16_t>(area.top - unused));
+        }
+        const WindowRef window = GetDialogWindow(Dialog());
+        Rect inside;
+        GetWindowPortBounds(window, &inside);
+        SizeWindow(window, inside.right, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
+        CenterWindow(window);
+    }
 
     // Its items stand in a column at the right. The pop-up takes the place of the buttons for the colours.
     void HideAnimation() {
@@ -251,7 +271,7 @@ private:
             offered_delay = delay_of_movie();
         }
         gif_choice = wanted;
-        KeepMaps();
+        if (!animation) KeepMaps();
         return true;
     }
 
