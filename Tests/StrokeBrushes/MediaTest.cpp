@@ -134,6 +134,27 @@ TEST_F(Media, AThinBrushLaysThickOilSmoothly) {
     EXPECT_LT(steps / heights, 0.06);
 }
 
+TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.radius = 20, brush.oil_load = 1, brush.oil_bristling = 0.8f, brush.depth = 4, brush.grain = 0;
+    const auto painted = [&] {
+        picture_database channel; // four values to a cell
+        picture_database::new_database(channel, nullptr, 120, 480, 0, kPixelData, false, 0, 0);
+        host.paint_channel(channel);
+        Take(DabType::DigitalOilTool, 0xC8);
+        Line(50, 100, 400, 100);
+        std::vector<uint32_t> values;
+        for (int v = 70; v < 130; ++v)
+            for (int h = 40; h < 420; ++h)
+                values.push_back(channel->GetMaskPixel(v, h) >> 24);
+        return values;
+    };
+    const std::vector<uint32_t> flat = painted();
+    EXPECT_TRUE(std::ranges::any_of(flat, [](uint32_t value) { return value > 0; }));
+    host.document.add_depth();
+    EXPECT_TRUE(painted() == flat);
+}
+
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
     brush.behavior_flags |= BehaviorFlag::DeformableBrush;
     brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;
