@@ -48,10 +48,10 @@ void render_wet_paint(layer* item, bool at_end) {
     }
 }
 
-void widen_bounds(layer* item) {
+void widen_bounds(layer* item, const Rect& changed) {
     const Rect whole = item->whole();
     Rect painted;
-    if (!SectRect(&draw_extents.rect, &whole, &painted)) return;
+    if (!SectRect(&changed, &whole, &painted)) return;
     OffsetRect(&painted, item->offset_h, item->offset_v);
     UnionRect(&item->bounds, &painted, &item->bounds);
     item->being_painted = true;
@@ -61,7 +61,7 @@ void show_pending(bool at_end) {
     layer* item = painted_layer();
     if (item && !is_channel(main_drawing_mask)) {
         render_wet_paint(item, at_end);
-        widen_bounds(item);
+        widen_bounds(item, draw_extents.rect);
     }
     if (item) item->SetCacheDirty(true);
     Rect shown = draw_extents.rect;
@@ -97,6 +97,8 @@ void output_point_update(Rect* dab, int16_t, bool force) {
         static_cast<water_color_layer*>(main_drawing_picture)->add_wet_rect(*dab);
     stroke_extents.add(*dab);
     draw_extents.add(*dab);
+    // At once, whenever it is shown: the next dab may clone what this one has painted.
+    if (layer* item = painted_layer(); item && !is_channel(main_drawing_mask)) widen_bounds(item, *dab);
     if (!draw_in_output_point) return;
     ++draw_extents_counter;
     if (force || update_is_due()) show_pending(false);
