@@ -157,10 +157,10 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     constrain_org[1] = picture.y;
     // Without a path under the pen the stroke begins where it first meets one.
     SnapToShape::m_bNeedDrawStart = !SnapToShape::Begin(picture, snap);
-    ribbon_start.reset();
+    ribbon_start.clear();
     if (SnapToShape::m_bNeedDrawStart) return;
     if (bdef.dab_type == DabType::Rendered)
-        ribbon_start = picture;
+        ribbon_start = {picture};
     else
         DrawPointProcessor::Instance().QueueFirst(picture);
 }
@@ -212,13 +212,24 @@ BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
     return p;
 }
 
+// The tip moves a little also when a hand only sets a dot, of which a ribbon would show a sliver.
+bool StrokePoints::IsStillDot(const BrushSavePnt& p) const {
+    if (ribbon_start.empty()) return false;
+    const Offset way(ribbon_start.front(), p);
+    return std::hypot(way.x, way.y) < brush_radius() / 2;
+}
+
 void StrokePoints::BeginRibbon() {
-    if (ribbon_start) DrawPointProcessor::Instance().QueueFirst(*std::exchange(ribbon_start, {}));
+    DrawPointProcessor& points = DrawPointProcessor::Instance();
+    bool first = true;
+    for (const BrushSavePnt& p : std::exchange(ribbon_start, {}))
+        std::exchange(first, false) ? points.QueueFirst(p) : points.QueueNext(p);
 }
 
 void StrokePoints::Draw(BrushSavePnt p, bool snap) {
     p = Constrained(p);
     if (!SnapToShape::Move(p, snap)) return;
+    if (IsStillDot(p)) return ribbon_start.push_back(p);
     BeginRibbon();
     if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
         DrawPointProcessor::Instance().QueueFirst(p);
@@ -306,8 +317,9 @@ void StrokePoints::End(bool snap) {
     points.DrawRemaining();
     BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
-    if (ribbon_start && (npoints == 1 || rests)) {
-        DrawPieceOfRibbon(*std::exchange(ribbon_start, {}));
+    if (!ribbon_start.empty() && (rests || IsStillDot(p))) {
+        DrawPieceOfRibbon(*std::ranges::max_element(ribbon_start, {}, &BrushSavePnt::pressure));
+        ribbon_start.clear();
     } else if (!rests) {
         BeginRibbon();
         if (std::exchange(SnapToShape::m_bNeedDrawStart, false))

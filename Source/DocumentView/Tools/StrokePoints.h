@@ -7,6 +7,7 @@
 
 #include <array>
 #include <optional>
+#include <vector>
 
 extern bool g_use_brush_inbetweens; // points between the pen's, on a smooth curve
 extern int32_t g_brush_inbetweens;  // how many
@@ -48,6 +49,7 @@ public:
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
     BrushSavePnt ToPicture(BrushSavePnt p) const;
+    bool IsStillDot(const BrushSavePnt& picture) const;
     void BeginRibbon();
     void Draw(BrushSavePnt picture, bool snap);
     void CatchUp(bool snap);
@@ -63,8 +65,8 @@ private:
     bool constrained = false;
     bool moved = false; // far enough to tell a direction
     Fixed constrain_org[2] = {};
-    std::optional<double> direction;          // chosen when it has
-    std::optional<BrushSavePnt> ribbon_start; // of a ribbon that may yet become a click
+    std::optional<double> direction;        // chosen when it has
+    std::vector<BrushSavePnt> ribbon_start; // of a ribbon that may yet become a dot
 };
 
 // Onto the line through the origin; y points down, angles turn upwards. Points are 16.16.
