@@ -6,11 +6,13 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -43,8 +45,12 @@ void show_frame(const DocEvent& e, bool show) {
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
-    if (fillmain(target, what_to_fill(target), seed, limit ? *limit : target.document().whole(), true))
-        rec_bucket_fill(seed, limit);
+    const WhatToFill what = what_to_fill(target);
+    const bool without_lines = what == WhatToFill::cel && !limit && target.as_layer() && is_blank(*target.as_layer());
+    if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
+    rec_bucket_fill(seed, limit);
+    constexpr int16_t kNoLines = 36;
+    if (without_lines) caution_alrt(kNoLines);
 }
 
 int16_t whole_setting(Fixed value) {
