@@ -385,6 +385,12 @@ WindowRef CDropDownListControl::ShowToolTip(Point where) {
     unsigned char tip[256]; // the name, where there is no more to say
     const auto& texts = *Tessary::Umbrane::Framework::String::Table::instance();
     texts.getPascalString(tip, L"List Tips", mb_to_w(GetShownName(index)));
+    if (list_mode == ListMode::List) { // beside the names, so that it covers none
+        constexpr int kBelowPointer = 20;
+        Rect all;
+        GetWindowPortBounds(list_window, &all);
+        SetPt(&where, all.right, where.v - kBelowPointer - CurrentLayout().cell_height / 2);
+    }
     return create_tool_tip(tip, where, list_window);
 }
 
