@@ -4,7 +4,6 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -19,9 +18,7 @@ public:
         Follow();
         CListBuddy::OnDraw(window, area);
         constexpr int16_t kNothingYet = 258;
-        if (items.empty())
-            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTextList, kNothingYet)),
-                            Look::panelFont(), Look::colours().quiet);
+        if (items.empty()) draw_list_hint(area, kNothingYet);
     }
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override {
         Follow();

@@ -2,8 +2,7 @@
 
 #include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/XmlMessages.h"
-#include "Source/Core/ResourceHelpers.h"
-#include "Source/Dialogs/Alerts.h"
+#include "Source/Workspaces/ContentDigests.h"
 
 #include <expat.h>
 #include <istream>
@@ -73,11 +72,7 @@ bool BrushDefinition::validate_XML(TBrushDefinitionParserState& state) {
     const auto fields = brush_fields();
     for (size_t i = 0; i < fields.size(); ++i) {
         if (state.seen[i]) continue;
-        if (fields[i].missing == BrushField::Required) {
-            constexpr int16_t kContentDamaged = 220;
-            stop_alert(kTextList, kContentDamaged, nullptr);
-            return false;
-        }
+        if (fields[i].missing == BrushField::Required) return say_content_damaged();
         set_missing_field(*this, fields[i]);
     }
     // Flat brushes of these versions turned with the pen without saying so.

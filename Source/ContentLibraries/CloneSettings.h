@@ -30,8 +30,6 @@ void add_clone_src_cp(Point p);
 void add_clone_dest_cp(Point p);
 // A point has been moved: the mapping and what shows it follow.
 void clone_points_changed();
-void rec_clone_src_add(Point p);
-void rec_clone_move(bool source, int index, double dx, double dy);
 
 // How the current brush maps the source. `quiet`: an unchanged type is not recorded; `force`: the points are set anew
 // even then.

@@ -48,9 +48,6 @@ void hide_tracing_paper() {
     redo_windows_menu();
 }
 
-// The rubber stamp clones within the picture that it paints on.
-bool stamp_in_hand() { return Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::RubberStamp; }
-
 // The points are those of the brush in hand.
 template <typename Change>
 void change_points(Change change) {
@@ -59,16 +56,7 @@ void change_points(Change change) {
     BrushSubstitution::instance().switchToMain();
 }
 
-// A point of the source: the current document is cloned from then on.
-bool play_source_point(Point p) {
-    change_points([p] {
-        add_clone_src_cp(p);
-        if (!stamp_in_hand()) change_clone_source(canvas::main_buffer);
-    });
-    hide_tracing_paper();
-    rec_clone_src_add(p);
-    return true;
-}
+void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
 
 // Unlike handle_check_box: the texts of scripts have 0 and 1 here, not "unchecked" and "checked".
 bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16_t mode, session_channel* channel,
@@ -81,7 +69,18 @@ bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16
 
 } // namespace
 
-void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
+bool stamp_in_hand() { return Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::RubberStamp; }
+
+void place_clone_source_point(canvas* doc, Point p) {
+    change_points([doc, p] {
+        // Nobody has said yet where several points lead: to the picture's corners, from where they can be dragged.
+        if (clone_max > 1 && clone_awaiting && !stamp_in_hand()) use_as_clone_source(doc);
+        add_clone_src_cp(p);
+        if (!stamp_in_hand()) change_clone_source(doc);
+    });
+    hide_tracing_paper();
+    rec_clone_src_add(p);
+}
 
 void rec_clone_points() {
     const bool in_place = !clone_awaiting && std::equal(clone_org_h, clone_org_h + clone_max, clone_dest_h) &&
@@ -129,13 +128,15 @@ bool proc_clone_click(int16_t mode, session_channel* channel, token_header* head
     if (!handle_fields(token_clone_click, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (bdef.clone_type > 1) set_clone_type(0, false, true); // the point makes it a plain offset
-    return play_source_point(p);
+    place_clone_source_point(canvas::main_buffer, p);
+    return true;
 }
 
 bool proc_clone_src_add(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     Point p;
     if (!handle_fields(token_clone_src_add, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
-    return mode != kPlayMode || play_source_point(p);
+    if (mode == kPlayMode) place_clone_source_point(canvas::main_buffer, p);
+    return true;
 }
 
 bool proc_clone_dest_add(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

@@ -57,11 +57,9 @@ bool refuse(LibraryMessage message) {
 }
 
 bool is_as_shipped(const LibraryPlace& file, int32_t stride) {
-    constexpr int16_t kContentDamaged = 220;
     FSRef ref;
-    if (RefFromPath(file.path(), &ref) == noErr && CheckFileKey(PStr(file.name), &ref, stride)) return true;
-    stop_alert(kTextList, kContentDamaged, nullptr);
-    return false;
+    return (RefFromPath(file.path(), &ref) == noErr && CheckFileKey(PStr(file.name), &ref, stride)) ||
+           say_content_damaged();
 }
 
 // --- Gradients and weaves

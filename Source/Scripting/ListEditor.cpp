@@ -4,7 +4,6 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -174,11 +173,8 @@ class ScriptListBuddy : public CPalettedBuddy {
     void OnDraw(WindowRef, const Rect& area) override {
         const Look::Palette& colours = Look::colours();
         Look::fill(make_rect(area.top, area.left, area.bottom, RowRect(area, 0).right), colours.field);
-        if (!script_is_shown()) {
-            constexpr int16_t kHowToShowSteps = 256;
-            Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTextList, kHowToShowSteps)),
-                            Look::panelFont(), colours.quiet);
-        }
+        constexpr int16_t kHowToShowSteps = 256;
+        if (!script_is_shown()) draw_list_hint(area, kHowToShowSteps);
         int index = scr_start_index;
         for (const auto& [text, place] : NamedPlaces(area)) {
             const Row& row = rows[index++];
@@ -198,7 +194,7 @@ class ScriptListBuddy : public CPalettedBuddy {
         const int index = (where.v - area.top) / kRowHeight + scr_start_index;
         if (index < row_count() && (modifiers & (cmdKey | shiftKey | optionKey | controlKey)) == controlKey)
             return no_context_menu(), false;
-        const bool twice = IsSecondClick(index, where, when);
+        const bool twice = last_click.Add(where, when, GetDblTime());
         const auto first = std::ranges::find_if(rows, &Row::selected);
         if (index >= row_count()) {
             deselect_script_proc();
@@ -220,17 +216,7 @@ class ScriptListBuddy : public CPalettedBuddy {
 
     bool OnToolTip(const Rect&, Point, unsigned char* text) override { return text[0] = 0, true; }
 
-    bool IsSecondClick(int index, Point where, uint32_t when) {
-        constexpr int kSlop = 2;
-        const bool second = index == last_index && when - last_time <= GetDblTime() &&
-                            std::abs(where.h - last_place.h) <= kSlop && std::abs(where.v - last_place.v) <= kSlop;
-        last_index = second ? -1 : index, last_place = where, last_time = when;
-        return second;
-    }
-
-    int last_index = -1;
-    Point last_place;
-    uint32_t last_time = 0;
+    ClickMemory last_click;
 };
 
 } // namespace

@@ -18,6 +18,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/Tracking.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
@@ -38,14 +39,8 @@ namespace {
 
 bool is_double_click(const DocEvent& e) {
     constexpr int kNear = 4;
-    static std::optional<uint32_t> last_time;
-    static WinPoint last_place;
-    const bool twice = last_time && e.when - *last_time <= GetDblTime() &&
-                       std::abs(e.localPoint.h - last_place.h) <= kNear &&
-                       std::abs(e.localPoint.v - last_place.v) <= kNear;
-    last_time = e.when;
-    last_place = e.localPoint;
-    return twice;
+    static ClickMemory last(kNear);
+    return last.Add(e.localPoint, e.when, GetDblTime());
 }
 
 void drag_text_shadow(const DocEvent& e, text_cruiser* text) {

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -70,6 +71,12 @@ std::vector<KeyedFile> VariantFiles(const std::string& library) {
 
 bool CheckFileKey(const unsigned char* name, const FSRef* file, int32_t stride) {
     return Matches(PathFromRef(*file), name, KeysFile(), stride);
+}
+
+bool say_content_damaged() {
+    constexpr int16_t kContentDamaged = 220;
+    stop_alert(kTextList, kContentDamaged, nullptr);
+    return false;
 }
 
 bool CheckUIFrameworkKeys() {

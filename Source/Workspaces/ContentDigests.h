@@ -14,6 +14,8 @@ inline constexpr int32_t kLibraryStride = 64 * 1024;
 
 // False when the file or its key is missing, too. The key's name is that of the file.
 bool CheckFileKey(const unsigned char* name, const FSRef* file, int32_t stride = 0);
+// Says that a file which ships with the program is damaged. Answers false.
+bool say_content_damaged();
 bool CheckUIFrameworkKeys(); // the layouts of palettes
 bool CheckBrushKeys();       // the variants of the default library
 

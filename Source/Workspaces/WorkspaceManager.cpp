@@ -68,12 +68,6 @@ bool IsWhole(ContentType type) {
     return FSMakeFSRefChild(&resources, name, &file) == noErr && CheckFileKey(name, &file);
 }
 
-bool SayDamaged() {
-    constexpr int16_t kContentDamaged = 220;
-    stop_alert(kTextList, kContentDamaged, nullptr);
-    return false;
-}
-
 } // namespace
 
 bool CWorkspaceManager::InitWorkspaceFiles() {
@@ -93,7 +87,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
     }
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
-    if (!IsWhole(ContentType::Presets)) return SayDamaged(); // those that ship; the user's are a copy
+    if (!IsWhole(ContentType::Presets)) return say_content_damaged(); // those that ship; the user's are a copy
     ResourceFile* presets = contents.GetUmbranePresets();
     if (!OpenContent(presets, ContentType::Presets, ContentDomain::User, 'KVLZ') ||
         !open_lighting_file(PStr(ContentsManager::DefaultFileName(ContentType::Presets)), presets->GetVolRefNum(),
@@ -113,7 +107,7 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
         set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     }
     GetUmbraneCMM().Initialize();
-    return (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) || SayDamaged();
+    return (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) || say_content_damaged();
 }
 
 // --- Which one is current

@@ -12,6 +12,7 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Fonts/TextDrawing.h"
+#include "Source/Palettes/PaletteDrawing.h"
 
 namespace {
 
@@ -195,12 +196,8 @@ void drag_origin(const UmbrEditArea& area) {
 }
 
 bool is_second_click(const DocEvent& e) {
-    static std::optional<std::pair<uint32_t, Point>> last;
-    const Point where = e.localPoint;
-    const bool again = last && e.when < last->first + GetDblTime() && std::abs(where.h - last->second.h) < 3 &&
-                       std::abs(where.v - last->second.v) < 3;
-    last = {e.when, where};
-    return again;
+    static ClickMemory last;
+    return last.Add(e.localPoint, e.when, GetDblTime());
 }
 
 } // namespace

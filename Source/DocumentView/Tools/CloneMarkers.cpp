@@ -4,16 +4,13 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
-#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Shell/DocumentMenus.h"
-
-using Tessary::Umbrane::Tools::CToolSelector;
 
 namespace {
 
@@ -39,9 +36,7 @@ struct Drag {
     double began[2] = {};
 } drag;
 
-// The rubber stamp clones within the picture that it paints on.
-bool StampInHand() { return CToolSelector::CurrentTool() == ToolNumber::RubberStamp; }
-bool HasSourcePoints(const canvas* doc) { return StampInHand() || doc == clone_source; }
+bool HasSourcePoints(const canvas* doc) { return stamp_in_hand() || doc == clone_source; }
 
 int Nearest(const PointSet& set, const DocEvent& e) {
     if (set.is_source && !HasSourcePoints(e.canvas)) return -1;
@@ -205,23 +200,16 @@ bool DragNearest(const PointSet& set, const DocEvent& e) {
 }
 
 void PlaceSourcePoint(const DocEvent& e) {
-    BrushSubstitution::instance().switchToSubstitution();
     Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
-    // Nobody has said yet where several points lead: to the picture's corners, from where they can be dragged.
-    if (clone_max > 1 && clone_awaiting && !StampInHand()) use_as_clone_source(e.canvas);
-    add_clone_src_cp(e.docPoint);
-    if (!StampInHand()) change_clone_source(e.canvas);
-    clone_movie = clone_tracing = false;
-    redo_windows_menu();
-    rec_clone_src_add(e.docPoint);
-    BrushSubstitution::instance().switchToMain();
+    clone_movie = false;
+    place_clone_source_point(e.canvas, e.docPoint);
 }
 
 } // namespace
 
 void draw_clone_control_points(canvas* doc) {
     if (source_shown && HasSourcePoints(doc)) {
-        const canvas* shown = StampInHand() ? canvas::main_buffer : doc;
+        const canvas* shown = stamp_in_hand() ? canvas::main_buffer : doc;
         if (shown && shown->GetEditArea()) DrawPoints(source_points, *shown->GetEditArea());
     }
     if (target_shown && doc == canvas::main_buffer && doc->GetEditArea())

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <deque>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -34,15 +33,15 @@ file_state state_of(const struct stat& found) {
 using change_time = std::array<int64_t, 2>;
 change_time changed_at(const struct stat& found) { return {found.st_ctim.tv_sec, found.st_ctim.tv_nsec}; }
 
-struct saved_file {
+} // namespace
+
+struct saved_rows::saved_file {
     std::string path;
     file_state state;
     change_time changed;
     std::vector<coded_rows> sections;
 };
-std::deque<saved_file> latest;
-
-} // namespace
+std::deque<saved_rows::saved_file> saved_rows::latest;
 
 void row_digest::AddBlocks(const uint8_t* from, size_t count) {
     auto now = lanes; // bytes might be part of them
@@ -147,17 +146,16 @@ const coded_rows* saved_rows::Find(uint64_t layout, std::span<const uint64_t> ba
             if (2 * same >= bands.size() && same > most) most = same, best = &rows, where = &one;
         }
     if (!best) return nullptr;
-    if (path != where->path) {
-        path = where->path;
+    if (opened != where) {
+        opened = where;
         Close();
-        file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // it may be a pipe by now
+        file = open(where->path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // it may be a pipe by now
     }
     return IsAsSaved() ? best : nullptr;
 }
 
 bool saved_rows::IsAsSaved() const {
-    const auto saved = std::ranges::find(latest, path, &saved_file::path);
     struct stat found {};
-    return saved != latest.end() && file >= 0 && fstat(file, &found) == 0 && state_of(found) == saved->state &&
-           changed_at(found) == saved->changed;
+    return file >= 0 && fstat(file, &found) == 0 && state_of(found) == opened->state &&
+           changed_at(found) == opened->changed;
 }

@@ -6,6 +6,7 @@
 #include "Source/FileIO/Native/RowRecords.h"
 
 #include <array>
+#include <deque>
 #include <span>
 #include <string>
 #include <vector>
@@ -66,8 +67,11 @@ public:
     bool IsAsSaved() const;
 
 private:
+    struct saved_file;
+    static std::deque<saved_file> latest;
+
     void Close();
 
-    std::string path; // of the open file
+    const saved_file* opened = nullptr;
     int file = -1;
 };

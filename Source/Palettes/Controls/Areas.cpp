@@ -119,8 +119,7 @@ bool rect_program_object::hit(const EventRecord& event) {
     static ClickMemory last;
     if (disabled) return false;
     deactivate_obj_with_focus();
-    const bool twice = last.IsSecond(event.where, event.when, kDoubleClickTicks);
-    last.Remember(event.where);
+    const bool twice = last.Add(event.where, event.when, kDoubleClickTicks);
     if (proc_flag != -1) return false;
     const ControlTables& tables = control_tables();
     if (const auto& procedure = tables.rect_prog_dblclick_proc[command_name]; twice && procedure) {

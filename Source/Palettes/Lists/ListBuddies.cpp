@@ -1,6 +1,7 @@
 #include "Source/Palettes/Lists/ListBuddies.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -172,6 +173,11 @@ void CListBuddy::WriteSettings() const {
 }
 
 // --- In palettes
+
+void draw_list_hint(const Rect& area, int16_t text) {
+    Look::paragraph(inset_rect(area, 8, 8), UTF8FromMacRoman(IndexedString(kTextList, text)), Look::panelFont(),
+                    Look::colours().quiet);
+}
 
 CListBuddy* find_list_buddy(int16_t category) {
     const quickdraw_rect_object* area = get_qdraw_rect_object(category);

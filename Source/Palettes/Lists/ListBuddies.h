@@ -81,6 +81,8 @@ private:
     ClickMemory last_click;
 };
 
+// What an empty list says about itself: an entry of kTextList.
+void draw_list_hint(const Rect& area, int16_t text);
 // Makes the scroll bars of a category scroll the list in its drawing area.
 void add_list_scroll_rows(ControlTables& t, std::string_view category);
 // The list in the first drawing area of a category; null when there is none.

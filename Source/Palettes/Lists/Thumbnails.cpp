@@ -253,10 +253,8 @@ void CThumbListUmbrane::DrawEyeBox(WindowRef, Rect& rect, bool highlighted, bool
 }
 
 bool CThumbListUmbrane::IsDoubleClick(Point where, int16_t index) {
-    const bool twice = last_click.IsSecond(where, LastInputTicks(), GetDblTime() - 1) && index == last_index;
-    last_click.Remember(where);
-    last_index = index;
-    return twice;
+    const bool same = std::exchange(last_index, index) == index;
+    return last_click.Add(where, LastInputTicks(), GetDblTime() - 1) && same;
 }
 
 // --- Their modes

@@ -310,12 +310,10 @@ constexpr ItemRule rules[] = {
     {.name = "ToggleControlsPalette", .in_dialogs = true, .mark = 61, .text = 61},
     {.name = "ToggleBrushesPalette", .in_dialogs = true, .mark = 60, .text = 60},
     {"ToggleVuvudAzo", ""},
-#define CARD_COMMAND(command, fact, card) {.name = "Toggle" #command, .in_dialogs = true, .mark = fact, .text = fact},
+#define CARD_COMMAND(command, fact, card)                                                                              \
+    {.name = "Toggle" #command, .in_dialogs = true, .text = fact, .more = mark_card<CardNumber::card>},
 #include "Source/Shell/Commands/CardCommands.inc"
 #undef CARD_COMMAND
-    {.name = "ToggleNozzlesCard", .in_dialogs = true, .more = mark_card<CardNumber::Nozzles>},
-    {.name = "ToggleLooksCard", .in_dialogs = true, .more = mark_card<CardNumber::Looks>},
-    {.name = "TogglePerspectiveGridCard", .in_dialogs = true, .more = mark_card<CardNumber::PerspectiveGrid>},
     {.name = "ToggleColorExpression", .in_dialogs = true, .mark = 146, .text = 146},
 
     // More than facts

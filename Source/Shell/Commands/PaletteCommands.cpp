@@ -23,9 +23,6 @@ void CMDToggleControlsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::Ge
     void CMDToggle##name(const CMDParams&) { ToggleScoreCard(CardNumber::card); }
 #include "Source/Shell/Commands/CardCommands.inc"
 #undef CARD_COMMAND
-void CMDToggleNozzlesCard(const CMDParams&) { ToggleScoreCard(CardNumber::Nozzles); }
-void CMDToggleLooksCard(const CMDParams&) { ToggleScoreCard(CardNumber::Looks); }
-void CMDTogglePerspectiveGridCard(const CMDParams&) { ToggleScoreCard(CardNumber::PerspectiveGrid); }
 
 void CMDToggleCustomPalette(const CMDParams& params) {
     int item = first_cust_pal_menu_id;
