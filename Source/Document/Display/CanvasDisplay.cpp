@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Text/Typing.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -581,12 +582,9 @@ void deinitializeDisplayCode() {
 
 bool test_view_abort() {
     EventRecord event;
+    Rect caret;
     while (EventAvail(mDownMask | keyDownMask, &event)) {
-        if (event.what != keyDown || (event.message & charCodeMask) != ' ') return true;
-        const cruiser* current = active_item();
-        const bool typing = current && current->kind == CruiserKind::Text &&
-                            Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
-        if (typing) return true;
+        if (event.what != keyDown || (event.message & charCodeMask) != ' ' || TypingCaret(&caret)) return true;
         GetNextEvent(keyDownMask, &event); // spaces scroll the page and stop nothing
     }
     return false;

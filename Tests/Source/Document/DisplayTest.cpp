@@ -1,6 +1,7 @@
 #include "Support.h"
 
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Text/Typing.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/DepthDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
@@ -228,6 +229,17 @@ struct InterruptingText : CText {
         if (draws_before-- == 0) PostEvent(keyDown, 'a');
     }
 };
+
+TEST_F(DisplayTest, LosesNoSpaceThatIsTypedMeanwhile) {
+    for (const bool typing : {true, false}) {
+        SetDocumentTyping({.caret = [typing](Rect*) { return typing; }, .refuse = {}});
+        PostEvent(keyDown, ' ');
+        EXPECT_EQ(test_view_abort(), typing);
+        EventRecord event;
+        EXPECT_EQ(GetNextEvent(keyDownMask, &event), typing);
+    }
+    SetDocumentTyping({});
+}
 
 TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
     canvas* doc = Open(900, 1500);

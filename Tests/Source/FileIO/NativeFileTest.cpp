@@ -360,6 +360,25 @@ TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
     }
 }
 
+TEST_F(NativeFile, TheMaskOfALostShapeFallsOnNobody) {
+    canvas* doc = Open(50, 60);
+    AddLayer({0, 0, 50, 60}, 0x204060);
+    auto* lost = new shape;
+    lost->kind = CruiserKind::Shape;
+    insqueue(doc->children.prev, lost);
+    ASSERT_TRUE(new_layer_mask(lost, {5, 5, 40, 40}, 200));
+    BigWriter packed;
+    externalize_shape(packed, *lost);
+    std::string bytes = Save();
+    const size_t place = bytes.find(std::string(packed.Data().begin(), packed.Data().begin() + 4));
+    ASSERT_NE(place, bytes.npos);
+    bytes[place] ^= 1;
+    doc = Read(bytes);
+    ASSERT_TRUE(doc);
+    ASSERT_EQ(countqueue(&doc->children), 1);
+    EXPECT_FALSE(static_cast<cruiser*>(doc->children.next)->layer_mask);
+}
+
 TEST_F(NativeFile, KeepsWhatTheViewShows) {
     canvas* doc = Open(50, 60);
     doc->rulers->origin_x = 70000;
