@@ -1,5 +1,6 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 
+#include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
@@ -17,6 +18,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
 
@@ -165,11 +167,17 @@ void show_new_canvas(canvas& doc) {
 
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
+    const bool is_current = doc == canvas::main_buffer;
+    if (is_current && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
     free_frisket_queue(&doc->friskets);
+    doc->rect_selection = false;
     frames.layers.Leave(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     const bool changed = frames.layers.TurnTo(frame, *doc);
-    if (doc == canvas::main_buffer) dirty_selection(nullptr);
+    if (is_current) {
+        dirty_selection(nullptr);
+        external_set_pencil(frames.drawing_mode);
+    }
     doc->dirty = changed;
     show_new_canvas(*doc);
     doc->UpdateWindowTitle();

@@ -24,6 +24,7 @@ struct multiframe_file {
     int16_t thumb_height = 0, thumb_width = 0;
     std::vector<uint32_t> thumbnails[kMostSlots];
     FrameLayers layers;
+    int16_t drawing_mode = 0; // for all frames that have a selection
 
     ~multiframe_file();
     int32_t count() const { return file->Header().frame_count; }
