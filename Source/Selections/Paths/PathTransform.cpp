@@ -22,6 +22,7 @@
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/Paths/PathTokens.h"
@@ -67,6 +68,7 @@ void paths_have_changed(canvas* doc) {
     if (are_selected_friskets_rendered()) change_friskets(doc);
     done_with_undo();
     rec_frisket_selection(true);
+    if (!doc->selection_active) frisket_draw_select(kDrawInside); // it may have come back onto the page
     update_rt_corner_info(false);
 }
 
@@ -282,7 +284,8 @@ void std_terminate(UmbrEditArea& area) {
 }
 
 void nudge_friskets(canvas* doc, const Fixed* offset) {
-    if (!is_selection(doc, nullptr) || !are_selected_friskets(doc)) return;
+    // Beyond the page only the handles of the path adjuster show it.
+    if (!(is_selection(doc, nullptr) || frisket_hotspots_shown) || !are_selected_friskets(doc)) return;
     // A plain rectangle stays on whole pixels, and moves by one at least.
     const auto step = [&](Fixed by) {
         if (!doc->rect_selection || by == 0) return by;
