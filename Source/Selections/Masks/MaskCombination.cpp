@@ -36,8 +36,10 @@ uint8_t combined(MaskOperation op, int old, int amount) {
     }
 }
 
-// Between what a mask stores and the amount that it stands for, both ways.
-uint8_t by_polarity(const user_mask& mask, uint8_t value) { return mask.view_masked ? ~value : value; }
+// Between what a mask stores and the amount that it stands for, both ways. That of a layer's mask is what it shows.
+uint8_t by_polarity(const mask_entry& entry, uint8_t value) {
+    return entry.mask->view_masked && entry.kind != MaskKind::LayerMask ? ~value : value;
+}
 
 // Places are those of the document.
 void load_amounts(picture& p, const Rect& r, MaskOperation op,
@@ -54,25 +56,25 @@ void load_amounts(picture& p, const Rect& r, MaskOperation op,
     }
 }
 
-void load_user_mask(picture& p, const Rect& r, const user_mask& mask, const Rect& extent, MaskOperation op) {
+void load_user_mask(picture& p, const Rect& r, const mask_entry& entry, const Rect& extent, MaskOperation op) {
     load_amounts(p, r, op, [&](int y, std::span<uint8_t> amounts) {
-        get_mask_values(mask, extent, by_polarity(mask, 0), y, r.left, amounts);
+        get_mask_values(*entry.mask, extent, by_polarity(entry, 0), y, r.left, amounts);
         for (uint8_t& value : amounts)
-            value = by_polarity(mask, value);
+            value = by_polarity(entry, value);
     });
 }
 
-void store_user_mask(picture& p, Rect r, user_mask& mask, const Rect& extent, MaskOperation op) {
+void store_user_mask(picture& p, Rect r, const mask_entry& entry, const Rect& extent, MaskOperation op) {
     if (!SectRect(&r, &extent, &r)) return;
     const int width = RectWidthOf(r);
     std::vector<uint32_t> row(width);
     std::vector<uint8_t> values(width);
     for (int y = r.top; y < r.bottom; ++y) {
         p.color_plane->pb_get(y - p.offset_v, r.left - p.offset_h, width, row.data());
-        get_mask_values(mask, extent, 0, y, r.left, values);
+        get_mask_values(*entry.mask, extent, 0, y, r.left, values);
         for (int x = 0; x < width; ++x)
-            values[x] = by_polarity(mask, combined(op, by_polarity(mask, values[x]), selected_amount(row[x])));
-        mask.pixels->pb_put_mask_packed(y - extent.top, r.left - extent.left, width, values.data());
+            values[x] = by_polarity(entry, combined(op, by_polarity(entry, values[x]), selected_amount(row[x])));
+        entry.mask->pixels->pb_put_mask_packed(y - extent.top, r.left - extent.left, width, values.data());
     }
 }
 
@@ -115,7 +117,7 @@ void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, 
         record.index = 0, entry = add_channel(doc, name, token_new_mask);
     if (!entry) return;
     picture& source = entry->kind == MaskKind::LayerChannel ? *static_cast<picture*>(entry->layer) : *doc;
-    store_user_mask(source, source.bounds, *entry->mask, mask_extent(doc, *entry), op);
+    store_user_mask(source, source.bounds, *entry, mask_extent(doc, *entry), op);
     record.kind = entry->kind;
     SetPascal(record.name, mask_title(*entry));
     rec_fields(token_save_selection, std::span(kFields).first(name ? 5 : 4), &record);
@@ -129,10 +131,10 @@ void load_mask_to_selection(canvas* doc, mask_entry* entry, MaskOperation op) {
     if (entry->kind == MaskKind::LayerChannel) {
         auto* item = static_cast<layer*>(entry->layer);
         save_floating_for_undo(doc, item, nullptr, token_load_selection);
-        load_user_mask(*item, item->bounds, *entry->mask, extent, op);
+        load_user_mask(*item, item->bounds, *entry, extent, op);
         finish_mask_command(doc);
     } else {
-        load_into_selection(doc, op, [&] { load_user_mask(*doc, doc->whole(), *entry->mask, extent, op); });
+        load_into_selection(doc, op, [&] { load_user_mask(*doc, doc->whole(), *entry, extent, op); });
         select_mask(doc, get_nth_mask(doc, 0));
     }
     rec_fields(token_load_selection, kLoadFields, &record);
