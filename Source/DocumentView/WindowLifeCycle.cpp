@@ -425,7 +425,7 @@ bool test_changes(canvas* doc) {
     // Only the one button throws work away; whatever else ends the question keeps the document.
     switch (static_cast<Answer>(caution_alrt(kSaveQuestion, SaveQuestionKeys))) {
     case Answer::save:
-        if (!write_file(doc, false, true, true)) return false;
+        if (!write_file(doc, false, keeps_channels(*doc), true)) return false;
         if (FSSpec file; getCanvasFSSpecUsingPath(doc, &file) == noErr)
             add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
         return true;

@@ -29,6 +29,7 @@
 #include "Source/FileIO/Printing/PrintLoop.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/FileIO/SavedFile.h"
+#include "Source/FileIO/Tiff/TiffReader.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Shapes/TemporaryRasters.h"
@@ -300,7 +301,7 @@ bool has_guides(const canvas& doc) {
 }
 
 // What the format has no room for, as messages.
-std::vector<int16_t> losses(canvas& doc) {
+std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
                       kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923;
     const int16_t kind = doc.file_type->GetFileType();
@@ -313,7 +314,7 @@ std::vector<int16_t> losses(canvas& doc) {
         add(kMakesImages, any_item(doc, is_more_than_image));
         add(kChangesMethods, any_item(doc, loses_its_method));
     } else {
-        const bool keeps_one_channel = kind == UmbrFileType::Tiff || kind == UmbrFileType::Pict;
+        const bool keeps_one_channel = kind == UmbrFileType::Tiff ? with_channels : kind == UmbrFileType::Pict;
         add(kLosesLayers, !emptyqueue(&doc.children));
         add(kLosesChannels, countqueue(&doc.user_masks) > (keeps_one_channel ? 1 : 0));
         add(kLosesGuides, has_guides(doc));
@@ -324,9 +325,9 @@ std::vector<int16_t> losses(canvas& doc) {
 }
 
 // One question for everything. False when the user would rather not lose it.
-bool accept_losses(canvas& doc) {
+bool accept_losses(canvas& doc, bool with_channels) {
     constexpr int16_t kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
-    const std::vector<int16_t> lost = losses(doc);
+    const std::vector<int16_t> lost = losses(doc, with_channels);
     if (lost.empty()) return true;
     std::string text;
     for (const int16_t message : lost)
@@ -358,7 +359,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     // Two windows that write one file would silently replace each other's work.
     if (open_already(path, doc->frame_stack ? nullptr : doc)) return say_of_file(kOpenElsewhere, path.c_str()), -1;
     if (!kind || !kind->write) return -1;
-    if (with_resources && ask && !accept_losses(*doc)) return kNotToBeLost;
+    if (with_resources && ask && !accept_losses(*doc, save_mask)) return kNotToBeLost;
     set_wait_cursor();
     let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
@@ -393,6 +394,12 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     }
     saved_rows::NoteInPlace(path);
     return kWritten;
+}
+
+bool keeps_channels(const canvas& doc) {
+    if (doc.file_type->GetFileType() != UmbrFileType::Tiff) return true;
+    std::ifstream file(doc.getPathPOSIX().UTF8() + doc.getNameOnDisk().UTF8(), std::ios::binary);
+    return file && TIFF_has_channel(file);
 }
 
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {

@@ -6,6 +6,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
+#include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/Templates.h"
@@ -67,9 +68,8 @@ private:
         case kNavCBStart:
             return Start();
         case kNavCBPopupMenuSelect:
-            sot = static_cast<int16_t>(
-                static_cast<const NavMenuItemSpec*>(parameters.eventData.eventDataParms.param)->menuType + 1);
-            so_savemask = 1;
+            ChooseKind(static_cast<int16_t>(
+                static_cast<const NavMenuItemSpec*>(parameters.eventData.eventDataParms.param)->menuType + 1));
             ShowOptions();
             return FollowKind();
         case kNavCBAccept:
@@ -96,7 +96,14 @@ private:
         entry.menuType = static_cast<OSType>(sot - 1);
         NavCustomControl(context, kNavCtlSelectCustomType, &entry);
         ShowOptions();
+        if (has_items && !emptyqueue(&so_picture->user_masks))
+            ShowDialogItem(NavGetDialog(context), static_cast<int16_t>(first + kSaveMask));
         offered = Name();
+    }
+
+    static void ChooseKind(int16_t kind) {
+        if (kind != sot) so_savemask = kind != UmbrFileType::Tiff;
+        sot = kind;
     }
 
     void Hit(int item) {
@@ -167,7 +174,7 @@ private:
             kind && kind->write && InnerKind(offered) == UmbrFileType::None)
             SetName(name);
         const int16_t typed = get_file_type(PStr(Name()));
-        if (const document_kind* kind = find_document_kind(typed); kind && kind->write) sot = typed;
+        if (const document_kind* kind = find_document_kind(typed); kind && kind->write) ChooseKind(typed);
     }
 
     // Whoever types this extension, also before the one that stands there, hopes for a kind of file that isn't here.
@@ -248,7 +255,7 @@ bool get_save_file(canvas* doc, bool first) {
         sot = kind && kind->write ? doc->file_type->GetFileType() : int16_t{UmbrFileType::Riff};
         so_picture = doc;
         so_uncompressed = doc->uncompressed;
-        so_savemask = 1;
+        so_savemask = keeps_channels(*doc);
     }
     AEDesc location;
     const SFDirectory start = StartingFolder(*doc);

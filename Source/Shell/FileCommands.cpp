@@ -203,7 +203,7 @@ bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
     } else {
         FSRef file;
         const bool ask = askWhenMissing && getCanvasFSRef(doc, &file) != noErr;
-        if (!write_file(doc, ask, true, warnLosses)) return false;
+        if (!write_file(doc, ask, keeps_channels(*doc), warnLosses)) return false;
         document_was_saved(*doc);
     }
     if (addToRecent) AddToRecent(*doc);

@@ -363,6 +363,13 @@ bool read_TIFF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& col
     return true;
 }
 
+bool TIFF_has_channel(std::istream& in) {
+    File file(in);
+    Directory tags;
+    Image image;
+    return file.sound && tags.Find(file) && !Describe(file, tags, image) && image.HasChannel();
+}
+
 canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     File file(in);
     Directory tags;

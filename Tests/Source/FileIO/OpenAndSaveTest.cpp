@@ -8,6 +8,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Shapes/Shape.h"
@@ -75,6 +76,19 @@ TEST_F(Saving, LeavesAFileOfTheUsersThatIsCalledLikeABackup) {
     EXPECT_EQ(Names(), (std::set<std::string>{"Гавань.rif", "Гавань backup.rif", "Гавань backup_001.rif"}));
     EXPECT_EQ(std::filesystem::file_size(folder + "Гавань backup.rif"), 7u);
     EXPECT_EQ(ColorIn("Гавань backup_001.rif"), 0x222222);
+}
+
+TEST_F(Saving, PutsAChannelOnlyIntoATiffFileThatHasOne) {
+    canvas* doc = Make(0x111111, 20);
+    new_user_mask(doc, doc, nullptr);
+    EXPECT_TRUE(keeps_channels(*doc));
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8("label.tif"));
+    doc->file_type->SetFileType(UmbrFileType::Tiff);
+    EXPECT_FALSE(keeps_channels(*doc));
+    for (const bool wished : {true, false}) {
+        ASSERT_EQ(write_out_file(doc, wished, true, false, false), 0);
+        EXPECT_EQ(keeps_channels(*doc), wished);
+    }
 }
 
 TEST_F(Saving, LeavesTheOldFileAloneWhenItFails) {
