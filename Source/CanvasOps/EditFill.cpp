@@ -77,9 +77,10 @@ void shrink_into(Handle pic, picture& source) {
     }
 }
 
-void draw_source(int16_t source, Rect area) {
+void draw_source(int16_t source, Rect area, bool on_mask) {
     const bool is_gradient = source == kFillGradient;
-    Look::roundRect(area, 3, source == kFillColour ? fore_rgb_color : Look::colours().well, Look::colours().line);
+    const uint32_t colour = on_mask ? compute_gray_color(fill_luminance(fore_rgb_color)) : fore_rgb_color;
+    Look::roundRect(area, 3, source == kFillColour ? colour : Look::colours().well, Look::colours().line);
     InsetRect(&area, 1, 1);
     if (source == kFillColour || (source == kFillCloneSource && !clone_source)) return;
     const OwnedHandle pic(make_new_pic(is_gradient ? kPreviewSquareSide / 2 : RectHeightOf(area),
@@ -140,7 +141,7 @@ private:
     }
 
     void HandleItem(int16_t item) override {
-        if (item >= kFirstPicture) return draw_source(item - kFirstPicture, ItemArea(Dialog(), item));
+        if (item >= kFirstPicture) return draw_source(item - kFirstPicture, ItemArea(Dialog(), item), target.mask());
         fill_rect(target, true);
         draw_preview();
     }

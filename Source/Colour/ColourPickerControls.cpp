@@ -164,7 +164,7 @@ struct Square {
 void color_dblclick(bool current) {
     uint32_t& rgb = current ? fore_rgb_color : back_rgb_color;
     uint32_t chosen = rgb;
-    if (const ModalMenus menus; !choose_local_color(rgb, chosen, nullptr, nullptr) || chosen == rgb) return;
+    if (const ModalMenus menus; !choose_local_color(rgb, chosen, nullptr, nullptr)) return;
     rgb = chosen;
     edit_color(current);
     rec_color_change(current, chosen);
