@@ -56,6 +56,7 @@ struct Window {
 
     bool Shown() const { return visible && !suspended; }
     bool IsModal() const { return modal.value_or(modalLoops > 0); }
+    bool IsDialog() const { return windowClass == kModalWindowClass || windowClass == kMovableModalWindowClass; }
     // Its pixels have transparency: 0xAARRGGBB, premultiplied.
     bool Translucent() const { return windowClass == kOverlayWindowClass; }
 };
@@ -77,6 +78,8 @@ void MarkScreen(const Rect& global);
 void MarkWindow(const Window& window);
 void MarkTitleBar(Window& window);
 
+// To be called before a dialog that shows is hidden.
+void KeepPressesOf(const Window& dialog);
 // A window goes that may have been pressed.
 void ForgetPress(WindowRef window);
 

@@ -372,9 +372,19 @@ bool BelongsToGoneWindow(EventRef press, WindowRef window) {
     return pressedIsGone && isRest && window && window->windowClass == kDocumentWindowClass;
 }
 
-// What the user did while the program was busy was not meant for the buttons of a dialog that came up there afterwards.
-bool PrecedesDialog(const CarbonEvent& press, const Window* window) {
-    return window && press.number > 0 && press.number <= window->shownAfter;
+// The dialog that went last: where it was, and between which input it showed.
+struct {
+    Rect place;
+    uint32_t shownAfter = 0, lastInput = 0;
+} goneDialog;
+
+// What the user did while the program was busy was not meant for the buttons of a dialog that came up there afterwards,
+// nor for what lay behind one.
+bool WasMeantForOther(const CarbonEvent& press, Point where, const Window* window) {
+    if (press.number == 0) return false; // not the user's
+    if (window && press.number <= window->shownAfter) return true;
+    return press.number > goneDialog.shownAfter && press.number <= goneDialog.lastInput &&
+           PtInRect(where, &goneDialog.place);
 }
 
 EventTargetRef TargetOfMouseEvent(EventRef event, WindowRef window, WindowPartCode part) {
@@ -398,7 +408,7 @@ bool SendMouseEvent(EventRef event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(where, &window);
     if (event->kind == kEventMouseDown) {
-        if (BelongsToGoneWindow(event, window) || PrecedesDialog(*event, window)) return true;
+        if (BelongsToGoneWindow(event, window) || WasMeantForOther(*event, where, window)) return true;
         pressedIsGone = false;
         pressed = window;
     }
@@ -455,6 +465,8 @@ void FollowModifiers(const CarbonEvent& key) {
 }
 
 } // namespace
+
+void KeepPressesOf(const Window& dialog) { goneDialog = {StructureOf(dialog), dialog.shownAfter, LastInputNumber()}; }
 
 void ForgetPress(WindowRef window) {
     if (pressed != window) return;

@@ -513,14 +513,14 @@ OSStatus GetAvailableWindowPositioningBounds(GDHandle, Rect* bounds) {
 // --- Order and visibility
 
 void ShowWindow(WindowRef window) {
-    const bool isDialog = window->windowClass == kModalWindowClass || window->windowClass == kMovableModalWindowClass;
-    if (isDialog && !window->visible) window->shownAfter = LastInputNumber();
+    if (window->IsDialog() && !window->visible) window->shownAfter = LastInputNumber();
     SetShown(*window, true);
     if (IsValidWindowPtr(window) && !TakesActivation(*window)) HiliteWindow(window, true);
     ActivateFront();
 }
 
 void HideWindow(WindowRef window) {
+    if (window->IsDialog() && window->visible) KeepPressesOf(*window);
     SetShown(*window, false);
     ActivateFront();
 }

@@ -309,7 +309,7 @@ TEST_F(WindowsTest, PopUpsKeepWhatWasDrawnBeforeTheyShow) {
     EXPECT_FALSE(IsWindowUpdatePending(menu));
 }
 
-TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUp) {
+TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUpAndLeavesNoneBehind) {
     const auto presses = [] {
         return std::ranges::count(Settle(), uint16_t{mouseDown}, [](const EventRecord& event) { return event.what; });
     };
@@ -319,7 +319,12 @@ TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUp) {
     };
     MakeWindow({100, 100, 200, 200});
     click();
-    MakeWindow({100, 100, 200, 200}, kMovableModalWindowClass);
+    const WindowRef dialog = MakeWindow({100, 100, 200, 200}, kMovableModalWindowClass);
+    EXPECT_EQ(presses(), 0);
+    click();
+    EXPECT_EQ(presses(), 1);
+    click();
+    HideWindow(dialog);
     EXPECT_EQ(presses(), 0);
     click();
     EXPECT_EQ(presses(), 1);
