@@ -165,8 +165,9 @@ void color_dblclick(bool current) {
     uint32_t& rgb = current ? fore_rgb_color : back_rgb_color;
     uint32_t chosen = rgb;
     if (const ModalMenus menus; !choose_local_color(rgb, chosen, nullptr, nullptr)) return;
-    rgb = chosen;
     edit_color(current);
+    rgb = chosen;
+    total_rgb_change(e_color_selector::edited);
     rec_color_change(current, chosen);
     update_global_ramp();
 }

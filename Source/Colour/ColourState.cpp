@@ -69,6 +69,18 @@ void spread_change(bool redraw, bool dragging = false) {
     record(current);
 }
 
+// Of the stored RGB values, in the brush and on palettes.
+void show_colours(bool current) {
+    *cur_hsv_color = rgb2hsv(*cur_rgb_color);
+    (current ? fore_hsv_color : back_hsv_color) = rgb2hsv(current ? fore_rgb_color : back_rgb_color);
+    give_to_brush(current);
+    unpack_rgb_fixed();
+    brush_color_change();
+    color_squares_update(false, false);
+    color_squares_update(true, false);
+    color_text_update(false);
+}
+
 void set_slider(Fixed& slider, int16_t category, Fixed value) {
     slider = value;
     update_fixed_dispatcher(category, value, false);
@@ -84,9 +96,10 @@ void init_color_picker() {
     total_rgb_change(e_color_selector::edited);
 }
 
+// No colour has changed: texts and shapes that are chosen keep theirs.
 void edit_color(bool current) {
     edit(current);
-    total_rgb_change(e_color_selector::edited);
+    show_colours(current);
 }
 
 void update_color_prefs() {
@@ -158,16 +171,9 @@ void swap_colors() {
 void total_rgb_change(e_color_selector changed) {
     const bool current =
         changed == e_color_selector::edited ? editing_current_color() : changed == e_color_selector::current;
-    *cur_hsv_color = rgb2hsv(*cur_rgb_color);
-    (current ? fore_hsv_color : back_hsv_color) = rgb2hsv(current ? fore_rgb_color : back_rgb_color);
-    give_to_brush(current);
     tell_shapes(current);
-    unpack_rgb_fixed();
-    brush_color_change();
     text_color_change(false);
-    color_squares_update(false, false);
-    color_squares_update(true, false);
-    color_text_update(false);
+    show_colours(current);
 }
 
 static void update_square(bool current, bool redraw) {

@@ -5,11 +5,13 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Tablet/Tablet.h"
 #include "Source/strokes/Spooler.h"
@@ -37,7 +39,10 @@ struct EndState {
         brush = CurrentBrushSelection::keys();
     }
     void Restore() const {
-        set_fg_bg_colors(foreground, background);
+        {
+            const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
+            set_fg_bg_colors(foreground, background);
+        }
         set_tool(tool);
         if (tool != ToolNumber::Brush) return;
         const BrushKeys now = CurrentBrushSelection::keys();
