@@ -12,10 +12,17 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
+// Widths and heights, in the order of their menu.
+static constexpr std::pair<int16_t, int16_t> kSwatchSizes[] = {{8, 8}, {8, 16}, {16, 16}, {24, 24}};
+
 int16_t g_nSwatchRowScroll = 0;
 
 bool colorset_grid_shown() { return ct_layout.spacing > 0; }
 bool colorset_name_shown() { return ct_layout.textheight > 5; }
+int shown_swatch_size() {
+    const auto size = std::ranges::find(kSwatchSizes, std::pair(ct_layout.width, ct_layout.height));
+    return static_cast<int>(size - std::begin(kSwatchSizes));
+}
 
 namespace {
 
@@ -155,8 +162,8 @@ void set_cs_spacing(bool show) {
     change_layout(&color_set_layout::spacing, show ? old_ct_spacing : 0);
 }
 
-void set_swatch_size(int16_t width, int16_t height) {
-    if (color_set_may_change()) colorset_set_swatch_size(width, height);
+void choose_swatch_size(int place) {
+    if (color_set_may_change()) colorset_set_swatch_size(kSwatchSizes[place].first, kSwatchSizes[place].second);
 }
 
 void add_layout_buttons(ControlTables& t, const std::string& what, int16_t color_set_layout::*field, int most) {
@@ -243,10 +250,10 @@ void CMDSetColorSetSortHLS(const CMDParams&) { sort_colors(ColorSetOrder::Hue); 
 void CMDSetColorSetSortLHS(const CMDParams&) { sort_colors(ColorSetOrder::Luminance); }
 void CMDSetColorSetSortSHL(const CMDParams&) { sort_colors(ColorSetOrder::Saturation); }
 
-void CMD8x8Swatches(const CMDParams&) { set_swatch_size(8, 8); }
-void CMD8x16Swatches(const CMDParams&) { set_swatch_size(8, 16); }
-void CMD16x16Swatches(const CMDParams&) { set_swatch_size(16, 16); }
-void CMD24x24Swatches(const CMDParams&) { set_swatch_size(24, 24); }
+void CMD8x8Swatches(const CMDParams&) { choose_swatch_size(0); }
+void CMD8x16Swatches(const CMDParams&) { choose_swatch_size(1); }
+void CMD16x16Swatches(const CMDParams&) { choose_swatch_size(2); }
+void CMD24x24Swatches(const CMDParams&) { choose_swatch_size(3); }
 void CMDCustomizeColorSets(const CMDParams&) {
     if (color_set_may_change()) customize_swatch_size();
 }

@@ -11,6 +11,7 @@ void use_swatch(int index, bool store);
 bool colorset_grid_shown();
 bool colorset_name_shown();
 void colorset_set_swatch_size(int16_t width, int16_t height);
+int shown_swatch_size(); // its place in the menu, whose last item is for all others
 
 // Dialogs.
 void customize_swatch_size();

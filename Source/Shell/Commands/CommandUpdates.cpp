@@ -4,6 +4,7 @@
 #include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -91,6 +92,7 @@ void mark_pad_picture(const CMDUpdateParams& params, MenuRef menu) {
     CheckMenuItem(menu, params.menuItem, params.menuItem == brush_creator_background_item());
 }
 int loads_from_mixer() { return CColorMixCanvas::IsMixerBrushLoading(); }
+int order_of_colours() { return global_sorttype; }
 int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }
 
 // Selected pixels can become a layer, unless a wet layer is current.
@@ -277,6 +279,15 @@ constexpr ItemRule rules[] = {
     {.name = "InfoPreviewLayout", .in_dialogs = true, .mark = 123},
     {.name = "ColSetShowGrid", .in_dialogs = true, .mark = 169},
     {.name = "ColSetShowName", .in_dialogs = true, .mark = 170},
+    {.name = "SetColorSetSortSaved", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Saved>},
+    {.name = "SetColorSetSortHLS", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Hue>},
+    {.name = "SetColorSetSortLHS", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Luminance>},
+    {.name = "SetColorSetSortSHL", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Saturation>},
+    {.name = "8x8Swatches", .in_dialogs = true, .more = mark_mode<shown_swatch_size, 0>},
+    {.name = "8x16Swatches", .in_dialogs = true, .more = mark_mode<shown_swatch_size, 1>},
+    {.name = "16x16Swatches", .in_dialogs = true, .more = mark_mode<shown_swatch_size, 2>},
+    {.name = "24x24Swatches", .in_dialogs = true, .more = mark_mode<shown_swatch_size, 3>},
+    {.name = "CustomizeColorSets", .in_dialogs = true, .more = mark_mode<shown_swatch_size, 4>},
     {.name = "SelectionListMode", .in_dialogs = true, .more = mark_mode<selections_shown, 1>},
     {.name = "SelectionThumbMode", .in_dialogs = true, .more = mark_mode<selections_shown, 2>},
     {.name = "ImageListMode", .in_dialogs = true, .more = mark_mode<images_shown, 1>},
