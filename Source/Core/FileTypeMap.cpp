@@ -15,7 +15,7 @@ struct KnownType {
 
 // The first row of an extension wins.
 constexpr KnownType kTypes[] = {
-    {'RIFF', "RIF", "RIFF"},     {'TIFF', "TIF", "TIFF"},       {'PICT', "PCT", nullptr},
+    {'RIFF', "RIF", "RIFF"},     {'TIFF', "TIF", "TIFF"},       {'PICT', "PCT", "PICT"},
     {'PCX ', "PCX", nullptr},    {'BMP ', "BMP", nullptr},      {'TPIC', "TGA", nullptr},
     {'GIFf', "GIF", nullptr},    {'KVPB', "BRS", nullptr},      {'KVPF', "FRS", "selections"},
     {'KVPP', "PAP", "papers"},   {'EPSF', "EPS", "EPSF"},       {'KVSE', "SSK", nullptr},
