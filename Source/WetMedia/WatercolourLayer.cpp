@@ -1,9 +1,9 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 
 #include "Platform/Basics/Time.h"
-#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
@@ -203,44 +203,62 @@ void water_color_layer::FollowWater() {
     }
 }
 
+// Drying at once takes no longer than a painter waits: with much to do, the steps grow, the more so the less still
+// moves. Water that never dries is stopped.
+struct water_color_layer::Pace {
+    explicit Pace(double all) : work(all), left(std::min(120e6, 2 * all + 1e6)) {}
+
+    int NextStep(double pixels) {
+        constexpr double kLargest = 64;
+        const double size = std::clamp(std::ceil(work / (2 * std::max(left, 1.0))), 1.0, kLargest);
+        left -= pixels, work -= size * pixels;
+        return static_cast<int>(size);
+    }
+
+    double work; // pixels, each counted at every small step
+    double left; // as many as there is time for
+};
+
+void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) {
+    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    WaterSheet sheet(view, find_water(view, wide(wet_area)), steps * static_cast<int>(waters.size()), &document);
+    for (; steps > 0 && !sheet.wet().Bounds().Null(); --steps) {
+        const int size = pace ? pace->NextStep(sheet.wet().Pixels()) : 1;
+        const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
+        for (size_t i = 0; i < waters.size(); ++i) {
+            const auto number = static_cast<uint8_t>(i);
+            if (!water_numbers.empty() && std::ranges::find(water_numbers, number) == water_numbers.end()) continue;
+            const WaterPart part{water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this),
+                                 blocks_down(*this), number, chance};
+            const WaterSettings water = size > 1 ? waters[i].InOneStep(size) : waters[i];
+            sheet.Dry(water, part);
+            sheet.Flow(water, part);
+        }
+    }
+    sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
+    sheet.Store();
+    constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
+    sheet.changed().ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);
+
+    wet_area = {};
+    if (const CRect left = sheet.wet().Bounds(); !left.Null()) left.TGet(wet_area);
+    if (EmptyRect(&wet_area)) {
+        waters.clear(), water_numbers.clear(), water_levels.clear();
+        being_painted = true; // the last of the water may have left nothing
+        return;
+    }
+    if (!water_numbers.empty()) FollowWater();
+    const Rect in_document = offset_rect(wet_area, offset_h, offset_v);
+    UnionRect(&bounds, &in_document, &bounds); // paint runs beyond what the brush touched
+}
+
 bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
     changed->clear();
     if (dry()) return false;
     flush_stroke_buffer(); // a script has the step where it came within the stroke
     rec_token(token_diffuse_water_color_layer);
-    Rect left{};
-    const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
-    for (size_t i = 0; i < waters.size(); ++i)
-        Flow({water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this), blocks_down(*this),
-              static_cast<uint8_t>(i), chance},
-             changed, &left);
-    wet_area = left;
-    if (EmptyRect(&wet_area))
-        waters.clear(), water_numbers.clear(), water_levels.clear();
-    else if (!water_numbers.empty())
-        FollowWater();
-    being_painted |= dry(); // the last of the water may have left nothing
+    Flow(1, changed);
     return true;
-}
-
-void water_color_layer::Flow(const WaterPart& part, std::vector<Rect>* changed, Rect* left) {
-    if (part.numbers && std::ranges::find(water_numbers, part.number) == water_numbers.end()) return;
-    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
-    WetRows wet = find_water(view, wide(wet_area));
-    const WetRows reached = wet.Grown(FlowWindow::kReach);
-    reached.ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
-    deposit_step(view, wet, waters[part.number], part);
-    diffuse_step(view, wet, waters[part.number], &document, part);
-
-    constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
-    reached.ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);
-    const CRect still_wet = wet.Grown(FlowWindow::kReach).Bounds();
-    if (still_wet.Null()) return;
-    Rect area;
-    still_wet.TGet(area);
-    UnionRect(left, &area, left);
-    OffsetRect(&area, offset_h, offset_v);
-    UnionRect(&bounds, &area, &bounds); // paint runs beyond what the brush touched
 }
 
 void water_color_layer::draw_R(const Rect* r, bool touch_undo) {
@@ -282,17 +300,6 @@ void water_color_layer::FlowAndShow() {
     if (dry()) recompute_mask_bounds(this, false); // its paint has spread
 }
 
-namespace {
-
-double area_of(const std::vector<Rect>& parts) {
-    double area = 0;
-    for (const Rect& part : parts)
-        area += 1.0 * RectWidthOf(part) * RectHeightOf(part);
-    return area;
-}
-
-} // namespace
-
 // The pixels that all steps would have to visit until everything is dry, about.
 double water_color_layer::WorkToDry() const {
     double work = 0;
@@ -310,22 +317,17 @@ double water_color_layer::WorkToDry() const {
 // A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody sees them either, and
 // nobody should wait for them: the more there is to do, the fewer and larger they are.
 void water_color_layer::RunDry() {
-    constexpr double kQuick = 10e6; // pixels, each counted at every step
-    constexpr int kLargestStep = 16, kMostSteps = 2000;
+    constexpr int kStepsAtOnce = 32;
     flush_stroke_buffer();
     const RecordingPause pause;
     const WaitCursor wait;
-    if (const double work = WorkToDry(); work > kQuick)
-        for (WaterSettings& water : waters)
-            water = water.InOneStep(static_cast<int>(std::min<double>(std::ceil(work / kQuick), kLargestStep)));
-    Rect all{};
     std::vector<Rect> changed;
-    double done = 0; // water that never dries is stopped
-    for (int step = 0; step < kMostSteps && done < 2 * kQuick && suspension_loop(&changed); ++step) {
-        done += area_of(changed);
-        for (const Rect& band : changed)
-            UnionRect(&all, &band, &all);
-    }
+    Pace pace(WorkToDry());
+    while (!dry() && pace.left > 0)
+        Flow(kStepsAtOnce, &changed, &pace);
+    Rect all{};
+    for (const Rect& band : changed)
+        UnionRect(&all, &band, &all);
     if (!dry()) change_cells(this, settle);
     draw_R(&all, true);
     draw_icon();

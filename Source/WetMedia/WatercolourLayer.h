@@ -31,9 +31,11 @@ struct water_color_layer : layer {
     void FindWater();   // after its planes were read or exchanged
 
 private:
+    struct Pace;
+
     uint8_t NumberOf(const WaterSettings&);
-    // Adds to what changed, and to what is wet still.
-    void Flow(const WaterPart&, std::vector<Rect>* changed, Rect* left);
+    // Adds to what changed. Without a pace, by small steps.
+    void Flow(int steps, std::vector<Rect>* changed, Pace* pace = nullptr);
     void FollowWater();
     double WorkToDry() const;
 };

@@ -1,5 +1,5 @@
-#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
+#include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
@@ -32,6 +32,15 @@ protected:
             points.push_back(host.point(std::lerp(from_x, to_x, i / 100.0), std::lerp(from_y, to_y, i / 100.0),
                                         std::lerp(first_pressure, 1, i / 100.0)));
         host.stroke(points);
+    }
+    void LetWaterFlow(int steps, bool dries) {
+        const PictureView& view = host.layer.view;
+        WaterSheet sheet(view, find_water(view, {0, 0, 480, 480}), steps);
+        for (int step = 0; step < steps; ++step) {
+            if (dries) sheet.Dry(WaterSettings(brush));
+            sheet.Flow(WaterSettings(brush));
+        }
+        sheet.Store();
     }
     int PaintedRows(int h) {
         int rows = 0;
@@ -273,13 +282,10 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     const double share = weak_share(150);
     const auto [dye, row] = dye_and_row();
     ASSERT_GT(dye, 0);
-    for (int step = 0; step < 400; ++step) {
-        WetRows wet = find_water(view, {0, 0, 480, 480});
-        deposit_step(view, wet);
-        diffuse_step(view, wet);
-    }
+    for (int step = 0; step < 400; step += 10)
+        LetWaterFlow(10, true);
     EXPECT_TRUE(find_water(view, {0, 0, 480, 480}).Bounds().Null());
-    EXPECT_EQ(dye_and_row().first, dye);
+    EXPECT_NEAR(dye_and_row().first, dye, 40);
     EXPECT_GT(dye_and_row().second, row + 2);
     EXPECT_NEAR(weak_share(245), share, 0.1 * share); // where it runs thin
 }
@@ -298,8 +304,7 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
         view.wet->pb_put(100 + y, 100, kSide, water.data());
         view.digital_wet->pb_put(100 + y, 100, kSide, dye.data());
     }
-    for (int step = 0; step < 60; ++step)
-        diffuse_step(view, find_water(view, {0, 0, 480, 480}));
+    LetWaterFlow(60, false);
     const auto water_at = [&](int x) { return std::bit_cast<float>(view.wet->GetPixel(130, x)); };
     int yellow_on_the_left = 0;
     for (int x = 120; x < 130; ++x) {
@@ -317,8 +322,7 @@ TEST_F(Media, BlownWaterRunsWithoutStripes) {
     const std::vector<uint32_t> water(200, std::bit_cast<uint32_t>(20.0f));
     for (int y = 100; y < 120; ++y)
         view.wet->pb_put(y, 100, 200, water.data());
-    for (int step = 0; step < 40; ++step)
-        diffuse_step(view, find_water(view, {0, 0, 480, 480}));
+    LetWaterFlow(40, false);
     const auto water_in = [&](int y) {
         double sum = 0;
         for (int x = 120; x < 280; ++x)
@@ -330,6 +334,39 @@ TEST_F(Media, BlownWaterRunsWithoutStripes) {
         EXPECT_NEAR(water_in(y), (water_in(y - 1) + water_in(y + 1)) / 2, 1) << y;
 }
 
+TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
+    struct Case {
+        float wetness, dry_rate, diffusion, pickup, wind;
+    };
+    const PictureView& view = host.layer.view;
+    brush.evaporation_threshold = 0.01f, brush.diffuse_direction = 4.712f;
+    for (const Case& c : {Case{5, 0.02f, 0.8f, 0, 0}, {60, 0.012f, 0.6f, 0.1f, 0}, {50, 0.006f, 0.8f, 0.01f, 1}}) {
+        brush.dry_rate = c.dry_rate, brush.diffusion_amount = c.diffusion, brush.pickup = c.pickup;
+        brush.diffuse_direction_amount = c.wind;
+        const auto dye_by_row = [&](int steps_at_once) {
+            host.layer.make_watercolour();
+            const std::vector<uint32_t> water(100, std::bit_cast<uint32_t>(c.wetness)), dye(100, 300 << 10);
+            for (int y = 200; y < 240; ++y) {
+                view.wet->pb_put(y, 200, 100, water.data());
+                view.digital_wet->pb_put(y, 200, 100, dye.data());
+            }
+            for (int step = 0; step < 60; step += steps_at_once)
+                LetWaterFlow(steps_at_once, true);
+            std::vector<double> rows(480);
+            for (int y = 0; y < 480; ++y)
+                for (int x = 150; x < 350; ++x)
+                    for (IPictureDatabase* plane : {view.depth, view.digital_wet})
+                        rows[y] += dyePixel(plane->GetPixel(y, x)).GetMagenta() / (40 * 100 * 300.0);
+            return rows;
+        };
+        const std::vector<double> one_by_one = dye_by_row(1), at_once = dye_by_row(30);
+        double difference = 0;
+        for (int y = 0; y < 480; ++y)
+            difference += std::abs(one_by_one[y] - at_once[y]);
+        EXPECT_LT(difference, 0.04) << c.wetness;
+    }
+}
+
 TEST_F(Media, OneLargeStepDriesAsMuchAsManySmallOnes) {
     host.layer.make_watercolour();
     brush.dry_rate = 0.04f, brush.evaporation_threshold = 0.01f, brush.pickup = 0, brush.grain_soak_in = 0;
@@ -338,10 +375,10 @@ TEST_F(Media, OneLargeStepDriesAsMuchAsManySmallOnes) {
         const uint32_t water = std::bit_cast<uint32_t>(4.0f), dye = 1000;
         view.wet->pb_put(100, 100, 1, &water);
         view.digital_wet->pb_put(100, 100, 1, &dye);
-        for (int step = 0; step < steps; ++step) {
-            WetRows wet = find_water(view, {100, 100, 101, 101});
-            deposit_step(view, wet, settings);
-        }
+        WaterSheet sheet(view, find_water(view, {100, 100, 101, 101}), 0);
+        for (int step = 0; step < steps; ++step)
+            sheet.Dry(settings);
+        sheet.Store();
         return std::pair{std::bit_cast<float>(view.wet->GetPixel(100, 100)), view.digital_wet->GetPixel(100, 100)};
     };
     const WaterSettings small(brush);

@@ -3,9 +3,9 @@
 #include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
-#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "Source/BrushLibrary/VariantPictures.h"
 #include "Source/Core/ByteSwappers.h"
@@ -81,12 +81,12 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
 
 void let_dry(const PictureView& view) {
     constexpr int kMostSteps = 300;
-    const CRect all(0, 0, view.height, view.width);
+    WaterSheet sheet(view, find_water(view, {0, 0, view.height, view.width}), kMostSteps);
     for (int step = 0; step < kMostSteps; ++step) {
-        WetRows wet = find_water(view, all);
-        deposit_step(view, wet);
-        diffuse_step(view, wet);
+        sheet.Dry(WaterSettings(brush()));
+        sheet.Flow(WaterSettings(brush()));
     }
+    sheet.Store();
     for (int left = 0; left < view.width; left += kTileSide)
         render_dye(view, {0, left, view.height, std::min<int>(left + kTileSide, view.width)});
 }

@@ -9,13 +9,18 @@
 
 // The chance by which water finds its way: a table, since every pixel asks sixteen times.
 namespace RandomBuffer {
+inline constexpr int kMostAtOnce = 64;
 void Reset(int32_t seed);
 uint32_t Next16Bits();
+const float* Numbers(uint32_t chance); // so many of them, from 0 to 1
 } // namespace RandomBuffer
+
+inline float as_share(float setting) { return setting > 0 ? std::min(setting, 1.0f) : 0; }
 
 struct WaterSettings {
     explicit WaterSettings(const BrushDefinitionRecord&);
     bool operator==(const WaterSettings&) const = default;
+    float FlowingShare() const;               // of a difference, that moves at once
     float StepsToDry(float water) const;      // about
     WaterSettings InOneStep(int steps) const; // which does about what so many do
 
@@ -52,13 +57,5 @@ private:
 };
 
 WetRows find_water(const PictureView& layer, const CRect& area);
-// Water lifts dye from the paper, evaporates, and lets dye settle. What has dried is taken out of the rows.
-void deposit_step(const PictureView& layer, WetRows&, const WaterSettings& = WaterSettings(brush()),
-                  const WaterPart& = {});
-// Each wet pixel gives water and dye to one neighbour; they reach FlowWindow::kReach at most. Given the document, they
-// stop where its selection ends.
-void diffuse_step(const PictureView& layer, const WetRows&, const WaterSettings& = WaterSettings(brush()),
-                  const PictureView* document = nullptr, const WaterPart& = {});
-
 // The visible pixels of part of a tile, from both kinds of dye.
 void render_dye(const PictureView& layer, const CRect& area);

@@ -31,6 +31,13 @@ CRect WetRows::Bounds() const {
     return bounds;
 }
 
+int WetRows::Pixels() const {
+    int pixels = 0;
+    for (const Span& span : spans_)
+        pixels += span.count();
+    return pixels;
+}
+
 void WetRows::ForBands(const std::function<void(const Rect&)>& use, int rows) const {
     for (int top = 0; top < height(); top += rows) {
         const int bottom = std::min(top + rows, height());

@@ -51,6 +51,7 @@ public:
     Span Near(int y, int reach) const; // of any row; it may reach beyond the picture
     WetRows Grown(int reach) const;
     CRect Bounds() const; // null when all is dry
+    int Pixels() const;   // within the spans
     // Calls back with the bounds within each row of tiles, or within so many rows.
     void ForBands(const std::function<void(const Rect&)>&, int rows = kTileSide) const;
 
