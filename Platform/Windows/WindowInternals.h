@@ -56,7 +56,7 @@ struct Window {
 
     bool Shown() const { return visible && !suspended; }
     bool IsModal() const { return modal.value_or(modalLoops > 0); }
-    bool IsDialog() const { return windowClass == kModalWindowClass || windowClass == kMovableModalWindowClass; }
+    bool IsDialog() const { return windowClass == kMovableModalWindowClass; } // lists that drop down are no dialogs
     // Its pixels have transparency: 0xAARRGGBB, premultiplied.
     bool Translucent() const { return windowClass == kOverlayWindowClass; }
 };
