@@ -160,6 +160,9 @@ TEST_F(NewPicturesTest, ATrimmedLayerKeepsItsPlace) {
     ASSERT_TRUE(trim_proc(item));
     EXPECT_EQ(item->bounds, (Rect{7, 5, 8, 6}));
     EXPECT_EQ(item->color_plane->GetPixel(7 - item->offset_v, 5 - item->offset_h), 0x123456U);
+    const undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    EXPECT_TRUE(trim_proc(item)); // there is nothing left to cut, nor to take back
+    EXPECT_EQ(newest_undo_step(canvas::main_buffer), step);
 }
 
 TEST_F(NewPicturesTest, FreeTransformAndDistortThatMoveNothingChangeNoPixel) {
