@@ -43,7 +43,7 @@ void frisket_backup::restore() {
 namespace {
 
 bool show_again(canvas* doc) {
-    if (doc->selection_masks || EmptyRect(&doc->selection_bounds)) return false;
+    if (doc->selection_masks || !has_selected_pixels(*doc)) return false;
     if (doc->rect_selection) doc->effect_rect = doc->selection_bounds;
     external_set_pencil(kDrawInside);
     return true;
@@ -69,5 +69,5 @@ bool can_reselect() {
     const canvas* doc = canvas::main_buffer;
     if (!doc || doc->selection_active) return false;
     if (doc->reselect) return doc->reselect->can_reselect();
-    return !EmptyRect(&doc->selection_bounds);
+    return has_selected_pixels(*doc);
 }

@@ -65,6 +65,10 @@ bool is_selection(canvas* doc, bool* is_rect) {
     return doc->selection_pixels || are_rendered_friskets(doc);
 }
 
+bool has_selected_pixels(const canvas& doc) {
+    return !EmptyRect(&doc.selection_bounds) && (doc.selection_pixels || !emptyqueue(&doc.friskets));
+}
+
 bool in_a_selection(canvas* doc, Point where, bool* was_rect) {
     if (was_rect) *was_rect = false;
     if (!doc) return false;

@@ -17,6 +17,8 @@ constexpr bool counts_as_selected(uint32_t pixel) { return top_byte(pixel) < 128
 
 // is_rect tells whether the selection is a plain rectangle.
 bool is_selection(canvas* doc, bool* is_rect);
+// Whether the page has anything selected, also out of force.
+bool has_selected_pixels(const canvas& doc);
 bool in_a_selection(canvas* doc, Point where, bool* was_rect);
 
 bool are_floating_selections(cruiser_group* group);

@@ -1,7 +1,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
@@ -44,8 +43,8 @@ int16_t get_pencil_value() {
 void external_set_pencil(int16_t mode) {
     canvas* doc = canvas::main_buffer;
     if (doc && mode >= kDrawAnywhere && mode <= kDrawInside) {
-        if (EmptyRect(&doc->selection_bounds)) mode = kDrawAnywhere; // no paint would show otherwise
-        if (mode != get_pencil_value()) let_watercolour_dry(*doc);   // within the bounds in which it was painted
+        if (!has_selected_pixels(*doc)) mode = kDrawAnywhere;      // no paint would show otherwise
+        if (mode != get_pencil_value()) let_watercolour_dry(*doc); // within the bounds in which it was painted
         doc->selection_masks = mode != kDrawAnywhere;
         if (doc->selection_masks) {
             doc->selection_active = true;

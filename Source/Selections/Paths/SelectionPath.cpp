@@ -1,12 +1,11 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 
-#include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
 
 Fixed feather_radius = 0;
 
@@ -81,5 +80,5 @@ void reset_feather() {
 
 void redo_fri_list(UmbrEditArea& area) {
     canvas* doc = area.GetCanvas();
-    if (EmptyRect(&doc->selection_bounds)) take_selection_out_of_force(doc);
+    if (!has_selected_pixels(*doc)) take_selection_out_of_force(doc);
 }
