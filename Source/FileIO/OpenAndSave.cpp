@@ -337,17 +337,6 @@ bool accept_losses(canvas& doc, bool with_channels) {
     return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
 }
 
-constexpr int16_t kNotToBeLost = -2; // in place of a result: the user would rather keep everything
-
-// Offers the one kind of file that does.
-bool save_keeping_everything(canvas& doc) {
-    const int16_t kind = doc.file_type->GetFileType();
-    doc.file_type->SetFileType(UmbrFileType::Riff);
-    if (save_as(&doc)) return true;
-    doc.file_type->SetFileType(kind);
-    return false;
-}
-
 } // namespace
 
 constexpr int16_t kOpenElsewhere = 1930;
@@ -400,6 +389,14 @@ bool keeps_channels(const canvas& doc) {
     if (doc.file_type->GetFileType() != UmbrFileType::Tiff) return true;
     std::ifstream file(doc.getPathPOSIX().UTF8() + doc.getNameOnDisk().UTF8(), std::ios::binary);
     return file && TIFF_has_channel(file);
+}
+
+bool save_keeping_everything(canvas& doc) {
+    const int16_t kind = doc.file_type->GetFileType();
+    doc.file_type->SetFileType(UmbrFileType::Riff);
+    if (save_as(&doc)) return true;
+    doc.file_type->SetFileType(kind);
+    return false;
 }
 
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {

@@ -271,7 +271,11 @@ void do_iterative_save() {
     Rename(*doc, next);
     const int16_t result = write_out_file(doc, true, true, false, true);
     if (result != kWritten) {
-        if (result != kWriteCancelled) do_file_save_as();
+        if (result == kNotToBeLost) {
+            if (save_keeping_everything(*doc)) document_was_saved(*doc), AddToRecent(*doc);
+        } else if (result != kWriteCancelled) {
+            do_file_save_as();
+        }
         if (doc->dirty) Rename(*doc, name);
         return;
     }
