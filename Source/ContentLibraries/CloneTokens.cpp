@@ -56,6 +56,12 @@ void change_points(Change change) {
     BrushSubstitution::instance().switchToMain();
 }
 
+// Each place is cloned from the same place.
+bool points_lie_in_place() {
+    return !clone_awaiting && std::equal(clone_org_h, clone_org_h + clone_max, clone_dest_h) &&
+           std::equal(clone_org_v, clone_org_v + clone_max, clone_dest_v);
+}
+
 void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
 
 // Unlike handle_check_box: the texts of scripts have 0 and 1 here, not "unchecked" and "checked".
@@ -74,7 +80,11 @@ bool stamp_in_hand() { return Tessary::Umbrane::Tools::CToolSelector::CurrentToo
 void place_clone_source_point(canvas* doc, Point p) {
     change_points([doc, p] {
         // Nobody has said yet where several points lead: to the picture's corners, from where they can be dragged.
-        if (clone_max > 1 && clone_awaiting && !stamp_in_hand()) use_as_clone_source(doc);
+        if (clone_max > 1 && !stamp_in_hand() &&
+            (clone_awaiting || (clone_cnt == clone_max && points_lie_in_place()))) {
+            clone_awaiting = clone_max;
+            use_as_clone_source(doc);
+        }
         add_clone_src_cp(p);
         if (!stamp_in_hand()) change_clone_source(doc);
     });
@@ -83,9 +93,7 @@ void place_clone_source_point(canvas* doc, Point p) {
 }
 
 void rec_clone_points() {
-    const bool in_place = !clone_awaiting && std::equal(clone_org_h, clone_org_h + clone_max, clone_dest_h) &&
-                          std::equal(clone_org_v, clone_org_v + clone_max, clone_dest_v);
-    if (!canvas::main_buffer || clone_cnt == 0 || in_place) return;
+    if (!canvas::main_buffer || clone_cnt == 0 || points_lie_in_place()) return;
     const canvas* source = stamp_in_hand() ? canvas::main_buffer : as_document(clone_source);
     const auto name = [](const canvas& doc) { return doc.getFileName().StrGet(); };
     if (source && *name(*source)) { // a picture's own source has no name, and its points are the corners
