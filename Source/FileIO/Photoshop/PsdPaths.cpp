@@ -4,6 +4,8 @@
 #include "Source/Document/Picture.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Shapes/ShapeSelections.h"
 
 #include <algorithm>
 #include <memory>
@@ -136,6 +138,13 @@ bool psd_read_paths(std::span<const uint8_t> data, std::string_view name, int he
 }
 
 bool psd_write_paths(BigWriter& out, const canvas& doc) {
+    owned_paths unpainted; // in the order in which they become shapes again
+    for_each_shape(const_cast<canvas*>(&doc), [&](shape* item) {
+        std::unique_ptr<frisket> path = item->is_visible() ? nullptr : shape_to_frisket(item, false);
+        if (!path) return;
+        path->set(frisket::kBezierClosed, !item->is_open());
+        insqueue(&unpainted, path.release());
+    });
     int16_t id = kPsdFirstPath;
-    return create_path_rsrc(out, doc.friskets, doc, id);
+    return create_path_rsrc(out, doc.friskets, doc, id) && create_path_rsrc(out, unpainted, doc, id);
 }

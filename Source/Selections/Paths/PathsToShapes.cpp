@@ -85,6 +85,7 @@ void convert_frisket_q_to_shapes(queue* paths, canvas* doc) {
         add_with_holes(*path, doc, shapes);
         for (shape* made : shapes) {
             made->selected = false;
+            made->flags &= ~(kCruiserFilled | kCruiserStroked); // the picture shows as it did: paths aren't paint
             insqueue(doc->children.prev, made);
         }
         remqueue(path);

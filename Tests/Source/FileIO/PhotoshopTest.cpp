@@ -171,9 +171,11 @@ TEST_F(PhotoshopFile, BringsPathsBackAsShapesWithTheirHoles) {
     append_frisket(doc->friskets, outer);
     const std::string bytes = Save(doc);
     ASSERT_TRUE(Read(bytes));
+    ASSERT_TRUE(Read(Save(read))); // saved over, they are paths again
     ASSERT_EQ(countqueue(&read->children), 1);
     const auto* made = static_cast<shape*>(read->children.next);
     EXPECT_EQ(countqueue(&made->children), 1);
+    EXPECT_FALSE(made->is_visible());
     ASSERT_EQ(made->n_points, 4);
     for (const control_point& corner : made->points()) {
         EXPECT_NEAR(std::abs(corner.point.xy[0] / 65536.0 - 100), 80, 0.01);
