@@ -167,11 +167,13 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     if (items.empty()) return true;
     const RecordingPause pause;
     canvas* doc = canvas::main_buffer;
-    const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front()),
-               on_canvas = !doc->current_layer;
+    const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front());
+    cruiser* chosen = doc->current_layer;
     if (agreed) note_chosen_layers();
     const bool done = agreed && std::ranges::all_of(items, commit_to_floater);
-    if (on_canvas && doc->current_layer) deselect_floater(doc, true);
+    if (!chosen && doc->current_layer) deselect_floater(doc, true);
+    // What was chosen itself may have been replaced.
+    if (chosen && chosen != doc->current_layer && real_find_enclosing_group(doc, chosen)) select_floater(doc, chosen);
     return done;
 }
 
