@@ -34,6 +34,7 @@ struct : DeviceState {
 struct {
     DeviceState devices;
     uint32_t ticks = 0;
+    uint32_t number = 0;
     bool pressIsNews = false; // nobody has asked for the pointer since the press
     Point asked;              // where it was when StillDown was asked last
 } followed;
@@ -71,10 +72,11 @@ bool InputWaits() {
 // The devices for whoever asks while it handles something: what the user did after that still waits.
 DeviceState FollowedDevices() {
     if (IsPressOver()) return InputWaits() ? followed.devices : devices;
-    // During a press whatever waits belongs to it, up to its release.
+    // During a press whatever came after it belongs to it, up to its release; that of an earlier press may still wait.
     if (!(queue.waiting & (mDownMask | mUpMask))) return devices;
-    const auto next = std::ranges::find_if(
-        queue.events, [](const OwnedEvent& event) { return IsPress(event) || IsButtonEvent(*event, kEventMouseUp); });
+    const auto next = std::ranges::find_if(queue.events, [](const OwnedEvent& event) {
+        return event->number > followed.number && (IsPress(event) || IsButtonEvent(*event, kEventMouseUp));
+    });
     if (next == queue.events.end()) return devices;
     DeviceState state = IsPress(*next) ? followed.devices : *(*next)->devices;
     state.buttons = 0;
@@ -85,6 +87,7 @@ void Follow(CarbonEvent& event) {
     if (!event.devices) return;
     followed.devices = *event.devices;
     followed.ticks = TicksOfEvent(&event);
+    followed.number = event.number;
     followed.pressIsNews = IsButtonEvent(event, kEventMouseDown);
     if (followed.pressIsNews) followed.asked = event.devices->Place();
 }

@@ -135,6 +135,19 @@ TEST_F(EventQueueTest, ADragFollowsThePointerAndEndsWithItsRelease) {
     EXPECT_TRUE(Settle().empty()) << "the release belongs to the drag";
 }
 
+TEST_F(EventQueueTest, APressIsFollowedWhileTheReleaseOfAnEarlierOneWaits) {
+    EventRecord event;
+    for (const int place : {10, 50}) {
+        Play(Kind::pointerDown, place, place);
+        Play(Kind::pointerUp, place, place);
+        ASSERT_TRUE(WaitNextEvent(mDownMask, &event, 60, nullptr));
+    }
+    Point where;
+    GetGlobalMouse(&where); // once for the press itself
+    GetGlobalMouse(&where);
+    EXPECT_EQ(where, (Point{50, 50}));
+}
+
 TEST_F(EventQueueTest, ALostReleaseEndsADrag) {
     Play(Kind::pointerDown, 150, 150);
     Settle();

@@ -29,6 +29,8 @@ SCENARIO = (
     # Onion skins: half of this frame, and a quarter of each of the two before.
     + "key t with command\nexpect pixel page 60 60 #505888 within 3\nexpect pixel page 250 150 #ffffff within 4\nkey t with command\n"
     + f'menu "Movie" "Play"\nwait 1\nkey escape\nexpect pixel page 60 60 {COLOURS[2]}\n'
+    # The buttons for playing and stopping; no menu opens while it plays.
+    + 'click "Movie" 92 28\nwait 1\nclick "Movie" 68 28\n'
     + 'menu "File" "Close"\nexpect no window "Movie"\nopen FOLDER/Documents/walk.frm\nexpect window "Movie"\n'
     + save("Video file", "lossy.mov", "picture video\nkey return\n")
     + save("Video file", "lossless.mov", 'item "Lossless"\nkey return\n')

@@ -110,6 +110,7 @@ DocumentLent::DocumentLent(multiframe_file& frames) : frames(frames), own_frame(
     for (cruiser* item : all_layers(doc))
         if (!item->is_hidden()) hidden.push_back(item);
     std::ranges::for_each(hidden, set_invisible_proc);
+    frames.document_is_lent = true;
 }
 
 DocumentLent::~DocumentLent() {
@@ -117,6 +118,7 @@ DocumentLent::~DocumentLent() {
     put_pixels(pixels, doc);
     std::ranges::for_each(hidden, set_visible_proc);
     frames.current = own_frame;
+    frames.document_is_lent = false;
     doc.dirty = false; // it was saved before
     doc.Invalidate();
     note_change(Change::layers);

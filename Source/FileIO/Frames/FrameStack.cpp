@@ -294,7 +294,7 @@ bool save_current_frame(multiframe_file* frames) {
 }
 
 void show_paint_in_thumbnail() {
-    if (!frame_chan || movie_playing || !frame_chan->has_frame(frame_chan->current)) return;
+    if (!frame_chan || frame_chan->document_is_lent || !frame_chan->has_frame(frame_chan->current)) return;
     const FrameRows rows(*frame_chan->document, draws_layers(*frame_chan));
     compute_frame_stack_thumbnail(*frame_chan, frame_chan->current_slot, rows);
     inval_thumbnails();

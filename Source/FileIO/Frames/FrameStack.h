@@ -16,6 +16,7 @@ struct multiframe_file {
     std::unique_ptr<FrameFile> file;
     std::string path, name; // UTF-8
     canvas* document = nullptr;
+    bool document_is_lent = false;        // it shows one frame after another, for a while
     int32_t current = 0;                  // count() for a new frame that is not stored yet
     bool fill_new_frames = true;          // they may start as blank paper
     picture* sheets[kMostSlots - 1] = {}; // onion skins, owned

@@ -250,8 +250,8 @@ Playing PlayPass(multiframe_file& frames) {
     int32_t frame = 0;
     for (; load_frame_from_file(frames, frame, frames.document); ++frame) {
         frames.current = frame;
-        fs_object->ShowText(kIndex, std::to_string(frame + 1));
         wait_for(frame);
+        fs_object->ShowText(kIndex, std::to_string(frame + 1));
         frames.document->Invalidate();
         MainDispatcher::HandleOldUpdateEvents();
         if (const Playing wish = WhatTheUserWants(); wish != Playing::goOn) return wish;
