@@ -204,9 +204,9 @@ void water_color_layer::FollowWater() {
 }
 
 // Drying at once takes no longer than a painter waits: with much to do, the steps grow, the more so the less still
-// moves. Water that never dries is stopped.
+// moves. The last water stands still, or each large step would leave a rim. Water that never dries is stopped.
 struct water_color_layer::Pace {
-    explicit Pace(double all) : work(all), left(std::min(120e6, 2 * all + 1e6)) {}
+    explicit Pace(double all) : work(all), left(std::min(180e6, 2 * all + 1e6)), still(left / 10) {}
 
     int NextStep(double pixels) {
         constexpr double kLargest = 64;
@@ -214,9 +214,10 @@ struct water_color_layer::Pace {
         left -= pixels, work -= size * pixels;
         return static_cast<int>(size);
     }
+    bool Flows() const { return left > still; }
 
-    double work; // pixels, each counted at every small step
-    double left; // as many as there is time for
+    double work;        // pixels, each counted at every small step
+    double left, still; // as many as there is time for, and as are kept for the last water
 };
 
 void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) {
@@ -224,15 +225,18 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
     WaterSheet sheet(view, find_water(view, wide(wet_area)), steps * static_cast<int>(waters.size()), &document);
     for (; steps > 0 && !sheet.wet().Bounds().Null(); --steps) {
         const int size = pace ? pace->NextStep(sheet.wet().Pixels()) : 1;
+        const bool flows = !pace || pace->Flows();
         const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
         for (size_t i = 0; i < waters.size(); ++i) {
             const auto number = static_cast<uint8_t>(i);
             if (!water_numbers.empty() && std::ranges::find(water_numbers, number) == water_numbers.end()) continue;
             const WaterPart part{water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this),
                                  blocks_down(*this), number, chance};
-            const WaterSettings water = size > 1 ? waters[i].InOneStep(size) : waters[i];
+            WaterSettings water = size > 1 ? waters[i].InOneStep(size) : waters[i];
+            // What evaporates at once while dye still comes along would collect it in a line.
+            if (flows) water.evaporation_threshold = waters[i].evaporation_threshold;
             sheet.Dry(water, part);
-            sheet.Flow(water, part);
+            if (flows) sheet.Flow(water, part);
         }
     }
     sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });

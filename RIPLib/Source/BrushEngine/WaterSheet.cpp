@@ -114,7 +114,12 @@ std::array<float, kMostNeighbours> wind_table(float direction, int step) {
 
 class Chance {
 public:
-    Chance(uint32_t seed, int row) : state_((seed ^ static_cast<uint32_t>(row) * 2654435769u) * 2246822519u) {}
+    // Well mixed, or the same few columns would go the same way at every step.
+    Chance(uint32_t seed, int row) : state_(seed * 2654435769u ^ static_cast<uint32_t>(row) * 2246822519u) {
+        for (const uint32_t factor : {0x85EBCA6Bu, 0xC2B2AE35u})
+            state_ = (state_ ^ state_ >> 15) * factor;
+        state_ ^= state_ >> 16;
+    }
     uint32_t Next() {
         state_ = state_ * 1664525 + 1013904223;
         return state_ >> 16;
@@ -237,14 +242,15 @@ void WaterSheet::Store() {
     }
 }
 
-void WaterSheet::ForBands(int top, int bottom, int turns, const std::function<void(int)>& use_row) {
-    constexpr int kBand = 32, kFarAbove = kBand << 15;
-    const auto band_of = [this](int y) { return (y + layer_.offset_v + kFarAbove) / kBand; };
+void WaterSheet::ForBands(int top, int bottom, int turns, uint32_t chance, const std::function<void(int)>& use_row) {
+    constexpr int kBand = 32;
+    const int above = (kBand << 15) + static_cast<int>(chance % (2 * kBand)) + layer_.offset_v;
+    const auto band_of = [above](int y) { return (y + above) / kBand; };
     const int first = band_of(top), end = band_of(bottom - 1) + 1;
     for (int turn = 0; turn < turns; ++turn) {
         const int begin = first + (first + turn) % turns;
         crew_.ForEach((end - begin + turns - 1) / turns, [&](int i) {
-            const int y = (begin + i * turns) * kBand - kFarAbove - layer_.offset_v;
+            const int y = (begin + i * turns) * kBand - above;
             for (int row = std::max(y, top); row < std::min(y + kBand, bottom); ++row)
                 use_row(row);
         });
@@ -254,7 +260,7 @@ void WaterSheet::ForBands(int top, int bottom, int turns, const std::function<vo
 void WaterSheet::Dry(const WaterSettings& settings, const WaterPart& part) {
     for (int y = 0; y < wet_.height(); ++y)
         changed_[y].Add(wet_[y]);
-    ForBands(0, wet_.height(), 1, [&](int y) { DryRow(y, settings, part); });
+    ForBands(0, wet_.height(), 1, 0, [&](int y) { DryRow(y, settings, part); });
 }
 
 void WaterSheet::DryRow(int y, const WaterSettings& settings, const WaterPart& part) {
@@ -289,9 +295,9 @@ void WaterSheet::Flow(const WaterSettings& settings, const WaterPart& part) {
 void WaterSheet::RunPass(const Pass& pass) {
     const CRect bounds = wet_.Bounds();
     if (bounds.Null()) return;
-    ForBands(bounds.top - pass.reach, bounds.bottom + pass.reach, 1,
+    ForBands(bounds.top - pass.reach, bounds.bottom + pass.reach, 1, 0,
              [&](int y) { Prepare(y, wet_.Near(y, pass.reach), pass.capillary); });
-    ForBands(bounds.top, bounds.bottom, 2, [&](int y) { FlowRow(y, pass); }); // not beside each other
+    ForBands(bounds.top, bounds.bottom, 2, pass.seed, [&](int y) { FlowRow(y, pass); });
     wet_ = wet_.Grown(pass.reach);
     for (int y = 0; y < wet_.height(); ++y)
         changed_[y].Add(wet_[y]);

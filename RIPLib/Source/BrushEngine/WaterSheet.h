@@ -38,9 +38,9 @@ private:
     void Load(int y, const PictureView* document);
     void DryRow(int y, const WaterSettings&, const WaterPart&);
     void RunPass(const Pass&);
-    // Many rows at a time; with two turns, none beside each other. Bands lie alike on the page wherever the layer
-    // begins.
-    void ForBands(int top, int bottom, int turns, const std::function<void(int)>& use_row);
+    // Many rows at a time; with two turns, no bands beside each other. They lie alike on the page wherever the layer
+    // begins, and by chance elsewhere at each step, so that their borders don't show.
+    void ForBands(int top, int bottom, int turns, uint32_t chance, const std::function<void(int)>& use_row);
     void Prepare(int y, WetRows::Span, float capillary);
     void FlowRow(int y, const Pass&);
 
