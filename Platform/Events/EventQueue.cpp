@@ -552,6 +552,7 @@ OSErr PostEvent(EventKind what, uint32_t message) {
         return paramErr;
     }
     event->devices = followed.devices;
+    event->number = followed.number;
     event->SetPlace(kEventParamMouseLocation, followed.devices.x, followed.devices.y);
     SetModifiers(*event, followed.devices.modifiers);
     event->classicOnly = true;

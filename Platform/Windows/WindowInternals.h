@@ -38,7 +38,7 @@ struct Window {
     bool pointerInBar = false;
 
     bool visible = false;
-    uint32_t shownAfter = 0; // this input; only dialogs tell
+    uint32_t shownAfter = 0; // this input; only dialogs and documents tell
     bool suspended = false;  // hidden while the program is in the background
     bool hilited = false;
     bool active = false;

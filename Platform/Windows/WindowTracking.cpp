@@ -379,7 +379,7 @@ struct {
 } goneDialog;
 
 // What the user did while the program was busy was not meant for the buttons of a dialog that came up there afterwards,
-// nor for what lay behind one.
+// nor for a picture that was being opened, nor for what lay behind a dialog.
 bool WasMeantForOther(const CarbonEvent& press, Point where, const Window* window) {
     if (press.number == 0) return false; // not the user's
     if (window && press.number <= window->shownAfter) return true;

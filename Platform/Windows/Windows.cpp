@@ -513,7 +513,8 @@ OSStatus GetAvailableWindowPositioningBounds(GDHandle, Rect* bounds) {
 // --- Order and visibility
 
 void ShowWindow(WindowRef window) {
-    if (window->IsDialog() && !window->visible) window->shownAfter = LastInputNumber();
+    const bool isDocument = window->windowClass == kDocumentWindowClass;
+    if ((isDocument || window->IsDialog()) && !window->visible) window->shownAfter = LastInputNumber();
     SetShown(*window, true);
     if (IsValidWindowPtr(window) && !TakesActivation(*window)) HiliteWindow(window, true);
     ActivateFront();

@@ -330,6 +330,16 @@ TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUpAndLeavesNoneBehind) {
     EXPECT_EQ(presses(), 1);
 }
 
+TEST_F(WindowsTest, APictureGetsNoPressFromBeforeItCameUp) {
+    const Rect place{100, 100, 200, 200};
+    MakeWindow(place);
+    Settle();
+    Play(Kind::pointerDown, 150, 150);
+    Play(Kind::pointerUp, 150, 150);
+    MakeWindow(place);
+    EXPECT_EQ(std::ranges::count(Settle(), uint16_t{mouseDown}, &EventRecord::what), 0);
+}
+
 TEST_F(WindowsTest, OverlaysLetThePicturesBelowAndTheClicksThrough) {
     const WindowRef window = MakeWindow({100, 100, 200, 200});
     Settle();
