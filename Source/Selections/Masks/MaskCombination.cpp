@@ -4,6 +4,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Recording.h"
@@ -64,13 +65,18 @@ void load_user_mask(picture& p, const Rect& r, const mask_entry& entry, const Re
     });
 }
 
-void store_user_mask(picture& p, Rect r, const mask_entry& entry, const Rect& extent, MaskOperation op) {
-    if (!SectRect(&r, &extent, &r)) return;
+// A layer's mask may reach beyond the page, where nothing is selected.
+void store_user_mask(picture& p, const mask_entry& entry, const Rect& extent, MaskOperation op) {
+    Rect r = extent;
+    if (entry.kind != MaskKind::LayerMask && !SectRect(&p.bounds, &extent, &r)) return;
     const int width = RectWidthOf(r);
     std::vector<uint32_t> row(width);
     std::vector<uint8_t> values(width);
     for (int y = r.top; y < r.bottom; ++y) {
-        p.color_plane->pb_get(y - p.offset_v, r.left - p.offset_h, width, row.data());
+        const SpanPart inside = clip_span({false, y, r.left, width}, p.bounds);
+        std::ranges::fill(row, kUnselectedBits);
+        if (inside.count > 0)
+            p.color_plane->pb_get(y - p.offset_v, r.left + inside.skip - p.offset_h, inside.count, &row[inside.skip]);
         get_mask_values(*entry.mask, extent, 0, y, r.left, values);
         for (int x = 0; x < width; ++x)
             values[x] = by_polarity(entry, combined(op, by_polarity(entry, values[x]), selected_amount(row[x])));
@@ -117,7 +123,7 @@ void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, 
         record.index = 0, entry = add_channel(doc, name, token_new_mask);
     if (!entry) return;
     picture& source = entry->kind == MaskKind::LayerChannel ? *static_cast<picture*>(entry->layer) : *doc;
-    store_user_mask(source, source.bounds, *entry, mask_extent(doc, *entry), op);
+    store_user_mask(source, *entry, mask_extent(doc, *entry), op);
     record.kind = entry->kind;
     SetPascal(record.name, mask_title(*entry));
     rec_fields(token_save_selection, std::span(kFields).first(name ? 5 : 4), &record);

@@ -29,6 +29,7 @@
 #include "Source/Shell/Commands/CommandTable.h"
 
 #include <cstddef>
+#include <functional>
 
 namespace {
 
@@ -167,9 +168,12 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     canvas* doc = canvas::main_buffer;
     const mask_entry* source = selected_entry();
     if (!is_channel(source) || (!to_new && (!is_channel(target) || target == source))) return;
+    // What a layer's mask shows counts as selected in a channel, and the other way round.
+    const bool of_layer = source->kind == MaskKind::LayerMask;
+    const bool view_masked = source->mask->view_masked && !of_layer;
     const Rect from = mask_extent(doc, *source);
     Rect copied = doc->whole();
-    if (source->layer && !SectRect(&copied, &source->layer->bounds, &copied)) return;
+    if (source->kind == MaskKind::LayerChannel && !SectRect(&copied, &source->layer->bounds, &copied)) return;
     if (to_new) {
         target = add_channel(doc, nullptr, token_copy_mask);
     } else {
@@ -177,15 +181,17 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
         if (open_undo_step) add_undo_item(std::make_unique<channel_look>(target->mask));
     }
     if (!target) return;
-    if (source->layer) clear_mask_rect(target, doc->whole());
+    if (source->kind == MaskKind::LayerChannel) clear_mask_rect(target, doc->whole());
+    const bool inverts = view_masked && target->kind == MaskKind::LayerMask;
     const Rect to = mask_extent(doc, *target);
     SectRect(&copied, &to, &copied);
     std::vector<uint8_t> row(RectWidthOf(copied));
     for (int y = copied.top; y < copied.bottom; ++y) {
-        get_mask_values(*source->mask, from, 255, y, copied.left, row);
+        get_mask_values(*source->mask, from, of_layer ? 0 : 255, y, copied.left, row);
+        if (inverts) std::ranges::transform(row, row.begin(), std::bit_not{});
         target->mask->pixels->pb_put_mask_packed(y - to.top, copied.left - to.left, RectWidthOf(copied), row.data());
     }
-    target->mask->view_masked = source->mask->view_masked;
+    target->mask->view_masked = view_masked || target->kind == MaskKind::LayerMask;
     target->mask->visible = source->mask->visible;
     target->mask->opacity = source->mask->opacity;
     target->mask->color = source->mask->color;

@@ -88,15 +88,20 @@ TEST_F(FillTest, ChannelsCombineWithTheSelectionInBothPolarities) {
 
 TEST_F(FillTest, ALayerMaskShowsTheSavedSelectionAndGivesItBack) {
     canvas* doc = Open(60, 100);
-    layer* item = AddLayer({10, 20, 30, 60}, 0x00E01D2D);
+    layer* item = AddLayer({10, -10, 30, 60}, 0x00E01D2D);
     set_floating_picture(doc, item);
     new_layer_mask();
     Fill(doc, doc->whole(), 55u << 24);
     save_mask_from_selection(doc, get_nth_mask(doc, 1), kMaskReplace, nullptr);
     EXPECT_EQ(*item->layer_mask->GetApplyTile(15, 25), 200);
-    Fill(doc, doc->whole(), 0);
-    load_mask_to_selection(doc, get_nth_mask(doc, 1), kMaskReplace);
-    EXPECT_EQ(ByteAt(25, 3), 55u);
+    EXPECT_EQ(*item->layer_mask->GetApplyTile(15, -5), 0) << "beyond the page";
+    select_mask(doc, get_nth_mask(doc, 1));
+    do_duplicate_mask(true, nullptr);
+    for (const int from : {1, 2}) {
+        Fill(doc, doc->whole(), 0);
+        load_mask_to_selection(doc, get_nth_mask(doc, from), kMaskReplace);
+        EXPECT_EQ(ByteAt(25, 3), 55u) << from;
+    }
 }
 
 TEST_F(FillTest, ALayerMaskTakesTheTransparencyAndUndoGivesItBack) {
