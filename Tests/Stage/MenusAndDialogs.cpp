@@ -54,6 +54,7 @@ void ChooseMenu(Stage& stage, StageWords& words) {
     const auto found = std::ranges::find_if(bar, [&](auto& one) { return SameTitle(one.first->title.utf8, title); });
     if (found == bar.end()) throw StageFailure{"there is no menu \"" + title + "\""};
     const auto& [menu, place] = *found;
+    if (!menu->enabled) throw StageFailure{"the menu \"" + title + "\" can't be opened"};
     stage.MovePointer(place.left + 5, place.top + 5);
     stage.Then([](Stage& now) { now.PressButton(true); });
     stage.Then([](Stage& now) { now.PressButton(false); });
