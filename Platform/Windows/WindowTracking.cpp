@@ -366,10 +366,11 @@ namespace {
 WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
 bool pressedIsGone = false;
 
-// The rest of a double click is not for the document that the first click has uncovered or opened.
+// The rest of a double click is not for the document that the first click has uncovered or opened, nor for the next
+// question, whose buttons may lie in the same places.
 bool BelongsToGoneWindow(EventRef press, WindowRef window) {
-    const bool isRest = EventParameter<uint32_t>(press, kEventParamClickCount, typeUInt32) > 1;
-    return pressedIsGone && isRest && window && window->windowClass == kDocumentWindowClass;
+    pressedIsGone = pressedIsGone && EventParameter<uint32_t>(press, kEventParamClickCount, typeUInt32) > 1;
+    return pressedIsGone && window && (window->windowClass == kDocumentWindowClass || window->IsDialog());
 }
 
 // The dialog that went last: where it was, and between which input it showed.

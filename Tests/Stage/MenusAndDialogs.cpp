@@ -82,7 +82,7 @@ void ClickItem(Stage& stage, StageWords& words) {
         GetDialogItem(dialog, item, &kind, &handle, &area);
         GetWindowBounds(window, kWindowContentRgn, &content);
         stage.MovePointer(content.left + (area.left + area.right) / 2, content.top + (area.top + area.bottom) / 2);
-        stage.Then([](Stage& now) { now.PressButton(true); });
+        stage.Then([](Stage& now) { now.PressButton(true); }, 0.5); // too late to be a second click
         stage.Then([](Stage& now) { now.PressButton(false); });
         return;
     }
