@@ -80,7 +80,7 @@ void MarkTitleBar(Window& window);
 
 // To be called before a dialog that shows is hidden.
 void KeepPressesOf(const Window& dialog);
-// A window goes that may have been pressed.
+// A window goes from sight that may have been pressed.
 void ForgetPress(WindowRef window);
 
 // Moves and sizes; tells the window's handlers.

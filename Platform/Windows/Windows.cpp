@@ -133,6 +133,7 @@ void SendWindowEvent(Window& window, uint32_t kind) {
 
 void SetShown(Window& window, bool visible) {
     if (window.visible == visible) return;
+    if (!visible) ForgetPress(&window);
     const bool drawn = visible && IsDrawnHidden(window) && !window.port->damage.empty();
     MarkWindow(window);
     window.visible = visible;
@@ -238,7 +239,6 @@ void DisposeWindow(WindowRef window) {
     SendWindowEvent(*window, kEventWindowClosed);
     ForgetTrackingRegions(window);
     ForgetWindowEvents(window);
-    ForgetPress(window);
     GrafPtr current = nullptr;
     GetPort(&current);
     if (current == window->port) SetPort(nullptr);

@@ -313,9 +313,9 @@ TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUpAndLeavesNoneBehind) {
     const auto presses = [] {
         return std::ranges::count(Settle(), uint16_t{mouseDown}, [](const EventRecord& event) { return event.what; });
     };
-    const auto click = [] {
-        Play(Kind::pointerDown, 150, 150);
-        Play(Kind::pointerUp, 150, 150);
+    const auto click = [](int x = 150) {
+        Play(Kind::pointerDown, x, 150);
+        Play(Kind::pointerUp, x, 150);
     };
     MakeWindow({100, 100, 200, 200});
     click();
@@ -326,7 +326,7 @@ TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUpAndLeavesNoneBehind) {
     click();
     HideWindow(dialog);
     EXPECT_EQ(presses(), 0);
-    click();
+    click(120); // no second click
     EXPECT_EQ(presses(), 1);
 }
 
@@ -338,6 +338,18 @@ TEST_F(WindowsTest, APictureGetsNoPressFromBeforeItCameUp) {
     Play(Kind::pointerUp, 150, 150);
     MakeWindow(place);
     EXPECT_EQ(std::ranges::count(Settle(), uint16_t{mouseDown}, &EventRecord::what), 0);
+}
+
+TEST_F(WindowsTest, ADoubleClickInAListThatGoesIsNotForThePictureBehind) {
+    const Rect place{100, 100, 200, 200};
+    MakeWindow(place);
+    const WindowRef list = MakeWindow(place, kModalWindowClass);
+    for (const int expected : {1, 0}) {
+        Play(Kind::pointerDown, 130, 170);
+        Play(Kind::pointerUp, 130, 170);
+        EXPECT_EQ(std::ranges::count(Settle(), uint16_t{mouseDown}, &EventRecord::what), expected);
+        HideWindow(list);
+    }
 }
 
 TEST_F(WindowsTest, OverlaysLetThePicturesBelowAndTheClicksThrough) {
