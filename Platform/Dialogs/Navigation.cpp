@@ -412,19 +412,23 @@ struct NavChooser {
         SelectDialogItemText(dialog, kName, std::min(caret.selStart, last), std::min(caret.selEnd, last));
     }
 
+    static void add(const std::string& path, AEDescList& list) {
+        FSRef ref;
+        if (RefFromPath(path, &ref) == noErr) AEPutPtr(&list, typeFSRef, &ref, sizeof ref);
+    }
+
     AEDescList selectedItems() const {
         AEDescList list;
         AECreateList(&list);
-        for (const FolderItem* item : files->selection()) {
-            FSRef ref;
-            if (RefFromPath(files->pathOf(*item), &ref) == noErr) AEPutPtr(&list, typeFSRef, &ref, sizeof ref);
-        }
+        for (const FolderItem* item : files->selection())
+            add(files->pathOf(*item), list);
         return list;
     }
 
     void selectionChanged() {
         if (!files) return;
         const std::vector<const FolderItem*> chosen = files->selection();
+        if (!chosen.empty()) setText(kPath, files->folder()); // what was typed there no longer counts
         if (purpose == Purpose::save && chosen.size() == 1 && !chosen[0]->isFolder) setText(kName, chosen[0]->name);
         AEDescList list = selectedItems();
         call(kNavCBSelectEntry, &list);
@@ -436,7 +440,7 @@ struct NavChooser {
     void updateAccept() {
         ControlRef button = nullptr;
         GetDialogItemAsControl(dialog, kAccept, &button);
-        const bool possible = purpose == Purpose::folder ||
+        const bool possible = purpose == Purpose::folder || pathTyped() ||
                               (purpose == Purpose::save ? !textOf(kName).empty() : !files->selection().empty());
         if (possible != IsControlActive(button)) possible ? ActivateControl(button) : DeactivateControl(button);
     }
@@ -468,8 +472,16 @@ struct NavChooser {
 
     // --- What the user does
 
+    // Who goes on in the list means what is chosen there.
+    bool pathTyped() const {
+        ControlRef focus = nullptr;
+        GetKeyboardFocus(window, &focus);
+        return focus != files->control() && textOf(kPath) != files->folder();
+    }
+
     void accept() {
-        if (GetDialogKeyboardFocusItem(dialog) == kPath && textOf(kPath) != files->folder()) return followPath();
+        const bool byKey = GetDialogKeyboardFocusItem(dialog) == kPath; // who presses Return there looks on
+        if (pathTyped() && (!followPath() || byKey || purpose == Purpose::open)) return;
         const std::vector<const FolderItem*> chosen = files->selection();
         const bool entersFolder = chosen.size() == 1 && chosen[0]->isFolder;
         ControlRef focus = nullptr;
@@ -490,19 +502,43 @@ struct NavChooser {
                                                      : path;
     }
 
-    // A typed path leads to a folder, or to a file in it.
-    void followPath() {
+    // A typed path leads to a folder, or to a file in it. Whether it was a folder.
+    bool followPath() {
         std::string path = fromHome(textOf(kPath));
         if (!path.starts_with("/")) path = files->folder() + "/" + path;
         while (path.size() > 1 && path.ends_with('/'))
             path.pop_back();
-        if (goTo(path)) return;
-        if (!goTo(parentOf(path))) {
+        if (goTo(path)) return true;
+        if (purpose == Purpose::open) {
+            openTyped(path);
+        } else if (!goTo(parentOf(path))) {
             CurrentHost().Beep();
+            SelectDialogItemText(dialog, kPath, 0, 32767);
+        } else {
+            if (purpose == Purpose::save) setText(kName, nameOf(path));
+            SetKeyboardFocus(window, files->control(), 1);
+        }
+        return false;
+    }
+
+    // Where a menu chooses among kinds of files, the program itself says what it makes of one that isn't listed.
+    void openTyped(const std::string& path) {
+        FSRef file;
+        const bool exists = RefFromPath(path, &file) == noErr;
+        if (!exists || (!hasKinds() && !shows(path, false))) {
+            const std::string name = "\u201C" + nameOf(path) + "\u201D";
+            AskQuestion(Look::Sign::caution,
+                        exists ? name + " is no file that can be chosen here."
+                               : "There is no " + name + " in \u201C" + parentOf(path) + "\u201D.",
+                        {"Go back"}, 1);
             return SelectDialogItemText(dialog, kPath, 0, 32767);
         }
-        purpose == Purpose::save ? setText(kName, nameOf(path)) : files->select(nameOf(path));
-        SetKeyboardFocus(window, files->control(), 1);
+        goTo(parentOf(path));
+        call(kNavCBAccept);
+        AECreateList(&result);
+        add(path, result);
+        resultPath = path;
+        finished = accepted = true;
     }
 
     void acceptName() {

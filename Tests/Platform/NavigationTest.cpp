@@ -53,6 +53,34 @@ TEST_F(NavigationTest, FindsAFileByKeyboard) {
     EXPECT_FALSE(reply.validRecord);
 }
 
+TEST_F(NavigationTest, FollowsATypedPath) {
+    const NavTypeList types{'KVPC', {'TIFF'}};
+    const auto type = [](size_t tabs, const std::string& letters) {
+        std::vector<HostInput> keys(tabs, Key("\t"));
+        for (const char letter : letters)
+            keys.push_back(Key(std::string(1, letter)));
+        PlayInTurn(keys);
+    };
+    const auto open = [&](const std::string& letters) {
+        type(3 + options.popupExtension.size(), letters); // from the files to their folder
+        NavDisposeReply(&reply);
+        const OSErr error = NavGetFile(&location, &reply, &options, nullptr, nullptr, nullptr, &types, nullptr);
+        return error == noErr ? reply.path : "none";
+    };
+    const std::string refused = "\r\r\x1B"; // the second Return takes the message away
+    EXPECT_EQ(open("Studies/evening.tif\r"), folder + "/Studies/evening.tif");
+    EXPECT_EQ(open("Studies/missing.tif" + refused), "none");
+    EXPECT_EQ(open("notes.txt" + refused), "none"); // no kind that is wanted
+    options.popupExtension.resize(1);               // where kinds can be chosen, the program judges the file
+    EXPECT_EQ(open("notes.txt\r"), folder + "/notes.txt");
+
+    options = {.savedFileName = "dusk.tif"};
+    type(2, "Studies\t\t\t\t\t "); // and on to the button
+    NavDisposeReply(&reply);
+    EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+    EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
+}
+
 TEST_F(NavigationTest, AsksBeforeItReplaces) {
     options.savedFileName = "harbour.tif";
     // The first Return keeps the old file, then another name is typed.
