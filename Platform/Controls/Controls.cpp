@@ -305,8 +305,9 @@ void collectFocusable(ControlRef control, std::vector<ControlRef>& order) {
 // As people read: row by row, whatever the order in which the controls were made.
 bool readsBefore(const Control* a, const Control* b) {
     constexpr int kRowHeight = 12;
-    const auto row = [](const Control* control) {
-        return (control->bounds.top + control->bounds.bottom) / 2 / kRowHeight;
+    const auto row = [](const Control* control) { // a tall one stands where it begins
+        return (control->bounds.top + std::min(RectHeightOf(control->bounds), Look::kDialogControlHeight) / 2) /
+               kRowHeight;
     };
     return std::pair(row(a), a->bounds.left) < std::pair(row(b), b->bounds.left);
 }

@@ -355,7 +355,7 @@ static void go_to_next_field(bool backwards) {
 
 bool key_to_obj_with_focus(const EventRecord& event) {
     const uint32_t character = event.message & charCodeMask;
-    const auto* field = dynamic_cast<focus_control*>(obj_with_focus);
+    auto* field = dynamic_cast<focus_control*>(obj_with_focus);
     const bool typing = field && field->box.IsActive(),
                leaves = character == kTabCharacter || character == kEscapeCharacter;
     const bool shortcut =
@@ -363,8 +363,9 @@ bool key_to_obj_with_focus(const EventRecord& event) {
         !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
     if (obj_with_focus && !leaves && !shortcut && obj_with_focus->keydown(event)) return true;
     if (typing && character == kTabCharacter) return go_to_next_field(event.modifiers & shiftKey), true;
+    if (typing && character == kEscapeCharacter) return set_obj_with_focus(nullptr), field->Cancel(), true;
     deactivate_obj_with_focus();
-    return typing && leaves;
+    return false;
 }
 
 void idle_obj_with_focus() {

@@ -225,6 +225,12 @@ void slider_object::Commit() {
     if (std::exchange(edited, false)) run(command_name, 0);
 }
 
+void slider_object::Cancel() {
+    edited = false;
+    box.Deactivate();
+    Update(false);
+}
+
 void slider_object::IdealResize() {
     constexpr int kTrack = 92, kReadout = 44, kGap = 6;
     const int top = draw_rect.top, bottom = top + Look::kPanelControlHeight;
@@ -317,6 +323,7 @@ bool edit_text_object::hit(const EventRecord& event) {
 bool edit_text_object::Open() {
     if (disabled) return false;
     set_obj_with_focus(this);
+    value_before = own_value, text_before = box.Text();
     box.Activate(window(), hit_rect, HasShort());
     Refresh(draw_rect, true);
     return true;
@@ -367,6 +374,12 @@ void edit_text_object::Commit() {
     // A function may read the setting itself.
     if (is_bound()) *record->value = own_value;
     run(command_name, commit_modifiers);
+}
+
+void edit_text_object::Cancel() {
+    box.Deactivate();
+    HasShort() ? ShowValue(value_before, false) : box.SetText(text_before);
+    Refresh(draw_rect, false);
 }
 
 // --- Its pop-up slider

@@ -42,6 +42,7 @@ struct focus_control {
     virtual ~focus_control() = default;
     virtual bool Open() = 0;   // takes the focus for typing; false when nothing can be typed into it now
     virtual void Commit() = 0; // ends the editing, and runs the function
+    virtual void Cancel() = 0; // ends it with what was there before
     PaletteTextBox box;
 };
 
@@ -68,6 +69,7 @@ struct slider_object : packed_control<packed_slider_object>, focus_control {
     void SetFixed(Fixed, bool redraw) override { Update(redraw); }
     bool Open() override;
     void Commit() override;
+    void Cancel() override;
     std::string ValueText(bool withUnit) const;
 
 private:
@@ -107,6 +109,7 @@ struct edit_text_object : packed_control<packed_edit_text_object, dimmable>, foc
     void SetString(const unsigned char* text, bool redraw) override;
     bool Open() override;
     void Commit() override;
+    void Cancel() override;
     void ShowValue(Fixed value, bool redraw);
 
 private:
@@ -115,6 +118,8 @@ private:
 
     Fixed own_value = 0; // what the pop-up slider moves while no setting is bound
     std::string shown;   // the text of own_value, which is more exact than its text
+    Fixed value_before = 0;
+    std::string text_before; // both as the editing began
     std::unique_ptr<CDropDownSliderControl> drop_down;
 };
 
