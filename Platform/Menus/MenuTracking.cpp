@@ -336,14 +336,12 @@ public:
         }));
     }
 
-    void openAt(MenuRef menu, Point corner, int item) {
+    void openAt(MenuRef menu, Point corner, Point pointer, int item) {
         announce(menu);
         levels_.push_back(std::make_unique<OpenMenu>(menu, true, [&](int, const std::vector<int>& tops) {
             const int row = item >= 1 && static_cast<size_t>(item) < tops.size() ? tops[item - 1] : 0;
             // One that would be cut short at the foot of the screen opens upwards, clear of the pointer.
             constexpr int kClear = 12;
-            Point pointer;
-            GetGlobalMouse(&pointer);
             const int above = std::min(corner.v, pointer.v) - kClear - tops.back();
             const bool upwards = item <= 1 && corner.v + tops.back() > ScreenBounds().bottom - kClear &&
                                  above >= ScreenBounds().top + GetMBarHeight();
@@ -665,9 +663,10 @@ int32_t MenuSelectByKeyboard(char initial) {
 
 int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item) {
     if (!menu || menu->items.empty()) return 0;
-    MenuSession session(false);
-    session.openAt(menu, {top, left}, item);
+    // Asked before all else: of a press that is over already, only the first to ask is told where it began.
     Point start;
     GetGlobalMouse(&start);
+    MenuSession session(false);
+    session.openAt(menu, {top, left}, start, item);
     return session.run(start);
 }
