@@ -46,6 +46,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/FileCommands.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
@@ -399,6 +400,33 @@ bool SaveQuestionKeys(DialogRef, EventRecord* event, int16_t* item) {
     }
 }
 
+Answer AskToSave(int16_t question, const canvas& doc, TQzStringUTF8 name) {
+    constexpr uint32_t kLongestName = 25;
+    set_arrow_cursor();
+    show_changes(); // of the document that the one closed before has left in front
+    name_window_after(&doc);
+    const ResourceHelper texts(application_rsrcid);
+    shortenFileName(name, kLongestName);
+    ParamTextUTF8(0, name.UTF8());
+    return static_cast<Answer>(caution_alrt(question, SaveQuestionKeys));
+}
+
+// The file of a movie has nothing but its frames. False when the movie is to stay open.
+bool test_what_no_frame_has(canvas& doc) {
+    constexpr int16_t kLayersQuestion = 935;
+    const multiframe_file& frames = *doc.frame_stack;
+    if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
+    if (emptyqueue(&doc.user_masks) && !frames.layers.IsAnyInNone(doc)) return true;
+    switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
+    case Answer::save:
+        return save_frame_as_picture(doc);
+    case Answer::discard:
+        return true;
+    default:
+        return false;
+    }
+}
+
 // The next document behind a window, for the time after it.
 canvas* DocumentBehind(WindowRef window) {
     for (WindowRef next = GetNextWindow(window); next; next = GetNextWindow(next)) {
@@ -412,18 +440,10 @@ canvas* DocumentBehind(WindowRef window) {
 
 bool test_changes(canvas* doc) {
     constexpr int16_t kSaveQuestion = 10;
-    constexpr uint32_t kLongestName = 25;
     const UmbrEditArea* area = doc->GetEditArea();
     if (!doc->dirty || (area && area->vuvudAzo) || is_blank_page(*doc)) return true;
-    set_arrow_cursor();
-    show_changes(); // of the document that the one closed before has left in front
-    name_window_after(doc);
-    const ResourceHelper texts(application_rsrcid);
-    TQzStringUTF8 name = doc->getNameOnDisk();
-    shortenFileName(name, kLongestName);
-    ParamTextUTF8(0, name.UTF8());
     // Only the one button throws work away; whatever else ends the question keeps the document.
-    switch (static_cast<Answer>(caution_alrt(kSaveQuestion, SaveQuestionKeys))) {
+    switch (AskToSave(kSaveQuestion, *doc, doc->getNameOnDisk())) {
     case Answer::save:
         if (!write_file(doc, false, keeps_channels(*doc), true)) return false;
         if (FSSpec file; getCanvasFSSpecUsingPath(doc, &file) == noErr)
@@ -444,9 +464,7 @@ bool UmbrDocWindow::CloseFile(bool ask) {
         return false;
     }
     ApplyUnderpainting();
-    if (!full_playback) {
-        if (!doc->frame_stack && ask && !test_changes(doc)) return false;
-    }
+    if (!full_playback && ask && !(doc->frame_stack ? test_what_no_frame_has(*doc) : test_changes(doc))) return false;
     const bool onMenu = IsOnMenu(*doc);
     const bool wasCloneSource = clone_source == doc;
     Str255 name;

@@ -167,19 +167,12 @@ void AddToRecent(const canvas& doc) {
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
 }
 
-void SaveFrameAsPicture(canvas& doc) {
-    const NamedAfterMovie named(*doc.frame_stack, doc.frame_stack->current);
-    FSSpec file;
-    if (write_file(&doc, true, false, true) && FileOf(doc, &file))
-        add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
-}
-
 void SaveMovieAs(canvas& doc) {
     static MovieOutput output = MovieOutput::video;
     if (!save_movie_dialog(output) || !save_current_frame(doc.frame_stack)) return;
     switch (output) {
     case MovieOutput::currentFrame:
-        SaveFrameAsPicture(doc);
+        save_frame_as_picture(doc);
         break;
     case MovieOutput::video:
         frame_stack_to_qt_movie();
@@ -194,6 +187,13 @@ void SaveMovieAs(canvas& doc) {
 }
 
 } // namespace
+
+bool save_frame_as_picture(canvas& doc) {
+    const NamedAfterMovie named(*doc.frame_stack, doc.frame_stack->current);
+    if (!write_file(&doc, true, false, true)) return false;
+    if (FSSpec file; FileOf(doc, &file)) add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+    return true;
+}
 
 bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
     canvas* doc = canvas::main_buffer;

@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
@@ -62,6 +63,14 @@ void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
         drawn[frame] = std::move(in);
 }
 
+bool FrameLayers::IsAnyInNone(canvas& doc) const {
+    return std::ranges::any_of(all_layers(doc), [&](cruiser* item) {
+        if (item->kind == CruiserKind::Group) return false;
+        if (item->kind == CruiserKind::Layer && is_blank(*static_cast<layer*>(item))) return false;
+        return std::ranges::none_of(drawn, [item](const auto& of_frame) { return of_frame.second.contains(item); });
+    });
+}
+
 void FrameLayers::Leave(int32_t frame, canvas& doc) {
     if (AreIn(frame) && aside.empty()) {
         worked_at = frame;
@@ -101,6 +110,7 @@ bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     if (aside.contains(doc.current_layer)) deselect_floater(&doc, false);
     if (again && !doc.current_layer) set_floating_picture(&doc, again);
     if (!before.empty() || !aside.empty()) note_change(Change::layers);
+    shown = InUse(doc);
     return frame == worked_at;
 }
 

@@ -21,7 +21,9 @@ public:
     // are put aside there, until one comes that is without them, or the one at which the user was working with them.
     void Leave(int32_t frame, canvas& doc);
     bool TurnTo(int32_t frame, canvas& doc); // true when it has to be stored again, as they may have changed meanwhile
-    void Forget() { worked_at = -1; }        // what the user was working at: the stored frame holds
+    bool ShowAsTurnedTo(canvas& doc) const { return InUse(doc) == shown; }
+    bool IsAnyInNone(canvas& doc) const; // with paint that no stored frame has
+    void Forget() { worked_at = -1; }    // what the user was working at: the stored frame holds
 
 private:
     std::set<const cruiser*> InUse(canvas& doc) const; // those that show or would, were they not put aside
@@ -29,6 +31,7 @@ private:
 
     std::map<int32_t, std::set<const cruiser*>> drawn;
     std::set<const cruiser*> aside;
+    std::set<const cruiser*> shown;  // those in use when the frame was turned to
     const cruiser* chosen = nullptr; // the current layer, when it was put aside
     int32_t worked_at = -1;
     std::vector<uint32_t> below; // that frame's pixels without the layers

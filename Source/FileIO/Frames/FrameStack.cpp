@@ -154,8 +154,9 @@ bool paint_is_as_stored(const canvas& doc) {
 
 // Layers alone are no reason to store a frame: they lie over each that is only looked at.
 bool draws_layers(const multiframe_file& frames) {
-    return frames.current == frames.count() || frames.layers.AreIn(frames.current) ||
-           !paint_is_as_stored(*frames.document);
+    canvas& doc = *frames.document;
+    return frames.current == frames.count() || frames.layers.AreIn(frames.current) || !paint_is_as_stored(doc) ||
+           !frames.layers.ShowAsTurnedTo(doc); // showing a layer is no step
 }
 
 // The canvas has other pixels, in the list of layers too.
