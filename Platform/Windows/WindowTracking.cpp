@@ -364,13 +364,16 @@ OSStatus StandardWindowHandling(WindowRef window, EventRef event) {
 namespace {
 
 WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
+uint32_t pressNumber = 0;    // of the input
 bool pressedIsGone = false;
 
 // The rest of a double click is not for the document that the first click has uncovered or opened, nor for the next
 // question, whose buttons may lie in the same places.
 bool BelongsToGoneWindow(EventRef press, WindowRef window) {
     pressedIsGone = pressedIsGone && EventParameter<uint32_t>(press, kEventParamClickCount, typeUInt32) > 1;
-    return pressedIsGone && window && (window->windowClass == kDocumentWindowClass || window->IsDialog());
+    if (!pressedIsGone || !window) return false;
+    const bool isNewDialog = window->IsDialog() && window->shownAfter >= pressNumber;
+    return isNewDialog || window->windowClass == kDocumentWindowClass;
 }
 
 // The dialog that went last: where it was, and between which input it showed.
@@ -412,6 +415,7 @@ bool SendMouseEvent(EventRef event) {
         if (BelongsToGoneWindow(event, window) || WasMeantForOther(*event, where, window)) return true;
         pressedIsGone = false;
         pressed = window;
+        pressNumber = event->number;
     }
     if ((event->kind == kEventMouseUp || event->kind == kEventMouseDragged) && IsValidWindowPtr(pressed))
         window = pressed;
@@ -470,7 +474,7 @@ void FollowModifiers(const CarbonEvent& key) {
 void KeepPressesOf(const Window& dialog) { goneDialog = {StructureOf(dialog), dialog.shownAfter, LastInputNumber()}; }
 
 void ForgetPress(WindowRef window) {
-    if (pressed != window) return;
+    if (pressed != window && window->windowClass != kMenuWindowClass) return; // menus follow their presses themselves
     pressed = nullptr;
     pressedIsGone = window->windowClass != kDocumentWindowClass;
 }

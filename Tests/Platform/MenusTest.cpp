@@ -158,6 +158,16 @@ TEST_F(MenusTest, FollowThePointerAsAClickAndAsADrag) {
     HiliteMenu(0);
 }
 
+TEST_F(MenusTest, KeepTheSecondClickOnAnItemFromThePictureBehind) {
+    MakeWindow({30, 0, 200, 200});
+    const HostInput press = Pointer(Kind::pointerDown, 30, 40), release = Pointer(Kind::pointerUp, 30, 40);
+    EXPECT_NE(PressTitle({Pointer(Kind::pointerUp, 20, 10), Pointer(Kind::pointerMove, 30, 40), press, release}), 0);
+    Desktop().Play(press);
+    Desktop().Play(release);
+    EXPECT_EQ(std::ranges::count(Settle(), uint16_t{mouseDown}, &EventRecord::what), 0);
+    HiliteMenu(0);
+}
+
 TEST_F(MenusTest, AreUpdatedBeforeTheyOpen) {
     const EventTypeSpec opening{kEventClassMenu, kEventMenuOpening};
     EventHandlerRef handler = nullptr;
