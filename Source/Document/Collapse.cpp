@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -127,9 +128,10 @@ int16_t joint_depth_method(cruiser* item) {
 // An empty layer over an item, which takes its place in the list.
 layer* make_flat_layer(cruiser* item) {
     canvas* doc = canvas::main_buffer;
-    layer* flat = doc ? make_layer_over(doc, item->bounds) : nullptr;
+    const Rect area = bounds_with_members(item);
+    layer* flat = doc ? make_layer_over(doc, area) : nullptr;
     if (!flat) return nullptr;
-    flat->selection_bounds = item->bounds;
+    flat->selection_bounds = area;
     flat->selection_pixels = true;
     flat->mask_on = true;
     flat->opacity = 65535;
@@ -182,12 +184,14 @@ void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progre
     case CruiserKind::Text:
         return collapse_text(static_cast<text_cruiser*>(item), target, apply_masks, progress);
     case CruiserKind::Group:
-        for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
-            collapse_proc(member, target, apply_masks, progress);
-        return;
+        break;
     default:
-        return collapse_pixels(static_cast<layer*>(item), target, apply_masks, progress);
+        collapse_pixels(static_cast<layer*>(item), target, apply_masks, progress);
     }
+    // Of a group, or what floats on a layer.
+    if (cruiser_group* container = as_container(item))
+        for (cruiser* member : listed<cruiser>(container->children))
+            collapse_proc(member, target, apply_masks, progress);
 }
 
 int collapsed_group_rect(cruiser_group* group) {

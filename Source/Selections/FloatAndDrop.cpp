@@ -61,11 +61,7 @@ void take_mask_flags(canvas* doc, const cruiser* item) {
 
 void inval_floating_selection(canvas* doc, cruiser* item) {
     if (!doc || !item) return;
-    Rect covered;
-    if (item == doc)
-        covered = doc->whole();
-    else
-        compute_item_rect(item, &covered);
+    Rect covered = item == doc ? doc->whole() : bounds_with_members(item);
     if (shape* path = as_shape(item)) { // its wings may show
         Fixed wings[4];
         shape_wing_rect(path, wings);
@@ -240,12 +236,8 @@ namespace {
 Rect page_area_of(const canvas& doc, const std::vector<cruiser*>& items) {
     Rect area;
     for (cruiser* item : items) {
-        Rect covered;
-        compute_item_rect(item, &covered);
+        const Rect covered = bounds_with_members(item);
         UnionRect(&area, &covered, &area);
-        if (cruiser_group* container = as_container(item))
-            for (const cruiser* member : listed<cruiser>(container->children))
-                UnionRect(&area, &member->bounds, &area);
     }
     SectRect(&area, &doc.bounds, &area);
     return area;

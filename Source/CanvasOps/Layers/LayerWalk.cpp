@@ -143,6 +143,15 @@ std::vector<cruiser*> with_members(cruiser* item) {
     return all;
 }
 
+Rect bounds_with_members(cruiser* item) {
+    Rect all, covered;
+    for (cruiser* member : with_members(item)) {
+        compute_item_rect(member, &covered);
+        UnionRect(&all, &covered, &all);
+    }
+    return all;
+}
+
 int16_t number_of_floating_pictures(picture* p) { return flo_list_traverse(p, nullptr).count; }
 int16_t get_floating_picture_index(cruiser* item) { return walk_to(item).count; }
 

@@ -27,6 +27,7 @@ layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback,
 layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth = 1);
 
 std::vector<cruiser*> with_members(cruiser* item); // the item and all that it holds, groups too
+Rect bounds_with_members(cruiser* item);           // also of what floats on a layer, which may lie beside it
 
 // --- Rows of the panel: one for each item outside closed groups, and the document's own after them.
 
