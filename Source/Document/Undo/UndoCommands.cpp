@@ -8,6 +8,7 @@
 #include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -35,6 +36,7 @@ undo_stack_entry* first_of(queue& steps) {
 
 void restore(canvas* doc, undo_stack_entry* step) {
     undo_redraw = doc->whole();
+    inval_layer_choices(); // their marks may come to stand elsewhere
     undo_redo_inner(step);
     note_step(*step);
     if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
