@@ -80,10 +80,10 @@ private:
     Wash over_;
 };
 
-// Helpers come only where the work is worth calling them.
-int threads_for(const WetRows& wet, int steps) {
+// Helpers come only where the work is worth calling them: all wait for each other several times at every step.
+int threads_for(const WetRows& wet) {
     constexpr int kMost = 8, kPixelsForOne = 40000;
-    return std::clamp(wet.Pixels() * std::min(steps, 8) / kPixelsForOne, 1, kMost);
+    return std::clamp(wet.Pixels() / kPixelsForOne, 1, kMost);
 }
 
 struct Offset {
@@ -188,7 +188,7 @@ struct WaterSheet::Pass {
 WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document)
     : layer_(layer), wet_(wet), changed_(layer.width, layer.height),
       rows_(static_cast<size_t>(layer.height + 2 * kReach)), selective_(document && document->selection_masks),
-      crew_(threads_for(wet, steps)) {
+      crew_(threads_for(wet)) {
     size_t size = 0;
     for (int y = -kReach; y < layer.height + kReach; ++y) {
         const WetRows::Span near = wet.Near(y, kReach * steps);
