@@ -358,7 +358,8 @@ water_color_layer* flowing_layer(const canvas& doc) {
 }
 
 void let_watercolour_dry(const canvas& doc) {
-    if (water_color_layer* wet = &doc == canvas::main_buffer ? flowing_layer(doc) : nullptr) wet->RunDry();
+    if (&doc != canvas::main_buffer || !emptyqueue(&doc.redo_queue)) return;
+    if (water_color_layer* wet = flowing_layer(doc)) wet->RunDry();
 }
 
 void do_new_water_color_layer(bool first, bool floating) {

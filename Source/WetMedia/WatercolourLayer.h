@@ -43,6 +43,7 @@ private:
 // The layer whose flow belongs to the newest step of undo, or null.
 water_color_layer* flowing_layer(const canvas& doc);
 // Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
+// Not while a step waits for Redo, which would bring back a part of the water.
 void let_watercolour_dry(const canvas& doc);
 bool is_flowing_command(int16_t command);
 
