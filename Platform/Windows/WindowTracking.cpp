@@ -365,15 +365,15 @@ namespace {
 
 WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
 uint32_t pressNumber = 0;    // of the input
-bool pressedIsGone = false;
+bool pressedIsGone = false, menuIsGone = false;
 
 // The rest of a double click is not for the document that the first click has uncovered or opened, nor for the next
-// question, whose buttons may lie in the same places.
+// question, whose buttons may lie in the same places. One on an item of a menu is for nothing behind the menu.
 bool BelongsToGoneWindow(EventRef press, WindowRef window) {
     pressedIsGone = pressedIsGone && EventParameter<uint32_t>(press, kEventParamClickCount, typeUInt32) > 1;
     if (!pressedIsGone || !window) return false;
     const bool isNewDialog = window->IsDialog() && window->shownAfter >= pressNumber;
-    return isNewDialog || window->windowClass == kDocumentWindowClass;
+    return menuIsGone || isNewDialog || window->windowClass == kDocumentWindowClass;
 }
 
 // The dialog that went last: where it was, and between which input it showed.
@@ -474,7 +474,9 @@ void FollowModifiers(const CarbonEvent& key) {
 void KeepPressesOf(const Window& dialog) { goneDialog = {StructureOf(dialog), dialog.shownAfter, LastInputNumber()}; }
 
 void ForgetPress(WindowRef window) {
-    if (pressed != window && window->windowClass != kMenuWindowClass) return; // menus follow their presses themselves
+    const bool isMenu = window->windowClass == kMenuWindowClass; // menus follow their presses themselves
+    if (pressed != window && !isMenu) return;
+    menuIsGone = isMenu;
     pressed = nullptr;
     pressedIsGone = window->windowClass != kDocumentWindowClass;
 }
