@@ -1,5 +1,6 @@
 #include "Source/CanvasOps/Scale.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
@@ -23,6 +24,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -55,9 +57,9 @@ bool resize_wet_paint(const plane_work& work) {
 
 class Scaling : public Reshaping {
 public:
-    Scaling(Place factors, Place centre) : factors(factors), centre(centre) {}
+    Scaling(Place factors, Place centre, Place shift = {0, 0}) : factors(factors), centre(centre), shift(shift) {}
     Place Map(Place at) const override {
-        return {centre.x + (at.x - centre.x) * factors.x, centre.y + (at.y - centre.y) * factors.y};
+        return {centre.x + (at.x - centre.x) * factors.x + shift.x, centre.y + (at.y - centre.y) * factors.y + shift.y};
     }
 
 private:
@@ -75,16 +77,33 @@ private:
         });
     }
 
-    Place factors, centre;
+    Place factors, centre, shift;
 };
 
-struct percentages {
-    float x = 100, y = 100;
+struct scaling_values {
+    float x = 100, y = 100; // per cent
+    int16_t right = 0, down = 0;
 };
 constexpr double kLeastPercent = 0.1, kMostPercent = 1000;
-constexpr token_field kPercentages[] = {
-    {"xfactor", kFloatField, offsetof(percentages, x), 0.0999, kMostPercent, {252, list_row::kSlider}, false, "%7.2f"},
-    {"yfactor", kFloatField, offsetof(percentages, y), 0.0999, kMostPercent, {253, list_row::kSlider}, false, "%7.2f"}};
+constexpr token_field kScalingValues[] = {
+    {"xfactor",
+     kFloatField,
+     offsetof(scaling_values, x),
+     0.0999,
+     kMostPercent,
+     {252, list_row::kSlider},
+     false,
+     "%7.2f"},
+    {"yfactor",
+     kFloatField,
+     offsetof(scaling_values, y),
+     0.0999,
+     kMostPercent,
+     {253, list_row::kSlider},
+     false,
+     "%7.2f"},
+    {"right", kShortField, offsetof(scaling_values, right), INT16_MIN, INT16_MAX, {0, list_row::kNone}, true},
+    {"down", kShortField, offsetof(scaling_values, down), INT16_MIN, INT16_MAX, {0, list_row::kNone}, true}};
 struct new_size {
     double scale = 1;
     float resolution = 0; // per inch; 0 keeps it
@@ -126,6 +145,7 @@ public:
         ShowOutline();
     }
     double percent[2] = {100, 100};
+    Place Moved() const { return {centre[0] - first_centre[0], centre[1] - first_centre[1]}; }
 
 private:
     enum Item : int16_t { kAcross = 3, kDown, kProportional, kAboutCentre, kFirstLabel, kLastLabel = 10 };
@@ -187,8 +207,30 @@ private:
 
     EditControlHelper arrows;
     double size[2], centre[2];
+    const double first_centre[2] = {centre[0], centre[1]};
     bool proportional = true, about_centre = true;
 };
+
+void rec_scaling(const scaling_values& values, session_channel* channel = nullptr) {
+    const std::span all(kScalingValues);
+    const bool moves = values.right || values.down;
+    rec_fields(token_scale_selection, moves ? all : all.first(2), &values, false, channel);
+}
+
+bool scale_selected(const scaling_values& values) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !(values.x > 0 && values.y > 0)) return false;
+    Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc, false),
+                    {static_cast<double>(values.right), static_cast<double>(values.down)});
+    if (!reshape_selected(*doc, scaling, token_scale_selection, kScaling)) return false;
+    rec_scaling(values);
+    return true;
+}
+
+// How far layers that are scaled about one place must move for their middle to come to another.
+int16_t shift_to(double wanted, double middle, double about, double percent) {
+    return RoundHalfUp<int16_t>(wanted - about - (middle - about) * percent / 100);
+}
 
 } // namespace
 
@@ -198,13 +240,7 @@ layer* scale_picture(layer* source, double x_factor, double y_factor) {
 }
 
 bool perform_scale(double x_percent, double y_percent) {
-    canvas* doc = canvas::main_buffer;
-    const percentages values{static_cast<float>(x_percent), static_cast<float>(y_percent)};
-    if (!doc || !(values.x > 0 && values.y > 0)) return false;
-    Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc, false));
-    if (!reshape_selected(*doc, scaling, token_scale_selection, kScaling)) return false;
-    rec_fields(token_scale_selection, kPercentages, &values);
-    return true;
+    return scale_selected({static_cast<float>(x_percent), static_cast<float>(y_percent)});
 }
 
 bool resize_the_image(double scale, float resolution) {
@@ -243,10 +279,20 @@ bool resize_the_image(double scale, float resolution) {
 }
 
 bool proc_scale_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    percentages values;
-    if (!handle_fields(token_scale_selection, kPercentages, &values, mode, channel, header, cursor, alternate))
+    scaling_values values;
+    if (mode == kParseMode) {
+        if (!parse_fields(kScalingValues, &values, cursor)) return false;
+        rec_scaling(values, channel);
+        return true;
+    }
+    if (!handle_fields(token_scale_selection, kScalingValues, &values, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) perform_scale(values.x, values.y);
+    if (mode != kPlayMode) return true;
+    if (const playback_state& state = played_state(cursor); state.mapping) {
+        xform_delta_x(&state, &values.right);
+        xform_delta_y(&state, &values.down);
+    }
+    scale_selected(values);
     return true;
 }
 
@@ -260,10 +306,20 @@ bool proc_resize_image(int16_t mode, session_channel* channel, token_header* hea
 void CMDScale(const CMDParams&) {
     if (!UmbrEditArea::GetCurrent()) return;
     reshape_after_dialog(*canvas::main_buffer, L"Scale", [] {
-        std::optional<Place> percent;
-        if (ScaleDialog asking(*UmbrEditArea::GetCurrent(), selected_floaters_rect()); asking.Run())
-            percent = {asking.percent[0], asking.percent[1]};
-        return percent && perform_scale(percent->x, percent->y);
+        const Place about = centre_of_selected(*canvas::main_buffer, false);
+        const Rect all = selected_floaters_rect();
+        const Place middle = centre_of(all);
+        scaling_values values;
+        {
+            ScaleDialog asking(*UmbrEditArea::GetCurrent(), all);
+            if (!asking.Run()) return false;
+            const auto& percent = asking.percent;
+            const Place moved = asking.Moved();
+            values = {static_cast<float>(percent[0]), static_cast<float>(percent[1]),
+                      shift_to(middle.x + moved.x, middle.x, about.x, percent[0]),
+                      shift_to(middle.y + moved.y, middle.y, about.y, percent[1])};
+        }
+        return scale_selected(values);
     });
     set_last_effect(CMDScale);
 }
