@@ -139,8 +139,8 @@ private:
 
     void FocusOn(int16_t swatch) {
         sn_color_focus = swatch;
-        edit_color(swatch == kStrokeSwatch);
         set_fg_bg_colors(Colour(kStrokeSwatch), Colour(kFillSwatch));
+        edit_color(swatch == kStrokeSwatch); // which shows it on the ring, too
         RedrawItem(Dialog(), kStrokeSwatch), RedrawItem(Dialog(), kFillSwatch);
     }
 
