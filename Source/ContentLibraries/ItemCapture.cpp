@@ -27,7 +27,7 @@ namespace {
 
 constexpr int16_t kNotStored = 246;
 
-// What the current layer or group shows on the paper, or all that the canvas shows.
+// What the current layer or group shows on the paper, or all that the canvas shows. The top byte tells what is clear.
 class CapturedRows {
 public:
     // Nothing without pixels, and when a layer of another kind may not become an image.
@@ -54,13 +54,13 @@ public:
         const int count = static_cast<int>(row.size());
         const picture& image = *source_.target;
         if (group_) {
-            std::ranges::fill(row, source_.doc->paper_color & kColourBits);
+            std::ranges::fill(row, source_.doc->paper_color | kUnselectedBits);
             return lay_group(group_, static_cast<int16_t>(y), static_cast<int16_t>(x), row);
         }
         if (!source_.on_layer()) return pb_get_composited(source_.doc, y, x, count, row.data(), false);
         image.color_plane->pb_get_extended(y - image.offset_v, x - image.offset_h, count, row.data());
         for (uint32_t& pixel : row)
-            pixel = on_paper(source_, pixel) & kColourBits;
+            pixel = on_paper(source_, pixel);
     }
 
     Rect area; // of the document
@@ -93,6 +93,8 @@ void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
     for (int y = line.top; y < line.bottom; ++y)
         shown->Read(y, line.left,
                     std::span(ramp.colors).subspan((y - line.top) * RectWidthOf(line), RectWidthOf(line)));
+    for (uint32_t& colour : ramp.colors)
+        colour &= kColourBits;
     if (!store_library_item(LibraryKind::Gradients, GetRampRsrcid(), name, pack_ramp(ramp))) {
         stop_alert(kNotStored);
         return;

@@ -15,6 +15,6 @@ struct DisposeScrap {
     void operator()(layer* p) const { dispose_picture_scrap(p); }
 };
 using OwnedLayer = std::unique_ptr<layer, DisposeScrap>;
-// What is selected, of the current layer's own paint on the paper or of all that the canvas shows. Null for a group,
-// and when a layer of another kind may not become an image; only scripts don't ask.
+// What is selected, of the current layer's or group's own paint on the paper, clear where it has none, or of all that
+// the canvas shows. Null when a layer of another kind may not become an image; only scripts don't ask.
 OwnedLayer copy_selected(canvas& doc, bool from_script);
