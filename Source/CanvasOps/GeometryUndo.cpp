@@ -27,6 +27,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -101,7 +102,7 @@ struct document_geometry : undo_item {
     canvas& doc;
     Fixed centre[2];
     float resolution;
-    bool rect_selection;
+    bool rect_selection, marquee_shown;
     GoldenGridParam golden_grid;
     LayoutGridParam layout_grid;
     guide_lists_rec guides;
@@ -109,7 +110,8 @@ struct document_geometry : undo_item {
 
     explicit document_geometry(canvas& doc)
         : doc(doc), centre{doc.picture_centre[0], doc.picture_centre[1]}, resolution(doc.resolution),
-          rect_selection(doc.rect_selection), golden_grid(doc.golden_grid), layout_grid(doc.layout_grid) {
+          rect_selection(doc.rect_selection), marquee_shown(doc.marquee_shown), golden_grid(doc.golden_grid),
+          layout_grid(doc.layout_grid) {
         copy_records<one_guide_rec>(guides.vertical_guides, doc.guides->vertical_guides);
         copy_records<one_guide_rec>(guides.horizontal_guides, doc.guides->horizontal_guides);
         initqueue(&mosaic_tiles);
@@ -124,6 +126,9 @@ struct document_geometry : undo_item {
         std::swap(centre, doc.picture_centre);
         std::swap(resolution, doc.resolution);
         std::swap(rect_selection, doc.rect_selection);
+        // A selection of which nothing was left is in force again: it must be seen.
+        const bool shown = std::exchange(marquee_shown, doc.marquee_shown);
+        if (UmbrEditArea* area = doc.GetEditArea()) set_marquee_state(*area, shown);
         if (golden_grid.on) std::swap(golden_grid, doc.golden_grid);
         if (layout_grid.on) std::swap(layout_grid, doc.layout_grid);
         exchange_lists(guides.vertical_guides, doc.guides->vertical_guides);
