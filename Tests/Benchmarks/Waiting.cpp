@@ -134,6 +134,7 @@ std::vector<double> steps; // milliseconds each; the first is the rest before th
 std::vector<double>* times;
 const std::vector<Action>* actions;
 
+void Discard(Stage&, StageWords&) { close_all_documents(false); }
 void BeginAction(Stage&, StageWords&) { steps.clear(); }
 void EndAction(Stage&, StageWords&) {
     const Of of = (*actions)[times->size()].of;
