@@ -223,7 +223,7 @@ struct water_color_layer::Pace {
 void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) {
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     WaterSheet sheet(view, find_water(view, wide(wet_area)), steps * static_cast<int>(waters.size()), &document);
-    for (; steps > 0 && !sheet.wet().Bounds().Null(); --steps) {
+    for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
         const int size = pace ? pace->NextStep(sheet.wet().Pixels()) : 1;
         const bool flows = !pace || pace->Flows();
         const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
