@@ -114,15 +114,19 @@ void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text) 
     if (MenuItem* found = menu ? menu->item(item) : nullptr) found->help = text;
 }
 
-void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item) {
-    constexpr int kSlop = 8;
+void ShowPassingHelp(const std::string& text) {
+    constexpr int kSlop = 40;
     constexpr double kTimeToRead = 5; // a hand on the keys moves no pointer, and the tag may hide what it works on
     Point pointer;
     GetGlobalMouse(&pointer);
     Rect around;
     SetRect(&around, pointer.h - kSlop, pointer.v - kSlop, pointer.h + kSlop, pointer.v + kSlop);
-    if (const MenuItem* found = menu ? menu->item(item) : nullptr) ShowHelpTag(found->help, around);
+    ShowHelpTag(text, around);
     tags.until = SecondsSinceStart() + kTimeToRead;
+}
+
+void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item) {
+    if (const MenuItem* found = menu ? menu->item(item) : nullptr) ShowPassingHelp(found->help);
 }
 
 OSStatus HMDisplayTag(const HMHelpContent* content) {

@@ -1,7 +1,10 @@
 #include "Source/Text/TextTool.h"
 
 #include "Platform/Events/Keys.h"
+#include "Platform/Windows/Help.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -49,10 +52,19 @@ CText* editable_text(canvas* doc) {
     return text && !(doc->current_layer->flags & kCruiserLocked) ? text : nullptr;
 }
 
+bool is_on_text(const DocEvent& e) {
+    CruiserIterator walk(&e.canvas->children, false, true);
+    while (const cruiser* item = walk.next_item())
+        if (item->kind == CruiserKind::Text && !(item->flags & kCruiserHidden) && PtInRect(e.docPoint, &item->bounds))
+            return true;
+    return false;
+}
+
 void text_layer_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair place = picture_place(*e.area, e.localPoint, true);
     if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) return;
+    const bool over_earlier_text = is_on_text(e);
     const text_parameters wanted = text_panel_settings();
     text_cruiser* item = create_text_layer(e.canvas, place);
     const Rect before = item->bounds;
@@ -65,6 +77,8 @@ void text_layer_down(const DocEvent& e) {
     item->text->RedrawChange(before, false);
     update_text_state(item);
     rec_text_parameter_change(item); // the panel may stand otherwise when the script is played
+    constexpr int16_t kChooseItsLayer = 262;
+    if (over_earlier_text) ShowPassingHelp(IndexedString(kTextList, kChooseItsLayer));
 }
 
 class CTextTool : public CTool {
