@@ -13,9 +13,10 @@
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shell/EventLoop.h"
 
 namespace {
+
+const OutlineDialog* open_dialog = nullptr;
 
 Rect handle_at(Point p) {
     Rect r{p.v, p.h, static_cast<int16_t>(p.v + 1), static_cast<int16_t>(p.h + 1)};
@@ -28,7 +29,14 @@ Rect handle_at(Point p) {
 OutlineDialog::OutlineDialog(int16_t id, UmbrEditArea& area, const Point* position)
     : CDialogHandler(id, area.GetWindow(), position), area(area) {
     if (!position) place_beside_picture(Dialog());
-    update_canvas(area); // what is drawn later must not be drawn over
+    update_canvas(area); // without the brush's outline
+    open_dialog = this;
+}
+
+OutlineDialog::~OutlineDialog() { open_dialog = nullptr; }
+
+const OutlineDialog* OutlineDialog::Over(const UmbrEditArea& area) {
+    return open_dialog && &open_dialog->area == &area ? open_dialog : nullptr;
 }
 
 bool OutlineDialog::Run() {
@@ -81,14 +89,6 @@ void OutlineDialog::OnEventEditWindow(const EventRecord&, Point local) {
         const Rect square = handle_at(InWindow(outline[i]));
         if (PtInRect(local, &square)) return Drag(static_cast<int>(i), InPicture(local));
     }
-}
-
-DialogChoice OutlineDialog::OnDeactivate(const EventRecord& event) {
-    if (event.what != updateEvt) return DialogChoice::None;
-    Xor();
-    process_modal_event(event, Dialog());
-    Xor();
-    return DialogChoice::None;
 }
 
 void OutlineDialog::ShowNumber(int16_t item, double value) { PutDoubleIText(GetHandle(item), value); }

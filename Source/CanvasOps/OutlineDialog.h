@@ -8,7 +8,11 @@ class UmbrEditArea;
 
 class OutlineDialog : public CDialogHandler {
 public:
+    ~OutlineDialog();
     bool Run(); // DoModal, with the outline taken away afterwards
+
+    static const OutlineDialog* Over(const UmbrEditArea& area); // the open one, or null
+    void Xor() const;                                           // shows the outline, or takes it away
 
 protected:
     OutlineDialog(int16_t id, UmbrEditArea& area, const Point* position = nullptr);
@@ -27,9 +31,7 @@ protected:
     void OnEventEditWindow(const EventRecord&, Point local) override;
 
 private:
-    DialogChoice OnDeactivate(const EventRecord& event) override;
     Point InWindow(Place at) const;
-    void Xor() const;
 
     std::vector<Place> outline;
     bool has_handles = false;

@@ -5,6 +5,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -33,7 +34,8 @@ void update_canvas(UmbrEditArea& area) {
     auto* tool = CToolSelector::GetCurrentTool();
     if (area.IsCurrent()) tool->EraseGhost(&area, false);
     area.draw_gray_area();
-    if (tool->IsDrawAbortable() && !full_playback) {
+    const OutlineDialog* outline = OutlineDialog::Over(area);
+    if (tool->IsDrawAbortable() && !full_playback && !outline) {
         // What waiting input keeps from being drawn comes with the next update, and the overlays with it.
         if (Region rest; draw_picture(area, nullptr, &rest)) {
             InvalWindowRgn(area.GetWindow(), &rest);
@@ -43,6 +45,7 @@ void update_canvas(UmbrEditArea& area) {
         draw_picture(area, nullptr, nullptr);
     }
     draw_overlays(area);
+    if (outline) outline->Xor();
     if (!area.vuvudAzo) UpdateWindowModification(area.GetWindow(), area.GetCanvas()->dirty);
 }
 
