@@ -69,10 +69,15 @@ void spread_change(bool redraw, bool dragging = false) {
     record(current);
 }
 
+// The hue of a grey is only there.
+void follow_rgb(uint32_t& hsv, uint32_t rgb) {
+    if (hsv2rgb(hsv) != rgb) hsv = rgb2hsv(rgb);
+}
+
 // Of the stored RGB values, in the brush and on palettes.
 void show_colours(bool current) {
-    *cur_hsv_color = rgb2hsv(*cur_rgb_color);
-    (current ? fore_hsv_color : back_hsv_color) = rgb2hsv(current ? fore_rgb_color : back_rgb_color);
+    follow_rgb(*cur_hsv_color, *cur_rgb_color);
+    current ? follow_rgb(fore_hsv_color, fore_rgb_color) : follow_rgb(back_hsv_color, back_rgb_color);
     give_to_brush(current);
     unpack_rgb_fixed();
     brush_color_change();

@@ -223,10 +223,14 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
     const ScopedValue lent(colours_are_lent, true);
     const bool edited = editing_current_color();
     const uint32_t current = fore_rgb_color, background = back_rgb_color;
+    const uint32_t current_hsv = fore_hsv_color, background_hsv = back_hsv_color;
     AttributesDialog dialog(defaults, values, shared);
     const bool confirmed = dialog.DoModal();
     if (confirmed && defaults) make_default(dialog.values);
-    if (!confirmed || !dialog.chose_colours) set_fg_bg_colors(current, background);
+    if (!confirmed || !dialog.chose_colours) {
+        set_fg_bg_colors(current, background);
+        fore_hsv_color = current_hsv, back_hsv_color = background_hsv; // with the hue of a grey
+    }
     edit_color(edited);
     values = dialog.values, changed = dialog.changed;
     return confirmed;
