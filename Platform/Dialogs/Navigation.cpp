@@ -267,8 +267,8 @@ struct NavChooser {
         if (!dialog) return false;
         window = GetDialogWindow(dialog);
 
-        allowAnyLetters(kName);
-        allowAnyLetters(kPath);
+        allowAnyLetters(dialog, kName);
+        allowAnyLetters(dialog, kPath);
         markAsLabel(field(kFolderLabel));
         showUpArrow();
         makePlaces(all.places);
@@ -348,16 +348,18 @@ struct NavChooser {
 
     // --- Where it is
 
-    ControlRef field(Item item) const {
+    static ControlRef field(DialogRef dialog, DialogItemIndex item) {
         ControlRef control = nullptr;
         GetDialogItemAsControl(dialog, item, &control);
         return control;
     }
+    ControlRef field(Item item) const { return field(dialog, item); }
     void setText(Item item, const std::string& text) { field(item)->setText(text); }
     std::string textOf(Item item) const { return field(item)->text(); }
-    void allowAnyLetters(Item item) const {
+    static void allowAnyLetters(DialogRef dialog, DialogItemIndex item) {
         TEHandle record = nullptr;
-        if (GetControlData(field(item), 0, kControlEditTextTEHandleTag, sizeof record, &record, nullptr) == noErr)
+        if (GetControlData(field(dialog, item), 0, kControlEditTextTEHandleTag, sizeof record, &record, nullptr) ==
+            noErr)
             TEFeatureFlag(teFAnyLetters, teBitSet, record);
     }
 
@@ -481,7 +483,10 @@ struct NavChooser {
 
     void accept() {
         const bool byKey = GetDialogKeyboardFocusItem(dialog) == kPath; // who presses Return there looks on
-        if (pathTyped() && (!followPath() || byKey || purpose == Purpose::open)) return;
+        if (pathTyped()) {
+            if (!followPath()) return;
+            if (byKey || purpose == Purpose::open) return goOnInFolder();
+        }
         const std::vector<const FolderItem*> chosen = files->selection();
         const bool entersFolder = chosen.size() == 1 && chosen[0]->isFolder;
         ControlRef focus = nullptr;
@@ -495,6 +500,10 @@ struct NavChooser {
         result = selectedItems();
         resultPath = chosen.empty() || purpose == Purpose::folder ? files->folder() : files->pathOf(*chosen[0]);
         finished = accepted = true;
+    }
+
+    void goOnInFolder() {
+        purpose == Purpose::save ? selectName() : void(SetKeyboardFocus(window, files->control(), 1));
     }
 
     static std::string fromHome(const std::string& path) {
@@ -516,7 +525,7 @@ struct NavChooser {
             SelectDialogItemText(dialog, kPath, 0, 32767);
         } else {
             if (purpose == Purpose::save) setText(kName, nameOf(path));
-            SetKeyboardFocus(window, files->control(), 1);
+            goOnInFolder();
         }
         return false;
     }
@@ -541,6 +550,17 @@ struct NavChooser {
         finished = accepted = true;
     }
 
+    static bool canBeName(const std::string& name) {
+        return name.find('/') == name.npos && name != "." && name != "..";
+    }
+    static void refuseName(const std::string& name) {
+        const std::string why =
+            name.starts_with('/') && !name.ends_with('/')
+                ? "There is no folder \u201C" + parentOf(name) + "\u201D."
+                : "The name \u201C" + name + "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.";
+        AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
+    }
+
     void acceptName() {
         if (textOf(kName).empty()) return;
         call(kNavCBAccept);
@@ -550,12 +570,8 @@ struct NavChooser {
             name = nameOf(name);
             setText(kName, name);
         }
-        if (name.find('/') != name.npos || name == "." || name == "..") {
-            const std::string why =
-                name.starts_with('/') && !name.ends_with('/')
-                    ? "There is no folder \u201C" + parentOf(name) + "\u201D."
-                    : "The name \u201C" + name + "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.";
-            AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
+        if (!canBeName(name)) {
+            refuseName(name);
             return SelectDialogItemText(dialog, kName, 0, 32767);
         }
         resultPath = (files->folder() == "/" ? "" : files->folder()) + "/" + name;
@@ -575,10 +591,41 @@ struct NavChooser {
         finished = accepted = true;
     }
 
+    // Empty when none is wanted after all.
+    std::string askFolderName(const std::string& usual) const {
+        constexpr DialogItemIndex kFolderName = kCancel + 1;
+        constexpr int kTop = 4, kAskWidth = 320, kRight = kAskWidth - kMargin;
+        std::vector<ItemSource> items(kFolderName);
+        arrangeButtons(items, "Create", kTop + kRow + 2 * kGap, kRight);
+        items[kFolderName - 1] = {kEditTextDialogItem, BoxAt(kMargin, kTop, kRight - kMargin, kRow), {}};
+        Rect bounds = BoxAt(0, 0, kAskWidth, kTop + 2 * kRow + 2 * kGap + kMargin);
+        const Rect screen = ScreenBounds();
+        OffsetRect(&bounds, (RectWidthOf(screen) - kAskWidth) / 2, RectHeightOf(screen) / 3);
+        const DialogRef asking = NewDialog(nullptr, &bounds, PStr("New Folder"), false, kMovableDialogProc,
+                                           kFirstWindow, false, nullptr, MakeItemList(items));
+        if (!asking) return {};
+        SetDialogDefaultItem(asking, kAccept);
+        SetDialogCancelItem(asking, kCancel);
+        allowAnyLetters(asking, kFolderName);
+        field(asking, kFolderName)->setText(usual);
+        SelectDialogItemText(asking, kFolderName, 0, 32767);
+        ShowWindow(GetDialogWindow(asking));
+        DialogItemIndex hit = 0;
+        while (hit != kAccept && hit != kCancel)
+            ModalDialog(nullptr, &hit);
+        const std::string name = hit == kAccept ? field(asking, kFolderName)->text() : std::string();
+        DisposeDialog(asking);
+        return name;
+    }
+
     void makeFolder() {
         std::string name = "New folder";
         for (int number = 2; isFolder(files->folder() + "/" + name); ++number)
             name = "New folder " + std::to_string(number);
+        name = askFolderName(name);
+        if (name.empty()) return;
+        if (!canBeName(name)) return refuseName(name);
+        if (isFolder(files->folder() + "/" + name)) return void(goTo(files->folder() + "/" + name));
         FSSpec spec;
         const OSErr found = SpecFromPath(files->folder() + "/" + name, &spec);
         int32_t made = 0;

@@ -67,7 +67,8 @@ TEST_F(NavigationTest, FollowsATypedPath) {
         const OSErr error = NavGetFile(&location, &reply, &options, nullptr, nullptr, nullptr, &types, nullptr);
         return error == noErr ? reply.path : "none";
     };
-    const std::string refused = "\r\r\x1B"; // the second Return takes the message away
+    EXPECT_EQ(open("Studies\re\r"), folder + "/Studies/evening.tif"); // and on in the list
+    const std::string refused = "\r\r\x1B";                           // the second Return takes the message away
     EXPECT_EQ(open("Studies/evening.tif\r"), folder + "/Studies/evening.tif");
     EXPECT_EQ(open("Studies/missing.tif" + refused), "none");
     EXPECT_EQ(open("notes.txt" + refused), "none"); // no kind that is wanted
@@ -102,9 +103,9 @@ TEST_F(NavigationTest, MakesAFolder) {
     options.savedFileName = "a.tif";
     HostInput make = Key("n");
     make.modifiers = optionKey;
-    PlayInTurn({make, Key("\r")});
+    PlayInTurn({make, Key("s"), Key("e"), Key("a"), Key("\r"), Key("\r")});
     ASSERT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
-    EXPECT_EQ(reply.path, folder + "/New folder/a.tif");
+    EXPECT_EQ(reply.path, folder + "/sea/a.tif");
 }
 
 TEST_F(NavigationTest, CarriesTheProgramsOwnItems) {
