@@ -114,7 +114,7 @@ void update_color_prefs() {
 
 void set_color_rgb(uint32_t rgb, bool redraw) {
     *cur_rgb_color = rgb;
-    *cur_hsv_color = rgb2hsv(rgb);
+    follow_rgb(*cur_hsv_color, rgb);
     spread_change(redraw);
     unpack_rgb_fixed();
     color_text_update(redraw);
