@@ -112,8 +112,7 @@ BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const
       channel(doc_.view_mask && doc_.view_mask_only && !doc_.view_mask_over ? get_visible_user_mask(&doc_) : nullptr),
       overlays(doc_.view_mask && doc_.view_mask_over && !doc_.view_mask_only),
       shows_layer_mask(is_layer_mask_visible(&doc_)) {
-    view.window_rect_to_picture_rect(&band.rect, &shown);
-    shown = common_part(shown, page);
+    shown = part_in_band(page, band.rect, view);
     bool is_rect = false;
     obeys_selection = transfers && !transfer_everywhere && is_selection(&doc, &is_rect) && !is_rect;
     if (source.is_hidden()) {

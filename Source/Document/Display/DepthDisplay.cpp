@@ -5,6 +5,7 @@
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
+#include "Source/Document/Display/TileWalk.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
@@ -64,9 +65,7 @@ bool canvas::ImageDepth(uint32_t* buffer, const Rect& band, const CanvasTransfor
 
 bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const CanvasTransforms& view,
                 uint32_t* depth_buffer, int32_t depth_pixels, bool may_stop) {
-    Rect lit;
-    view.window_rect_to_picture_rect(&band, &lit);
-    lit = common_part(lit, doc->whole());
+    const Rect lit = part_in_band(doc->whole(), band, view);
     if (EmptyRect(&lit)) return false;
 
     constexpr Fixed kNowhere[2] = {}, kUnturned[4] = {kFixedOne, 0, 0, kFixedOne};

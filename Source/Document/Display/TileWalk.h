@@ -18,6 +18,16 @@ struct VisibleTile {
     int index(const IPictureDatabase& db) const { return row * db.GetXTiles() + column; }
 };
 
+// The part of the page in a band. The band's first pixels may lie a trace before the whole places that they are taken
+// for.
+inline Rect part_in_band(const Rect& page, const Rect& band, const CanvasTransforms& view) {
+    Rect part;
+    view.window_rect_to_picture_rect(&band, &part);
+    return common_part({static_cast<int16_t>(std::max<int>(part.top, page.top + 1) - 1),
+                        static_cast<int16_t>(std::max<int>(part.left, page.left + 1) - 1), part.bottom, part.right},
+                       page);
+}
+
 // Calls fn for the tiles that hold pixels of the rectangle, which is in document coordinates like the page that limits
 // them; the picture stands at (h, v). Ends when fn returns false.
 template <typename Function>

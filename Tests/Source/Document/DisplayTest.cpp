@@ -105,6 +105,18 @@ TEST_F(DisplayTest, LayersHaveNoSeamsAtAnyZoom) {
     }
 }
 
+TEST_F(DisplayTest, APartThatBeginsWhereTilesMeetIsWhole) {
+    canvas* doc = Open(600, 600);
+    Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
+    constexpr double kTrace = 5 / 65536.0;
+    Show(200, 200, 0.5, 40 - kTrace, 40 - kTrace);
+    Draw();
+    const std::vector<uint32_t> shown = AllShown();
+    constexpr Rect kSecondTile{240, 240, 480, 480};
+    Draw(nullptr, &kSecondTile);
+    EXPECT_EQ(AllShown(), shown);
+}
+
 TEST_F(DisplayTest, LayersCoverTheReducedPageToItsEdge) {
     canvas* doc = Open(400, 500); // both end within blocks of three
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
