@@ -156,6 +156,7 @@ constexpr ItemRule rules[] = {
     {.name = "LeafThrough", .facts = "2", .more = update_leaf_through},
     {"Delete", "32 118 4"},
     {.name = "DeleteLayer", .facts = "32 118 4", .text = kDeleteLayerText},
+    {.name = "Drop", .facts = "32 118 4", .text = kDropText},
     {"CommitTransform", "37 !17 ~33"},
     {"SetTransform", "37 !17 ~33"},
     {"LoadSelection", "2 167"},

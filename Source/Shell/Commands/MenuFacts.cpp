@@ -447,6 +447,7 @@ constexpr StateText state_texts[] = {
     {kLayoutGridText, 171, 5, 6, [] { return int{canvas::main_buffer && canvas::main_buffer->layout_grid.on}; }},
     {kDeleteLayerText, 800, 8, 7,
      [] { return int{active_item() && layer_mask::IsLayerMaskSelected(active_item(), canvas::main_buffer)}; }},
+    {kDropText, kTextList, 264, 263, [] { return int{get_update_cat_value(MenuFact::AttachedToLayer) == 1}; }},
 };
 
 } // namespace

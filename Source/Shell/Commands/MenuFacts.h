@@ -140,3 +140,4 @@ void menu_category_text(int16_t category, unsigned char* text);
 inline constexpr int16_t kGoldenSectionText = 1001;
 inline constexpr int16_t kLayoutGridText = 1002;
 inline constexpr int16_t kDeleteLayerText = 1003; // it deletes the mask when that is chosen
+inline constexpr int16_t kDropText = 1004;        // a floating selection goes back to its layer
