@@ -386,15 +386,16 @@ bool paste(bool at_position, int16_t left, int16_t top) {
 bool paste_into_new_picture() {
     constexpr int16_t kCannotPaste = 64;
     if (!scrap_cruiser) return false;
-    if (!scrap_cruiser->has_pixels()) {
-        Rect covered;
-        compute_item_rect(scrap_cruiser, &covered);
+    if (!scrap_cruiser->has_pixels() || as_container(scrap_cruiser)) { // a layer keeps what floats on it
+        Rect own;
+        compute_item_rect(scrap_cruiser, &own);
+        const Rect covered = bounds_with_members(scrap_cruiser);
         const double resolution =
             canvas::main_buffer ? canvas::main_buffer->resolution : new_picture.resolution; // texts depend on it
         if (const RecordingPause pause;
             !new_file(RectWidthOf(covered), RectHeightOf(covered), resolution, new_picture.width_unit,
                       new_picture.height_unit, new_picture.resolution_unit, new_picture.paper_color, 0, nullptr) ||
-            !paste(true, 0, 0))
+            !paste(true, static_cast<int16_t>(own.left - covered.left), static_cast<int16_t>(own.top - covered.top)))
             return stop_alert(kCannotPaste), false;
         rec_token(token_paste_into_picture);
         rec_document_name();

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/ClipboardCommands.h"
@@ -32,26 +33,44 @@ bool zero_mac_scrap() {
     return error == noErr;
 }
 
-// The layer as others see it, on the paper of new pictures. Where its transparency masks it, that goes along as alpha.
+// A picture for other programs: colours on the paper of new pictures, and how much of each is covered.
+struct ForOthers {
+    explicit ForOthers(const Rect& area)
+        : area(area), pixels(static_cast<size_t>(RectHeightOf(area)) * RectWidthOf(area), new_picture.paper_color),
+          cover(pixels.size()) {}
+
+    // The layer and what floats on it. Only where its transparency masks a layer does that count.
+    void Lay(layer& item) {
+        const bool masked = item.mask_on && !item.mask_inverted;
+        const int width = RectWidthOf(item.bounds);
+        std::vector<uint32_t> row(width);
+        float_combine_setup(&item, false);
+        for (int y = item.bounds.top; y < item.bounds.bottom; ++y) {
+            read_shown(item, {false, y, item.bounds.left, width}, row.data());
+            const size_t at = static_cast<size_t>(y - area.top) * RectWidthOf(area) + item.bounds.left - area.left;
+            for (int x = 0; x < width; ++x) {
+                cover[at + x] = std::max<uint8_t>(cover[at + x], masked ? top_byte(~row[x]) : 255);
+                if (masked && top_byte(row[x]) != 255) row[x] &= kColourBits; // they mix it with their own ground
+            }
+            combine_row(&pixels[at], row.data(), width, 0, y - item.bounds.top);
+        }
+        for (cruiser* above : listed<cruiser>(item.children))
+            if (auto* floating = dynamic_cast<layer*>(above); floating && !floating->is_hidden()) Lay(*floating);
+    }
+
+    Rect area;
+    std::vector<uint32_t> pixels;
+    std::vector<uint8_t> cover;
+};
+
 PicHandle PictureOfClipboard() {
     auto* item = dynamic_cast<layer*>(scrap_cruiser);
     if (!item) return nullptr;
-    const int height = RectHeightOf(item->bounds), width = RectWidthOf(item->bounds);
-    std::vector<uint32_t> pixels(static_cast<size_t>(height) * width, new_picture.paper_color), row(width);
-    float_combine_setup(item, false);
-    for (int y = 0; y < height; ++y) {
-        read_shown(*item, {false, item->bounds.top + y, item->bounds.left, width}, row.data());
-        uint32_t* out = &pixels[static_cast<size_t>(y) * width];
-        const bool masked = item->mask_on && !item->mask_inverted;
-        const std::vector<uint32_t> seen = row;
-        for (uint32_t& pixel : row)
-            if (masked && top_byte(pixel) != 255)
-                pixel &= kColourBits; // the other program mixes it with its own ground
-        combine_row(out, row.data(), width, 0, y);
-        for (int x = 0; x < width; ++x)
-            out[x] = with_top_byte(out[x], masked ? top_byte(~seen[x]) : 255);
-    }
-    return PictureFromPixels(pixels.data(), width, height, width);
+    ForOthers picture(bounds_with_members(item));
+    picture.Lay(*item);
+    std::ranges::transform(picture.pixels, picture.cover, picture.pixels.begin(), with_top_byte);
+    const int width = RectWidthOf(picture.area);
+    return PictureFromPixels(picture.pixels.data(), width, RectHeightOf(picture.area), width);
 }
 
 OSStatus KeepPromise(ScrapRef scrap, ScrapFlavorType flavor, void*) {

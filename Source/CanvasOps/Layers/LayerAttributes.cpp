@@ -52,12 +52,12 @@ void show_change(cruiser* item) {
     canvas::main_buffer->dirty = true;
 }
 
-// The selected items, with the members of groups in their place.
+// The selected items, with the members of groups in their place, and what floats on layers.
 std::vector<cruiser*> selected_leaves() {
     std::vector<cruiser*> leaves;
     const auto add = [&](auto& self, cruiser* item, bool wanted) -> void {
         wanted = wanted || item->selected;
-        if (wanted && item->kind != CruiserKind::Group) return leaves.push_back(item);
+        if (wanted && item->kind != CruiserKind::Group) leaves.push_back(item);
         if (cruiser_group* container = as_container(item))
             for (cruiser* member : listed<cruiser>(container->children))
                 self(self, member, wanted);
