@@ -365,6 +365,7 @@ namespace {
 
 WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
 uint32_t pressNumber = 0;    // of the input
+bool isPressing = false;     // what the press does is still going on
 bool pressedIsGone = false, menuIsGone = false;
 
 // The rest of a double click is not for the document that the first click has uncovered or opened, nor for the next
@@ -433,7 +434,9 @@ bool SendMouseEvent(EventRef event) {
     if (event->kind == kEventMouseDown && Controls().press) Controls().press(window);
     // Controls come first, so that the program's pointer is the one that stays.
     if (event->kind == kEventMouseMoved) Hover(window && !IsWindowBlocked(window) ? window : nullptr, where);
+    const bool wasPressing = std::exchange(isPressing, event->kind == kEventMouseDown);
     const bool taken = SendEventToEventTarget(event, target) != eventNotHandledErr;
+    isPressing = wasPressing;
     if (event->kind != kEventMouseMoved) return taken;
 
     if (window && !IsValidWindowPtr(window)) return taken;
@@ -478,7 +481,8 @@ void ForgetPress(WindowRef window) {
     if (pressed != window && !isMenu) return;
     menuIsGone = isMenu;
     pressed = nullptr;
-    pressedIsGone = window->windowClass != kDocumentWindowClass;
+    // A document goes by its close box, or by a key some time after a click.
+    pressedIsGone = isPressing || window->windowClass != kDocumentWindowClass;
 }
 
 bool DispatchEvent(EventRef event) {

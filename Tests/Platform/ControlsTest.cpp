@@ -17,6 +17,7 @@ class ControlsTest : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
+        Delay(GetDblTime(), nullptr); // clicks don't go with those of the test before
         actions.clear();
         window = MakeWindow({100, 100, 400, 500}, kDocumentWindowClass, kWindowStandardHandlerAttribute);
         Settle();
