@@ -32,6 +32,7 @@
 #include "Source/FileIO/Tiff/TiffReader.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
@@ -279,7 +280,11 @@ bool any_item(canvas& doc, Test test) {
     return false;
 }
 
-bool is_more_than_image(cruiser& item) { return item.kind != CruiserKind::Layer && item.kind != CruiserKind::Group; }
+// Shapes without paint stay paths.
+bool becomes_image(cruiser& item) {
+    const auto* path = dynamic_cast<const shape*>(&item);
+    return path ? path->is_visible() : item.kind != CruiserKind::Layer && item.kind != CruiserKind::Group;
+}
 
 bool has_live_paint(cruiser& item) {
     const auto* p = dynamic_cast<picture*>(&item);
@@ -311,7 +316,7 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
         if (is_lost) lost.push_back(message);
     };
     if (kind == UmbrFileType::Photoshop) {
-        add(kMakesImages, any_item(doc, is_more_than_image));
+        add(kMakesImages, any_item(doc, becomes_image));
         add(kChangesMethods, any_item(doc, loses_its_method));
     } else {
         const bool keeps_one_channel = kind == UmbrFileType::Tiff ? with_channels : kind == UmbrFileType::Pict;

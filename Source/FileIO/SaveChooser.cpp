@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/OpenAndSave.h"
@@ -71,7 +72,8 @@ private:
             ChooseKind(static_cast<int16_t>(
                 static_cast<const NavMenuItemSpec*>(parameters.eventData.eventDataParms.param)->menuType + 1));
             ShowOptions();
-            return FollowKind();
+            if (!follows_typing) FollowKind();
+            return;
         case kNavCBAccept:
             if ((parameters.refused = IsDrawing())) return void(note_alert(kDrawingsAreExported));
             TakeTypedKind();
@@ -80,6 +82,7 @@ private:
         case kNavCBEvent:
             UpdateBelowChooser(parameters);
             if (parameters.eventData.eventDataParms.event->what == mouseDown) Hit(parameters.eventData.itemHit - first);
+            FollowTyping();
             break;
         default:
             break;
@@ -91,14 +94,18 @@ private:
         if (const ::Handle items = GetResource('DITL', kItems))
             has_items = NavCustomControl(context, kNavCtlAddControlList, items) == noErr &&
                         NavCustomControl(context, kNavCtlGetFirstControlID, &first) == noErr;
-        NavMenuItemSpec entry;
-        entry.menuCreator = kKindEntry;
-        entry.menuType = static_cast<OSType>(sot - 1);
-        NavCustomControl(context, kNavCtlSelectCustomType, &entry);
+        ShowKind(sot);
         ShowOptions();
         if (has_items && !emptyqueue(&so_picture->user_masks))
             ShowDialogItem(NavGetDialog(context), static_cast<int16_t>(first + kSaveMask));
         offered = Name();
+    }
+
+    void ShowKind(int16_t kind) const {
+        NavMenuItemSpec entry;
+        entry.menuCreator = kKindEntry;
+        entry.menuType = static_cast<OSType>(kind - 1);
+        NavCustomControl(context, kNavCtlSelectCustomType, &entry);
     }
 
     static void ChooseKind(int16_t kind) {
@@ -154,7 +161,7 @@ private:
     }
     void SetName(std::string name) const { NavCustomControl(context, kNavCtlSetEditFileName, &name); }
 
-    void FollowKind() const { SetName(NameAfterKind(Name())); }
+    void FollowKind() const { SetName(NameAfterKind(NameWithTypedKind())); }
 
     // The kind that stands before the extension, as in "poster.jpg.rif".
     static int16_t InnerKind(const std::string& of, std::string* without_last = nullptr) {
@@ -165,16 +172,30 @@ private:
         if (without_last) *without_last = std::string(TextOf(name));
         return get_file_type(name);
     }
+    static bool IsWritten(int16_t kind) {
+        const document_kind* found = find_document_kind(kind);
+        return found && found->write;
+    }
 
-    // The name follows the pop-up, so an extension of another kind has been typed after it was last used. It may have
-    // been typed before the one that stands there, as only the name is selected at first.
+    // An extension may have been typed before the one that stands there, as only the name is selected at first.
+    std::string NameWithTypedKind() const {
+        std::string name = Name(), without_last;
+        const bool typed = InnerKind(offered) == UmbrFileType::None && IsWritten(InnerKind(name, &without_last));
+        return typed ? without_last : name;
+    }
+
+    // The name follows the pop-up, so an extension of another kind has been typed after it was last used.
     void TakeTypedKind() const {
-        std::string name;
-        if (const document_kind* kind = find_document_kind(InnerKind(Name(), &name));
-            kind && kind->write && InnerKind(offered) == UmbrFileType::None)
-            SetName(name);
-        const int16_t typed = get_file_type(PStr(Name()));
-        if (const document_kind* kind = find_document_kind(typed); kind && kind->write) ChooseKind(typed);
+        SetName(NameWithTypedKind());
+        if (const int16_t typed = get_file_type(PStr(Name())); IsWritten(typed)) ChooseKind(typed);
+    }
+
+    // What is asked about the kind shows at once. The name is the user's until it is finished.
+    void FollowTyping() {
+        const int16_t typed = get_file_type(PStr(NameWithTypedKind()));
+        if (typed == sot || !IsWritten(typed)) return;
+        const ScopedValue typing(follows_typing, true);
+        ShowKind(typed);
     }
 
     // Whoever types this extension, also before the one that stands there, hopes for a kind of file that isn't here.
@@ -197,6 +218,7 @@ private:
     bool has_items = false;
     int16_t first = 0;
     std::string offered; // the name at the start
+    bool follows_typing = false;
     bool lowercase;
     bool may_append;
 };
