@@ -126,7 +126,7 @@ void end_tool_of_space_key() {
 void EDI__mouse_down_event(const DocEvent& e) {
     if (!e.IsValid()) return;
     const WindowRef selector = GetSelectorWindow();
-    if (selector && IsWindowVisible(selector)) HideWindow(selector);
+    if (selector && IsWindowVisible(selector)) return HideWindow(selector); // which is all that the press was for
     if (Tool().IsActive()) return;
     deactivate_obj_with_focus();
     commit_edit_window_scale();
