@@ -1,8 +1,11 @@
 #include "Source/Dialogs/NumericFields.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Events/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogUtilities.h"
 
 #include <algorithm>
 #include <charconv>
@@ -149,12 +152,25 @@ Handle ItemText(DialogRef dialog, int16_t item) {
     return text;
 }
 
+void RefuseLetters(DialogRef dialog, int16_t item) {
+    const ControlKeyFilterUPP filter = [](ControlRef, int16_t*, int16_t* character, EventModifiers* modifiers) {
+        const bool commands = *modifiers & (cmdKey | optionKey) || *character < ' ' || *character == kDeleteCharacter;
+        const bool belongs =
+            std::string_view("0123456789.,+-% ").find(static_cast<char>(*character)) != std::string::npos;
+        return commands || belongs ? kControlKeyFilterPassKey : kControlKeyFilterBlockKey;
+    };
+    if (const ControlRef field = ItemControl(dialog, item))
+        SetControlData(field, kControlEntireControl, kControlEditTextKeyFilterTag, sizeof filter, &filter);
+}
+
 void EditControlHelper::TrapUpDownArrow(int16_t item, int32_t minimum, int32_t maximum, int32_t step) {
+    RefuseLetters(dialog, item);
     fields.push_back({item, true, double(minimum), double(maximum), double(step), nullptr, nullptr});
 }
 
 void EditControlHelper::TrapUpDownArrow(int16_t item, double minimum, double maximum, double step, const int16_t* unit,
                                         const double* resolution) {
+    RefuseLetters(dialog, item);
     fields.push_back({item, false, minimum, maximum, step, unit, resolution});
 }
 

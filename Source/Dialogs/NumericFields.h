@@ -33,6 +33,9 @@ void PutDoubleUText(Handle item, double value, int16_t unit);
 // A text item's handle, for the calls above.
 Handle ItemText(DialogRef dialog, int16_t item);
 
+// Only what numbers are written with can be typed into the item.
+void RefuseLetters(DialogRef dialog, int16_t item);
+
 // Lets the up and down arrow keys step numbers of a dialog within their ranges.
 class EditControlHelper {
 public:
