@@ -90,7 +90,8 @@ void SavedSFState::Initialize() {
     Umbrane = folder_of(ContentDomain::Application);
 }
 
-void SavedSFState::BeginAmongPhotographs() {
+SFDirectory SavedSFState::BeginAmongPhotographs() {
+    const SFDirectory before = Open;
     int16_t volume = 0;
     int32_t folder = 0;
     const bool untouched =
@@ -98,6 +99,7 @@ void SavedSFState::BeginAmongPhotographs() {
         Open.folder == folder && Open.volume == -volume;
     if (untouched && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
         Open = {folder, static_cast<int16_t>(-volume)};
+    return before;
 }
 
 void SavedSFState::ReadLocations() {

@@ -18,7 +18,8 @@ public:
     void SaveLocations();
 
     // The next chooser for pictures begins among the user's photographs, unless one was opened elsewhere before.
-    void BeginAmongPhotographs();
+    // Whoever chooses nothing there gets back the folder that was to be the next: the answer.
+    SFDirectory BeginAmongPhotographs();
 
     // The folder of the content kinds 1 to 10; null for others.
     SFDirectory* GetDefaultFolder(int16_t kind);

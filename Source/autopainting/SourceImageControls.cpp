@@ -29,17 +29,18 @@ void CMDSourceImageSelectImage(const CMDParams&) {
     if (in_moveable_modal) return;
     Str255 prompt{};
     Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
-    SavedSFState::GetInstance()->BeginAmongPhotographs();
+    SavedSFState& folders = *SavedSFState::GetInstance();
+    const SFDirectory before = folders.BeginAmongPhotographs();
     if (canvas* doc = canvas::main_buffer) {
         canvas* source = read_file(nullptr, {.although_open = true, .add_to_recent = false}, prompt);
-        if (!source) return;
+        if (!source) return void(folders.Open = before);
         doc->EmbedCloneSourceFromCanvas(*source);
         dispose_picture(source);
         return;
     }
     has_selection = false;
     open_document(nullptr, true, prompt);
-    if (canvas::main_buffer) canvas::main_buffer->EmbedCloneSourceFromSelf();
+    canvas::main_buffer ? canvas::main_buffer->EmbedCloneSourceFromSelf() : void(folders.Open = before);
 }
 
 static void use_open_image() {

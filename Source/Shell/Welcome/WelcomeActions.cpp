@@ -60,9 +60,10 @@ void do_workspace(Text rest) {
     const canvas* before = canvas::main_buffer;
     Str255 prompt = {};
     Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
-    SavedSFState::GetInstance()->BeginAmongPhotographs();
+    SavedSFState& folders = *SavedSFState::GetInstance();
+    const SFDirectory folder_before = folders.BeginAmongPhotographs();
     open_document(nullptr, true, prompt);
-    if (canvas::main_buffer != before) CMDSourceImageUseOpenImage({0, 0, true});
+    canvas::main_buffer != before ? CMDSourceImageUseOpenImage({0, 0, true}) : void(folders.Open = folder_before);
 }
 
 struct Action {
