@@ -11,6 +11,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Reduction.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffPreview.h"
@@ -40,18 +41,21 @@ int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed sca
     };
     Rect inside;
     if (!SectRect(area, &bounds, &inside)) return 0;
-    std::vector<uint32_t> pixels(document->width);
+    const double step = factor;
+    std::vector<uint32_t> line(document->width), shown(width);
     const HiddenCanvasIsPaper as_in_files;
     composite_start();
     for (int y = inside.top; y < inside.bottom; ++y) {
         uint32_t* const row = row_at(y);
-        const int from = (y - top) * factor;
-        const bool has_pixels = y >= top && from < document->height;
+        const bool has_pixels = y >= top && y - top < height;
         if (has_pixels)
-            pb_get_composited(document, static_cast<int16_t>(from), 0, document->width, pixels.data(), false);
+            reduce_row(y - top, shown, {step, document->height}, {step, document->width}, document->paper_color, line,
+                       [document](int from, std::span<uint32_t> out) {
+                           pb_get_composited(document, static_cast<int16_t>(from), 0, document->width, out.data(),
+                                             false);
+                       });
         for (int x = inside.left; x < inside.right; ++x) {
-            const int column = (x - left) * factor;
-            if (has_pixels && x >= left && column < document->width) row[x] = pixels[column];
+            if (has_pixels && x >= left && x - left < width) row[x] = shown[x - left];
             row[x] &= kColourBits;
         }
     }

@@ -8,6 +8,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Reduction.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -79,48 +80,6 @@ void LayMask(user_mask* mask, const Rect& extent, uint8_t outside, int row, Pixe
     std::ranges::transform(values, line.begin(), [](uint32_t grey) { return 0xFF000000 | grey * 0x010101; });
 }
 
-// Which rows or columns of a document fall to each one of its thumbnail.
-struct Shares {
-    double step;
-    int length;
-
-    int First(int i) const { return std::min(static_cast<int>(std::lround(i * step)), length - 1); }
-    int Count(int i) const { return std::max(1, First(i + 1) - First(i)); }
-};
-
-int Contrast(uint32_t a, uint32_t b) {
-    int sum = 0;
-    for (const int shift : {16, 8, 0})
-        sum += std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF));
-    return sum;
-}
-
-// A pixel shows the first one of its share. Where that is bare ground it shows what stands out most in the others, or
-// thin letters and lines would vanish. Without a colour the ground is a checkerboard.
-void ShowRow(int v, Pixels shown, const Shares& rows, const Shares& columns, std::optional<uint32_t> colour,
-             Pixels line, const std::function<void(int row, Pixels line)>& source) {
-    constexpr int kMostLooks = 16;
-    const int looks = std::min(kMostLooks, rows.Count(v));
-    const auto ground = [v, colour](size_t h) { return colour.value_or((v / 4 + h / 4) % 2 ? 0xFFFFFF : 0xCCCCCC); };
-    const auto share = [&](size_t h) {
-        const auto column = static_cast<int>(h);
-        return line.subspan(columns.First(column), columns.Count(column));
-    };
-    std::vector<bool> is_bare(shown.size(), true);
-    for (int look = 0; look < looks && std::ranges::count(is_bare, true); ++look) {
-        for (size_t h = 0; h < shown.size(); ++h)
-            std::ranges::fill(share(h), ground(h));
-        source(rows.First(v) + look * rows.Count(v) / looks, line);
-        for (size_t h = 0; h < shown.size(); ++h) {
-            const uint32_t bare = ground(h);
-            if (look == 0) is_bare[h] = Contrast(shown[h] = share(h).front(), bare) == 0;
-            if (!is_bare[h]) continue;
-            for (const uint32_t pixel : share(h))
-                if ((pixel ^ bare) & kColourBits && Contrast(pixel, bare) > Contrast(shown[h], bare)) shown[h] = pixel;
-        }
-    }
-}
-
 std::vector<CThumbnails*>& Caches() {
     static auto& caches = *new std::vector<CThumbnails*>; // documents may go as late as the program ends
     return caches;
@@ -169,7 +128,7 @@ PixMapHandle CThumbnails::Get(Sizes& sizes, const canvas* doc, int16_t size, std
     std::vector<uint32_t> line(static_cast<size_t>(doc->width));
     auto* out = reinterpret_cast<uint32_t*>((*map)->baseAddr);
     for (int v = 0; v < height; ++v, out += width)
-        ShowRow(v, {out, static_cast<size_t>(width)}, rows, columns, ground, line, source);
+        reduce_row(v, {out, static_cast<size_t>(width)}, rows, columns, ground, line, source);
     sizes[size].reset(map);
     return map;
 }

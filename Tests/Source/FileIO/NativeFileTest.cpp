@@ -446,6 +446,7 @@ TEST_F(NativeFile, PutsNotesBesideOtherFiles) {
 TEST_F(NativeFile, CarriesAThumbnail) {
     Open(3000, 2000, 0x102030);
     AddLayer({0, 0, 1500, 2000}, 0x00FF0000);
+    AddLayer({2011, 0, 2012, 2000}, 0x00FFFFFF); // a thin line
     std::istringstream in(Save());
     const PicHandle picture = getEmbeddedThumbnail(in);
     ASSERT_TRUE(picture);
@@ -456,6 +457,7 @@ TEST_F(NativeFile, CarriesAThumbnail) {
     EXPECT_EQ(image->width, 67);
     EXPECT_EQ(image->pixels.front() & 0xFFFFFF, 0xFF0000u);
     EXPECT_EQ(image->pixels.back() & 0xFFFFFF, 0x102030u);
+    EXPECT_EQ(image->pixels[67 * 67] & 0xFFFFFF, 0xFFFFFFu);
 }
 
 TEST_F(NativeFile, ReadsWhatIsOnePixelWide) {

@@ -1,0 +1,23 @@
+// Small pictures of large ones, in which thin letters and lines don't vanish.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <functional>
+#include <optional>
+#include <span>
+
+// Which rows or columns of the large picture fall to each one of the small.
+struct Shares {
+    double step;
+    int length;
+
+    int First(int i) const;
+    int Count(int i) const;
+};
+
+// A row of the small picture. `line` has room for one of the large, which `source` puts onto the ground; without a
+// colour that is a checkerboard.
+void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
+                std::optional<uint32_t> ground, std::span<uint32_t> line,
+                const std::function<void(int row, std::span<uint32_t> line)>& source);
