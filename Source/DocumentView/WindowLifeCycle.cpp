@@ -416,7 +416,7 @@ bool test_what_no_frame_has(canvas& doc) {
     constexpr int16_t kLayersQuestion = 935;
     const multiframe_file& frames = *doc.frame_stack;
     if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
-    if (emptyqueue(&doc.user_masks) && !frames.layers.IsAnyInNone(doc)) return true;
+    if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !frames.layers.IsAnyInNone(doc))) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
     case Answer::save:
         return save_frame_as_picture(doc);

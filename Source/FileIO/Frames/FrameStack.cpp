@@ -282,6 +282,7 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 
 bool save_current_frame(multiframe_file* frames) {
     canvas* doc = frames->document;
+    if (doc->dirty) frames->layers_are_saved = false;
     if (doc->dirty || frames->current == frames->count()) {
         if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
@@ -308,6 +309,7 @@ void revert_frame() {
         fill_picture(doc, doc->paper_color | kUnselectedBits);
         doc->dirty = false;
     }
+    frame_chan->layers_are_saved = false;
     frame_chan->layers.Forget();
     frame_chan->layers.TurnTo(frame_chan->current, *doc);
     doc->dirty = false;
