@@ -4,6 +4,7 @@
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Text/Typing.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -289,8 +290,11 @@ void do_mouse_down(const EventRecord& event) {
     const WindowPartCode part = FindWindow(event.where, &window);
     window_object* object = find_object(window);
     mouse_up_object = nullptr;
-    if (object && !member(object, kSelectorWindowObject) && GetSelectorWindow() && IsWindowVisible(GetSelectorWindow()))
-        HideWindow(GetSelectorWindow());
+    const bool closes =
+        object && !member(object, kSelectorWindowObject) && GetSelectorWindow() && IsWindowVisible(GetSelectorWindow());
+    if (closes) HideWindow(GetSelectorWindow());
+    std::optional<ScopedValue<bool>> closed;
+    if (closes) closed.emplace(GetSelectorWindowObject()->closed_by_press, true);
 
     if (part == inMenuBar) {
         ChooseFromMenuBar([&event] { return MenuSelect(event.where); }, event.modifiers);

@@ -102,6 +102,7 @@ public:
 
     CSelectorWindow* selector = nullptr;
     void attach(CSelectorWindow* next); // the one before lets go of its list
+    bool closed_by_press = false;       // which is still going on, and doesn't open the same list again
 
     void update_event(const EventRecord& event) override;
     void activate_event(const EventRecord& event) override;

@@ -246,9 +246,9 @@ void CDropDownListControl::DisposeList() {
 }
 
 void CDropDownListControl::ShowListWindow(Rect anchor) {
-    ReadSettings();
     selector_window_object* holder = GetSelectorWindowObject();
-    if (!holder) return;
+    if (!holder || (holder->closed_by_press && holder->selector == this)) return;
+    ReadSettings();
     holder->attach(this);
     CreateList(holder->window);
     const Rect place = PlaceBy(anchor, WindowSize());

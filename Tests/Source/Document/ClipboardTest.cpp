@@ -23,6 +23,9 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     layer* item = AddLayer({10, 10, 30, 40}, 0x3060C0);
     Fill(item, {10, 10, 11, 40}, 0xFF000000);
     Fill(item, {12, 10, 13, 40}, 0x403060C0);
+    layer* floating = AddLayer({32, 10, 34, 40}, 0xA02040);
+    remqueue(floating);
+    insqueue(&item->children, floating);
     set_floating_picture(doc, item);
     ASSERT_TRUE(copy());
 
@@ -34,10 +37,12 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     DisposeHandle(data);
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 30);
-    EXPECT_EQ(image->height, 20);
+    EXPECT_EQ(image->height, 24) << "with what floats on it";
     EXPECT_EQ(image->pixels[5], 0x00FFFFFFU) << "paper, for programs that know no alpha";
     EXPECT_EQ(image->pixels[30 + 5], 0xFF3060C0U);
     EXPECT_EQ(image->pixels[60 + 5], 0xBF3060C0U);
+    EXPECT_EQ(image->pixels[21 * 30], 0x00FFFFFFU);
+    EXPECT_EQ(image->pixels[23 * 30], 0xFFA02040U);
     update_private_scrap();
     EXPECT_NE(scrap_cruiser, nullptr) << "its own picture is not read back";
 }
