@@ -249,6 +249,7 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
     if (EmptyRect(&wet_area)) {
         waters.clear(), water_numbers.clear(), water_levels.clear();
         being_painted = true; // the last of the water may have left nothing
+        WaterSheet::ForgetMemory();
         return;
     }
     if (!water_numbers.empty()) FollowWater();
@@ -321,7 +322,7 @@ double water_color_layer::WorkToDry() const {
 // A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody sees them either, and
 // nobody should wait for them: the more there is to do, the fewer and larger they are.
 void water_color_layer::RunDry() {
-    constexpr int kStepsAtOnce = 32;
+    constexpr int kStepsAtOnce = 64;
     flush_stroke_buffer();
     const RecordingPause pause;
     const WaitCursor wait;

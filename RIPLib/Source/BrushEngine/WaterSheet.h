@@ -1,10 +1,9 @@
-// The wet part of a watercolour layer, taken out of its planes to flow there for as many steps as are wanted. Rows far
-// enough apart flow at the same time; the result is the same for every number of processors.
+// The wet part of a watercolour layer, taken out of its planes to flow there for as many steps as are wanted.
 #pragma once
 
 #include "Platform/Basics/Crew.h"
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
-#include "RIPLib/Source/BrushEngine/WetRows.h"
+#include "RIPLib/Source/BrushEngine/WaterStream.h"
 
 #include <memory>
 
@@ -12,6 +11,10 @@ class WaterSheet {
 public:
     // With room for so many steps of flowing. Given the document, water stops where its selection ends.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr);
+    ~WaterSheet();
+    WaterSheet(const WaterSheet&) = delete;
+    WaterSheet& operator=(const WaterSheet&) = delete;
+    static void ForgetMemory(); // which a sheet leaves to the next one: it often comes in a moment
 
     // Water lifts dye from the paper, evaporates, and lets dye settle.
     void Dry(const WaterSettings&, const WaterPart& = {});
@@ -24,32 +27,39 @@ public:
     const WetRows& changed() const { return changed_; }
 
 private:
-    using Wash [[gnu::vector_size(16)]] = float; // cyan, magenta and yellow, as in a dyePixel, and water
+    struct Memory {
+        Memory() = default;
+        explicit Memory(size_t n) : cells(std::make_unique_for_overwrite<float[]>(n)), size(n) {}
+
+        std::unique_ptr<float[]> cells;
+        size_t size = 0;
+    };
+    static Memory spare_memory; // of the last sheet
+
     struct Row {
-        int begin = 0, end = 0; // its columns, from kReach before the layer on
+        int begin = 0, end = 0; // its columns, in whole eights
         size_t first = 0;       // where column 0 is, or would be
     };
-    struct Pass;
 
-    static constexpr int kReach = 2; // of a step
-
-    Row& row(int y) { return rows_[static_cast<size_t>(y + kReach)]; }
-    size_t At(int y, int x) { return row(y).first + static_cast<size_t>(x); }
+    void ShareMemory(size_t cells);
     void Load(int y, const PictureView* document);
     void DryRow(int y, const WaterSettings&, const WaterPart&);
-    void RunPass(const Pass&);
-    // Many rows at a time; with two turns, no bands beside each other. They lie alike on the page wherever the layer
-    // begins, and by chance elsewhere at each step, so that their borders don't show.
-    void ForBands(int top, int bottom, int turns, uint32_t chance, const std::function<void(int)>& use_row);
-    void Prepare(int y, WetRows::Span, float capillary);
-    void FlowRow(int y, const Pass&);
+    void RunPass(const WaterPass&);
+    // Several at a time; with a reach, they keep what lies round their borders, which both sides read.
+    void ForBands(int reach, const std::function<void(size_t band, int top, int bottom)>&);
+    void KeepBorders(int rows);
+    WashRow At(int y);
+    WashRow KeptAt(int y);
 
     PictureView layer_;
     WetRows wet_, changed_;
     std::vector<Row> rows_;
-    std::unique_ptr<Wash[]> floating_, before_, settled_; // what floats before the pass; what has settled has no water
-    std::unique_ptr<float[]> draw_;                       // how much a pixel draws the water of its neighbours
-    std::unique_ptr<uint8_t[]> soak_, rise_, selected_;   // the paper in which dye settles, and along which water flows
+    Memory memory_;                                                  // of all that follows
+    float *floating_[WashRow::kChannels], *settled_[WashRow::kDyes]; // the dyes, and water
+    uint8_t *soak_, *rise_, *selected_; // the paper in which dye settles, and along which water flows
     bool selective_;
     Crew crew_;
+    std::vector<int> borders_; // of bands with about as much to do
+    std::vector<WaterStream> streams_;
+    std::vector<std::vector<float>> kept_; // rows near a border, as they were before the pass
 };

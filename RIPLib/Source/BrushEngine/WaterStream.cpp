@@ -1,0 +1,363 @@
+#include "RIPLib/Source/BrushEngine/WaterStream.h"
+
+#include "RIPLib/Source/BrushEngine/DyePixel.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
+
+#include <numbers>
+
+namespace {
+
+constexpr int kMostNeighbours = WaterPass::kMostNeighbours;
+constexpr int kDyes = WashRow::kDyes, kWater = WashRow::kWater;
+constexpr float kDrop = 1e-6f; // next to nothing, to divide by
+
+// The ring at distance 2, counter-clockwise from the right; every second one gives that at distance 1.
+constexpr WaterPass::Offset kRing[kMostNeighbours] = {{0, 2},   {-1, 2},  {-2, 2}, {-2, 1}, {-2, 0}, {-2, -1},
+                                                      {-2, -2}, {-1, -2}, {0, -2}, {1, -2}, {2, -2}, {2, -1},
+                                                      {2, 0},   {2, 1},   {2, 2},  {1, 2}};
+
+// The wind blows toward the two neighbours between which its direction lies, the more often the nearer.
+std::array<float, kMostNeighbours> wind_table(float direction, int step) {
+    constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+    const auto within_turn = [](float angle) { return angle - kTurn * std::floor(angle / kTurn); };
+    const auto angle_of = [&](int k) {
+        return k == 16 ? kTurn
+                       : within_turn(std::atan2(static_cast<float>(-kRing[k].dy), static_cast<float>(kRing[k].dx)));
+    };
+    const float wind = within_turn(direction);
+    int k = 0;
+    while (k + step < 16 && angle_of(k + step) < wind)
+        k += step;
+    const float t = (wind - angle_of(k)) / (angle_of(k + step) - angle_of(k));
+    std::array<float, kMostNeighbours> chances{};
+    chances[k] = 1 - t;
+    chances[(k + step) % 16] = t;
+    return chances;
+}
+
+class Chance {
+public:
+    // Well mixed, or the same few columns would go the same way at every step.
+    Chance(uint32_t seed, int row) : state_(seed * 2654435769u ^ static_cast<uint32_t>(row) * 2246822519u) {
+        for (const uint32_t factor : {0x85EBCA6Bu, 0xC2B2AE35u})
+            state_ = (state_ ^ state_ >> 15) * factor;
+        state_ ^= state_ >> 16;
+    }
+    uint32_t Next() {
+        state_ = state_ * 1664525 + 1013904223;
+        return state_ >> 16;
+    }
+
+private:
+    uint32_t state_;
+};
+
+// --- The loops over the pixels of a row
+
+struct Bidder {
+    const float *draw, *water, *luck;
+    float wind;
+};
+
+// For each pixel the neighbour that draws most: by being drier, by the paper, the wind and chance; and how much would
+// run there.
+EACH_PROCESSOR void find_ways(const Bidder* bidders, int neighbours, const float* here, const float* water, float gust,
+                              float flowing, int count, float* ways, float* amount) {
+    constexpr float kLull = 0.05f; // how often the wind lets go of water that it can't drive on
+    const Floats none{};
+    for (int i = 0; i < count; i += kAtOnce) {
+        Floats best = none - INFINITY, way = none, there = none;
+        for (int k = 0; k < neighbours; ++k) {
+            const Bidder& bidder = bidders[k];
+            const Floats draw = at(bidder.draw + i), luck = at(bidder.luck + i);
+            Floats bid = luck + draw;
+            if (bidder.wind > 0 && gust > 0) {
+                const Floats lull = draw > at(here + i) ? none : none + kLull;
+                const Floats blown = luck < bidder.wind ? none + gust : none;
+                bid += luck < lull ? none : blown;
+            }
+            const auto wins = bid > best;
+            best = wins ? bid : best;
+            way = wins ? none + static_cast<float>(k) : way;
+            there = wins ? Floats(at(bidder.water + i)) : there;
+        }
+        const Floats falls = (at(water + i) - there) * flowing;
+        at(ways + i) = way;
+        at(amount + i) = falls > none ? falls : none;
+    }
+}
+
+struct Giver {
+    const float *ways, *amount;
+};
+
+// Where several pour into the same pixel, it rises meanwhile, and takes less of each. Less than nothing says that it
+// has no room for more dye.
+EACH_PROCESSOR void find_room(const Giver* givers, int neighbours, const float* const* dyes, float flowing, int count,
+                              float* room) {
+    constexpr float kCrowded = 0.9f * dyePixel::kMost;
+    const float rises = flowing / (2 - flowing);
+    const Floats none{};
+    for (int i = 0; i < count; i += kAtOnce) {
+        Floats all = none, most = none + kDrop;
+        for (int k = 0; k < neighbours; ++k) {
+            const Floats amount =
+                at(givers[k].ways + i) == static_cast<float>(k) ? Floats(at(givers[k].amount + i)) : none;
+            all += amount;
+            most = amount > most ? amount : most;
+        }
+        const Floats others = all > most ? all - most : none;
+        const Floats taken = most / (most + rises * others);
+        Floats dye = at(dyes[0] + i);
+        for (int c = 1; c < kDyes; ++c)
+            dye = at(dyes[c] + i) > dye ? Floats(at(dyes[c] + i)) : dye;
+        at(room + i) = dye > kCrowded ? -taken : taken;
+    }
+}
+
+EACH_PROCESSOR void give(const float* const* rooms, int neighbours, const float* ways, const float* amount,
+                         const float* const* wash, int count, float* const* given) {
+    const Floats none{};
+    for (int i = 0; i < count; i += kAtOnce) {
+        const Floats way = at(ways + i);
+        Floats room = none;
+        for (int k = 0; k < neighbours; ++k)
+            room = way == static_cast<float>(k) ? Floats(at(rooms[k] + i)) : room;
+        const Floats water = at(wash[kWater] + i), flows = at(amount + i) * (room < none ? -room : room);
+        const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
+        for (int c = 0; c < kDyes; ++c)
+            at(given[c] + i) = at(wash[c] + i) * share;
+        at(given[kWater] + i) = flows;
+    }
+}
+
+// Water that stands level doesn't run, but its dyes mix.
+EACH_PROCESSOR void mix(const float* water, const float* other_water, const float* const* wash,
+                        const float* const* other_wash, float mixing, int count, float* const* mixed) {
+    const Floats none{};
+    for (int i = 0; i < count; i += kAtOnce) {
+        const Floats a = at(water + i), b = at(other_water + i);
+        const Floats low = a < b ? a : b, high = a < b ? b : a;
+        const Floats part = low * mixing / (high > kDrop ? high : none + kDrop);
+        for (int c = 0; c < kDyes; ++c)
+            at(mixed[c] + i) = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
+    }
+}
+
+struct Source {
+    const float *ways, *given[WashRow::kChannels];
+};
+
+EACH_PROCESSOR void arrive(const Source* sources, int neighbours, const float* const* given, const float* const* mixed,
+                           const float* const* mixed_away, int count, float* const* wash) {
+    const Floats none{};
+    for (int i = 0; i < count; i += kAtOnce) {
+        Floats cyan = at(wash[0] + i) - at(given[0] + i) + at(mixed[0] + i) - at(mixed_away[0] + i);
+        Floats magenta = at(wash[1] + i) - at(given[1] + i) + at(mixed[1] + i) - at(mixed_away[1] + i);
+        Floats yellow = at(wash[2] + i) - at(given[2] + i) + at(mixed[2] + i) - at(mixed_away[2] + i);
+        Floats water = at(wash[3] + i) - at(given[3] + i);
+        for (int k = 0; k < neighbours; ++k) {
+            const Source& source = sources[k];
+            const auto comes = at(source.ways + i) == static_cast<float>(k);
+            cyan += comes ? Floats(at(source.given[0] + i)) : none;
+            magenta += comes ? Floats(at(source.given[1] + i)) : none;
+            yellow += comes ? Floats(at(source.given[2] + i)) : none;
+            water += comes ? Floats(at(source.given[3] + i)) : none;
+        }
+        at(wash[0] + i) = cyan, at(wash[1] + i) = magenta, at(wash[2] + i) = yellow, at(wash[3] + i) = water;
+    }
+}
+
+int pitch_of(const PictureView& layer) { return layer.width + 3 * kAtOnce; }
+
+} // namespace
+
+WaterPass::WaterPass(const WaterSettings& s, const WaterPart& p)
+    : part(p), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2), capillary(s.capillary_factor),
+      gust(40 * s.wind), seed(RandomBuffer::Next16Bits()) {
+    // Where all water is blown one way, too much at once would gather in every other row, like a comb.
+    const float amount = s.FlowingShare();
+    flowing = s.wind > 0 ? std::min(amount, 0.4f) : amount;
+    mixing = amount * s.mixing;
+    const int step = 16 / neighbours;
+    const std::array<float, 16> winds = wind_table(s.wind_direction, step);
+    for (int k = 0; k < neighbours; ++k)
+        offsets[k] = {kRing[k * step].dy / step, kRing[k * step].dx / step}, wind[k] = winds[k * step];
+    // Half of them are enough, as both sides exchange: those to the right and below.
+    mixes_with = offsets[Chance(seed, 0).Next() % (neighbours / 2)];
+    if (mixes_with.dy < 0) mixes_with = {-mixes_with.dy, -mixes_with.dx};
+}
+
+struct WaterStream::Band {
+    const WaterPass& pass;
+    const WetRows& wet;
+    const std::function<WashRow(int)>& row;
+};
+
+WaterStream::WaterStream(const PictureView& layer, float* memory)
+    : width_(layer.width), height_(layer.height), offset_h_(layer.offset_h), offset_v_(layer.offset_v),
+      pitch_(pitch_of(layer)), cells_(memory) {}
+
+size_t WaterStream::Size(const PictureView& layer) {
+    return static_cast<size_t>(kLines * (kRowsAround + 1) * pitch_of(layer));
+}
+
+// Of a row within reach of the water, the columns that count, in whole eights.
+WetRows::Span WaterStream::Around(const Band& band, int y) const {
+    const WetRows::Span near = band.wet.Near(y, 3 * band.pass.reach);
+    if (near.count() == 0) return {0, 0};
+    return {std::max(near.begin - kAtOnce, 0) / kAtOnce * kAtOnce,
+            (std::min(near.end + kAtOnce, width_) + kAtOnce - 1) / kAtOnce * kAtOnce};
+}
+
+void WaterStream::Run(const WaterPass& pass, const WetRows& wet, int top, int bottom,
+                      const std::function<WashRow(int)>& row) {
+    const Band band{pass, wet, row};
+    const int reach = pass.reach;
+    if (std::exchange(lines_, 4 * reach + 1) != lines_) std::fill_n(cells_, kLines * lines_ * pitch_, 0.0f);
+    for (int y = top - 8 * reach; y < bottom; ++y) { // each row as soon as those are known that it needs
+        Look(band, y + 4 * reach);
+        if (y + 3 * reach >= top - 3 * reach) Choose(band, y + 3 * reach);
+        if (y + 2 * reach >= top - 2 * reach) MakeRoom(band, y + 2 * reach);
+        if (y + reach >= top - reach) Give(band, y + reach);
+        if (y >= top) Arrive(band, y);
+    }
+}
+
+// Beyond its edges the layer goes on as it ends.
+void WaterStream::Look(const Band& band, int y) {
+    const WetRows::Span span = Around(band, y);
+    if (span.count() == 0) return;
+    const WashRow row = band.row(std::clamp(y, 0, height_ - 1));
+    float *draw = At(Draw, y), *water = At(Water, y);
+    for (int x = span.begin; x < span.end; ++x) {
+        water[x] = row.wash[kWater][x];
+        draw[x] = static_cast<float>(row.rise[x]) * band.pass.capillary - water[x];
+    }
+    for (float* line : {draw, water})
+        for (int i = 0; i < WaterPass::kFarthest; ++i) {
+            if (span.begin == 0) line[-1 - i] = line[0];
+            if (span.end >= width_) line[width_ + i] = line[width_ - 1];
+        }
+}
+
+void WaterStream::Choose(const Band& band, int y) {
+    const WaterPass& pass = band.pass;
+    const WetRows::Span span = Around(band, y);
+    float *ways = At(Ways, y), *amount = At(Amount, y);
+    if (y < 0 || y >= height_) return void(std::fill(amount + span.begin, amount + span.end, 0.0f));
+    Chance chance(pass.seed, y + offset_v_);
+    uint32_t lucks[kMostNeighbours];
+    for (uint32_t& luck : lucks)
+        luck = chance.Next() + (1u << 20);
+    for (int x = span.begin; x < span.end; x += RandomBuffer::kMostAtOnce) {
+        Bidder bidders[kMostNeighbours];
+        for (int k = 0; k < pass.neighbours; ++k) {
+            const auto [dy, dx] = pass.offsets[k];
+            bidders[k] = {At(Draw, y + dy) + x + dx, At(Water, y + dy) + x + dx,
+                          RandomBuffer::Numbers(lucks[k] + static_cast<uint32_t>(x + offset_h_)), pass.wind[k]};
+        }
+        find_ways(bidders, pass.neighbours, At(Draw, y) + x, At(Water, y) + x, pass.gust, pass.flowing,
+                  std::min(RandomBuffer::kMostAtOnce, span.end - x), ways + x, amount + x);
+    }
+    for (int x = width_; x < span.end; ++x)
+        amount[x] = 0;
+    const WashRow row = band.row(y);
+    if (!pass.part.numbers && !row.selected) return;
+    for (int x = span.begin; x < std::min(span.end, width_); ++x) {
+        if (amount[x] == 0) continue;
+        if (!pass.part.Has(x, y)) amount[x] = 0;
+        if (!row.selected) continue;
+        const auto [dy, dx] = pass.offsets[static_cast<int>(ways[x])];
+        const uint8_t there = band.row(std::clamp(y + dy, 0, height_ - 1)).selected[std::clamp(x + dx, 0, width_ - 1)];
+        amount[x] *= static_cast<float>(std::min(row.selected[x], there)) / 255;
+    }
+}
+
+void WaterStream::MakeRoom(const Band& band, int y) {
+    const WetRows::Span span = Around(band, y);
+    float* room = At(Room, y);
+    if (y < 0 || y >= height_) return void(std::fill(room + span.begin, room + span.end, 1.0f));
+    if (span.count() == 0) return;
+    Giver givers[kMostNeighbours];
+    for (int k = 0; k < band.pass.neighbours; ++k) {
+        const auto [dy, dx] = band.pass.offsets[k];
+        givers[k] = {At(Ways, y - dy) + span.begin - dx, At(Amount, y - dy) + span.begin - dx};
+    }
+    const WashRow row = band.row(y);
+    const float* const dyes[] = {row.wash[0] + span.begin, row.wash[1] + span.begin, row.wash[2] + span.begin};
+    find_room(givers, band.pass.neighbours, dyes, band.pass.flowing, span.count(), room + span.begin);
+    for (int i = 0; i < WaterPass::kFarthest; ++i)
+        room[-1 - i] = room[width_ + i] = 1;
+}
+
+void WaterStream::Give(const Band& band, int y) {
+    const WetRows::Span span = Around(band, y);
+    if (y < 0 || y >= height_) {
+        for (int line = Given; line < kLines; ++line)
+            std::fill(At(line, y) + span.begin, At(line, y) + span.end, 0.0f);
+        return;
+    }
+    if (span.count() == 0) return;
+    const float* rooms[kMostNeighbours];
+    for (int k = 0; k < band.pass.neighbours; ++k)
+        rooms[k] = At(Room, y + band.pass.offsets[k].dy) + span.begin + band.pass.offsets[k].dx;
+    const WashRow row = band.row(y);
+    const float* wash[WashRow::kChannels];
+    float* given[WashRow::kChannels];
+    for (int c = 0; c < WashRow::kChannels; ++c)
+        wash[c] = row.wash[c] + span.begin, given[c] = At(Given + c, y) + span.begin;
+    give(rooms, band.pass.neighbours, At(Ways, y) + span.begin, At(Amount, y) + span.begin, wash, span.count(), given);
+    Mix(band, y, span);
+}
+
+void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
+    const auto [dy, dx] = band.pass.mixes_with;
+    float* mixed[] = {At(Mixed, y), At(Mixed + 1, y), At(Mixed + 2, y)};
+    const auto keep_apart = [&](int begin, int end) {
+        for (float* line : mixed)
+            std::fill(line + begin, line + std::max(begin, end), 0.0f);
+    };
+    if (y + dy >= height_) return keep_apart(span.begin, span.end);
+    const WashRow row = band.row(y), other = band.row(y + dy);
+    const float *here[kDyes], *there[kDyes];
+    float* out[kDyes];
+    for (int c = 0; c < kDyes; ++c)
+        here[c] = row.wash[c] + span.begin, there[c] = other.wash[c] + span.begin + dx, out[c] = mixed[c] + span.begin;
+    mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, band.pass.mixing, span.count(),
+        out);
+    keep_apart(span.begin, std::max(span.begin, -dx));
+    keep_apart(std::max(span.begin, std::min(width_, width_ - dx)), span.end);
+    if (!band.pass.part.numbers && !row.selected) return;
+    for (int x = std::max(span.begin, -dx); x < std::min({span.end, width_, width_ - dx}); ++x) {
+        const float open =
+            row.selected ? static_cast<float>(std::min(row.selected[x], other.selected[x + dx])) / 255 : 1;
+        for (float* line : mixed)
+            line[x] = band.pass.part.Has(x, y) ? line[x] * open : 0;
+    }
+}
+
+void WaterStream::Arrive(const Band& band, int y) {
+    WetRows::Span span = band.wet.Near(y, band.pass.reach);
+    if (span.count() == 0) return;
+    span = {std::max(span.begin, 0) / kAtOnce * kAtOnce,
+            (std::min(span.end, width_) + kAtOnce - 1) / kAtOnce * kAtOnce};
+    Source sources[kMostNeighbours];
+    for (int k = 0; k < band.pass.neighbours; ++k) {
+        const auto [dy, dx] = band.pass.offsets[k];
+        const auto line = [&, from = y - dy, x = span.begin - dx](int which) { return At(which, from) + x; };
+        sources[k] = {line(Ways), {line(Given), line(Given + 1), line(Given + 2), line(Given + 3)}};
+    }
+    const WashRow row = band.row(y);
+    const auto [dy, dx] = band.pass.mixes_with;
+    const float *given[WashRow::kChannels], *mixed[kDyes], *mixed_away[kDyes];
+    float* wash[WashRow::kChannels];
+    for (int c = 0; c < WashRow::kChannels; ++c)
+        given[c] = At(Given + c, y) + span.begin, wash[c] = row.wash[c] + span.begin;
+    for (int c = 0; c < kDyes; ++c)
+        mixed[c] = At(Mixed + c, y) + span.begin, mixed_away[c] = At(Mixed + c, y - dy) + span.begin - dx;
+    arrive(sources, band.pass.neighbours, given, mixed, mixed_away, span.count(), wash);
+    for (float* line : row.wash)
+        for (int x = width_; x < span.end; ++x)
+            line[x] = 0; // what runs off the layer is lost
+}
