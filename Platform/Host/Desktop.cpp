@@ -9,6 +9,7 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVariant>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QDropEvent>
 #include <QGuiApplication>
@@ -489,15 +490,11 @@ public:
     }
 
     std::optional<HostInput> Next(double seconds) override {
-        if (window_->inputs.empty()) QCoreApplication::processEvents();
-        if (window_->inputs.empty() && seconds > 0) {
-            const double end = SecondsSinceStart() + seconds;
-            for (double rest = seconds; window_->inputs.empty() && rest > 0; rest = end - SecondsSinceStart()) {
-                wake_.start(static_cast<int>(std::ceil(std::min(rest, 3600.0) * 1000)));
-                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-            }
-        }
-        if (window_->inputs.empty()) return {};
+        const auto& inputs = window_->inputs;
+        if (inputs.empty()) QCoreApplication::processEvents();
+        WaitUntil([&] { return !inputs.empty(); }, seconds);
+        DropLateRepeats();
+        if (inputs.empty()) return {};
         HostInput input = std::move(window_->inputs.front());
         window_->inputs.pop_front();
         return input;
@@ -594,6 +591,33 @@ public:
     }
 
 private:
+    void WaitUntil(const auto& condition, double seconds) {
+        constexpr double kLongest = 3600;
+        const auto milliseconds = static_cast<qint64>(std::ceil(std::clamp(seconds, 0.0, kLongest) * 1000));
+        for (const QDeadlineTimer end(milliseconds, Qt::PreciseTimer); !condition() && !end.hasExpired();) {
+            wake_.start(static_cast<int>(end.remainingTime()));
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        }
+    }
+
+    // On Wayland it is a timer in the program that repeats a held key. When the program or the machine was busy, it may
+    // speak before the news that the key was released long ago.
+    void DropLateRepeats() {
+        constexpr double kQuickly = 0.1, kPatience = 0.05;
+        std::deque<HostInput>& inputs = window_->inputs;
+        if (inputs.empty() || inputs.front().kind != Kind::keyRepeat) return;
+        const double now = SecondsSinceStart();
+        if (now - std::exchange(lastRepeat_, now) < kQuickly) return;
+        const auto isRelease = [code = inputs.front().keyCode](const HostInput& input) {
+            return input.kind == Kind::keyUp && input.keyCode == code;
+        };
+        const auto release = [&] { return std::ranges::find_if(inputs, isRelease); };
+        WaitUntil([&] { return release() != inputs.end(); }, kPatience);
+        if (const auto end = release(); end != inputs.end())
+            inputs.erase(std::remove_if(inputs.begin(), end, [](auto& input) { return input.kind == Kind::keyRepeat; }),
+                         end);
+    }
+
     // The user has started the program once more, perhaps with files.
     void Welcome() {
         auto files = doorbell_.Answer();
@@ -612,6 +636,7 @@ private:
     Doorbell doorbell_;
     std::unique_ptr<QSocketNotifier> visitors_;
     QTimer wake_;
+    double lastRepeat_ = 0;
     QuitSignals quitSignals_;
     bool unsaved_ = false;
     bool sessionEnds_ = false;

@@ -9,6 +9,7 @@
 #include <QMimeData>
 #include <QPointingDevice>
 #include <QTabletEvent>
+#include <QTimer>
 #include <QWheelEvent>
 #include <QWindow>
 
@@ -134,6 +135,20 @@ TEST_F(DesktopHostTest, ABusyProgramHearsWhenThingsHappened) {
     const double first = press(5000);
     Delay(180, nullptr);
     EXPECT_NEAR(press(5100) - first, 0.1, 0.001);
+}
+
+// The desktop library may repeat a key before it reads that the key was released.
+TEST_F(DesktopHostTest, AReleasedKeyDoesNotRepeat) {
+    const auto key = [](QEvent::Type type, bool repeats) {
+        return new QKeyEvent(type, Qt::Key_R, Qt::NoModifier, 27, 0, 0, "r", repeats);
+    };
+    for (const bool released : {false, true}) {
+        QCoreApplication::postEvent(window, key(QEvent::KeyPress, true));
+        if (released)
+            QTimer::singleShot(2, window, [&] { QCoreApplication::postEvent(window, key(QEvent::KeyRelease, false)); });
+        EXPECT_EQ(Next(Kind::keyRepeat).has_value(), !released);
+        Delay(12, nullptr); // a fifth of a second
+    }
 }
 
 } // namespace
