@@ -93,13 +93,35 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     convert_paths_reply = file.convert_paths;
     FSSpec spec;
     pathname_to_cfs(file.path, &spec);
-    if (!open_file(&spec, true, true, true)) return false;
-    const std::string path = path_of(*canvas::main_buffer);
+    const bool opened = open_file(&spec, true, true, true);
+    // One that was open has come to the front.
+    const canvas* doc = opened ? canvas::main_buffer : open_already(PathFromSpec(spec));
+    if (!doc) return false;
+    played_state(text).missing_document.clear();
+    const std::string path = path_of(*doc);
     script_has_opened(played_state(text), path);
     // A movie's frames are written as they are painted.
-    if (canvas::main_buffer->frame_stack && !script_may_write(played_state(text), path)) return false;
-    rec_open(file.path);
+    if (doc->frame_stack && !script_may_write(played_state(text), path)) return false;
+    if (opened) rec_open(file.path);
     return true;
+}
+
+void save_for_script(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags) {
+    const TQzStringUTF8 name = doc.getNameOnDisk(), folder = doc.getPathPOSIX();
+    const int16_t old_kind = doc.file_type->GetFileType();
+    const bool was_uncompressed = doc.uncompressed;
+    const uint8_t old_state = doc.save_state;
+    setCanvasParentFromFSSpec(&doc, &file);
+    doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
+    if (kind >= UmbrFileType::Riff && kind <= UmbrFileType::kKinds) doc.file_type->SetFileType(kind);
+    doc.uncompressed = flags & kUncompressed;
+    doc.save_state = 1;
+    if (write_file(&doc, false, flags & kKeepMask, true)) return document_was_saved(doc);
+    doc.setPathPOSIX(folder);
+    doc.setNameOnDisk(name);
+    doc.file_type->SetFileType(old_kind);
+    doc.uncompressed = was_uncompressed;
+    doc.save_state = old_state;
 }
 
 bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
@@ -111,12 +133,7 @@ bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, 
     FSSpec spec;
     pathname_to_cfs(file.path, &spec);
     if (!script_may_write(played_state(text), PathFromSpec(spec))) return false;
-    setCanvasParentFromFSSpec(doc, &spec);
-    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(spec.realName));
-    if (file.kind >= UmbrFileType::Riff && file.kind <= UmbrFileType::kKinds) doc->file_type->SetFileType(file.kind);
-    doc->uncompressed = file.flags & kUncompressed;
-    doc->save_state = 1;
-    if (write_file(doc, false, file.flags & kKeepMask, true)) document_was_saved(*doc);
+    save_for_script(*doc, spec, file.kind, file.flags);
     return true;
 }
 

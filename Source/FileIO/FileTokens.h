@@ -1,7 +1,9 @@
 // The recorded commands that open, save, revert and close documents.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Basics/Files.h"
+
+struct canvas;
 
 // Paths as `filepath` makes them.
 void rec_open(const unsigned char* path);
@@ -11,3 +13,7 @@ void rec_save_as(const unsigned char* path, int16_t file_type, int16_t flags); /
 void rec_revert();
 // notCurrent: the document has to be named, as it is not the current one.
 void rec_close(bool notCurrent, const unsigned char* name);
+
+// Saves a document as a script asks for it; the document keeps the name and format only when it was saved. Kinds that
+// the program doesn't have leave the format as it is. flags: as above.
+void save_for_script(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags);

@@ -55,7 +55,8 @@ void DrawFields(const Rect& area, int16_t label, const std::vector<std::string>&
 }
 
 void DrawLengths(const Rect& area, int16_t label, int first, int second, bool show) {
-    if (show && canvas::main_buffer) DrawFields(area, label, {Length(first), Length(second)});
+    const bool known = show && canvas::main_buffer;
+    DrawFields(area, label, {known ? Length(first) : "", known ? Length(second) : ""});
 }
 
 bool ToolDragsRectangle() {

@@ -2,19 +2,17 @@
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
-#include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/FileCommands.h"
 #include "Source/Shell/NewPicture.h"
 
 namespace {
@@ -154,7 +152,6 @@ bool proc_change_file(int16_t mode, session_channel* channel, token_header* head
 // format that the program has.
 
 bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    enum Flags : int16_t { kSaveMask = 1, kUncompressed = 2 };
     struct values {
         Str255 path = {};
         int16_t type = 0, flags = 0, options = 0, spot_type = 0;
@@ -174,11 +171,6 @@ bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* head
     FSSpec file;
     pathname_to_cfs(read.path, &file);
     if (!script_may_write(played_state(cursor), PathFromSpec(file))) return false;
-    doc->setFileName(file.name);
-    setCanvasParentFromFSSpec(doc, &file);
-    if (read.type >= UmbrFileType::Riff && read.type <= UmbrFileType::kKinds) doc->file_type->SetFileType(read.type);
-    doc->save_state = 1;
-    doc->uncompressed = read.flags & kUncompressed;
-    if (write_file(doc, false, read.flags & kSaveMask, true)) document_was_saved(*doc);
+    save_for_script(*doc, file, read.type, read.flags);
     return true;
 }

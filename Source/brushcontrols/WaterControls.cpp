@@ -36,7 +36,7 @@ static picture* wet_target(canvas* doc) {
     if (!doc) return nullptr;
     const bool on_layer = doc->current_layer && doc->current_layer->kind == CruiserKind::Layer;
     picture* target = on_layer ? static_cast<picture*>(doc->current_layer) : doc;
-    return target->digital_wet ? target : nullptr;
+    return target->digital_wet && !target->digital_wet->AllDry() ? target : nullptr;
 }
 
 void dry_wet_paint() {

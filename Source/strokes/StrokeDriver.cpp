@@ -287,19 +287,21 @@ bool adds_selection() { return bdef.clone_sample || (pBSR->color & 0xFFFFFF) != 
 void take_over_selection() {
     picture& p = *main_drawing_picture;
     const bool on_layer = main_drawing_picture != main_drawing_buffer;
+    Rect painted = global_extents.rect;
+    OffsetRect(&painted, -GetOrgX(), -GetOrgY());
     if (on_layer) {
         inval_picture_rect(main_drawing_buffer, &main_drawing_buffer->effect_rect);
         p.selection_bounds = p.whole();
         p.selection_pixels = true;
         if (emptyqueue(&p.friskets)) {
-            p.selection_bounds = global_extents.rect;
+            p.selection_bounds = painted;
         } else {
             delete_all_friskets(&p);
-            if (adds_selection()) UnionRect(&p.selection_bounds, &global_extents.rect, &p.selection_bounds);
+            if (adds_selection()) UnionRect(&p.selection_bounds, &painted, &p.selection_bounds);
         }
     } else {
         if (!emptyqueue(&p.friskets)) delete_all_friskets(&p);
-        if (adds_selection()) dirty_selection(&global_extents.rect);
+        if (adds_selection()) dirty_selection(&painted);
     }
     const Rect whole = p.whole();
     SectRect(&p.selection_bounds, &whole, &p.selection_bounds);
