@@ -153,8 +153,8 @@ private:
 };
 
 // As a brush would lay it on, so that half-clear paint mixes with half-clear paint.
-uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
-    const int weight = static_cast<int>(((255 - (source >> 24)) * item.opacity + 256) >> 9);
+uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16_t opacity) {
+    const int weight = static_cast<int>(((255 - (source >> 24)) * opacity + 256) >> 9);
     if (weight == 0) return below;
     if (below >= kTopBits) return source;
     uint8_t clear, channels[3];
@@ -195,6 +195,11 @@ bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Grou
 
 } // namespace
 
+uint16_t opacity_within(const layer& holder, const layer& floating) {
+    if (floating.opacity >= holder.opacity) return UINT16_MAX;
+    return static_cast<uint16_t>(uint32_t{floating.opacity} * UINT16_MAX / holder.opacity);
+}
+
 void imprint_item_subroutine(picture* destination, cruiser* item, Fixed progress_from, Fixed progress_to) {
     Imprint(*destination).Item(item, progress_from, progress_to);
 }
@@ -226,11 +231,12 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     const Rect changed = own_rect(*holder, rows.area);
     save_pixels_for_undo(doc, holder, &changed, false);
     DigitalWet::DryWithinStep(doc, holder);
+    const uint16_t opacity = opacity_within(*holder, item);
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {
         const Span at = rows.At(row);
         rows.Read(at);
         for (int i = 0; i < at.count; ++i)
-            rows.to[i] = merged_pixel(rows.from[i], rows.to[i], item);
+            rows.to[i] = merged_pixel(rows.from[i], rows.to[i], item, opacity);
         rows.Write(at);
         rows.MergeRelief(at);
     }

@@ -7,6 +7,7 @@
 class UmbrEditArea;
 struct canvas;
 struct cruiser;
+struct layer;
 struct picture;
 
 extern bool drop_store_mask; // what is dropped becomes the selection
@@ -16,6 +17,9 @@ void imprint_item_subroutine(picture* destination, cruiser* item, Fixed progress
 // The current layer's colours onto the document: as they are, or through its transparency and method.
 void imprint_floating_selection(canvas* doc);
 void imprint_floating_selection_mask(canvas* doc);
+
+// With which opacity something goes into the layer on which it floats: with that of the layer it shows as before.
+uint16_t opacity_within(const layer& holder, const layer& floating);
 
 // Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
 // its holder becomes current. False when it floats on no layer.

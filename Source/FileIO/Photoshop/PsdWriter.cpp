@@ -6,6 +6,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -20,6 +21,7 @@
 #include "Source/FileIO/Photoshop/PsdFormat.h"
 #include "Source/FileIO/Photoshop/PsdPaths.h"
 #include "Source/FileIO/SavedFile.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
@@ -188,8 +190,13 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
             pixel = !item.mask_on ? pixel & ~kClearPixel : item.mask_inverted ? pixel ^ kClearPixel : pixel;
         copy->color_plane->pb_put(y - copy->offset_v, item.bounds.left - copy->offset_h, width, pixels.data());
     }
-    for (cruiser* above : listed<cruiser>(item.children))
-        if (!above->is_hidden()) collapse_proc(above, copy, true, false);
+    for (cruiser* above : listed<cruiser>(item.children)) {
+        if (above->is_hidden()) continue;
+        std::optional<ScopedValue<uint16_t>> within;
+        if (auto* floating = dynamic_cast<layer*>(above))
+            within.emplace(floating->opacity, opacity_within(item, *floating));
+        collapse_proc(above, copy, true, false);
+    }
     return copy;
 }
 
