@@ -14,6 +14,7 @@
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Workspaces/ContentFiles.h"
 
@@ -110,7 +111,10 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
     if (!writable_user_port(kind)) return false;
     std::string name;
     {
-        NameDialog ask(dialog, doc.getFileName().StrGet());
+        Str255 file_name;
+        SetPascal(file_name, doc.getFileName().StrGet());
+        if (get_file_type(file_name) != UmbrFileType::None) remove_extension(file_name);
+        NameDialog ask(dialog, std::string(TextOf(file_name)));
         if (!ask.DoModal()) return false;
         name = ask.name;
     }

@@ -12,6 +12,7 @@
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -296,6 +297,7 @@ void modal_menu_state(bool on) {
     if (in_modal_menu_state == (dialogs > 0)) return;
     in_modal_menu_state = dialogs > 0;
     if (in_modal_menu_state) {
+        end_command_controls(); // the key that opened the dialog may still be down
         disable_enable_all_menu_items(false);
         for (const MenuItemIndex item : {1, 3, 4})
             if (item <= item_count(apple_menu)) DisableMenuItem(apple_menu, item);

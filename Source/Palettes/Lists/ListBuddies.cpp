@@ -7,6 +7,7 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/SettingsRecords.h"
 
 CListItem* CListBuddy::Item(int index) const {
@@ -19,6 +20,14 @@ bool CListBuddy::FindIndexByName(std::string_view key, uint16_t& index) const {
     const auto found = std::ranges::find_if(items, [&](const auto& item) { return item && item->key == key; });
     index = found == items.end() ? 0 : static_cast<uint16_t>(found - items.begin() + 1);
     return index != 0;
+}
+
+void CListBuddy::Choose(std::string_view key) {
+    uint16_t index = 0;
+    if (!FindIndexByName(key, index)) return;
+    selected = static_cast<int16_t>(index);
+    CentreOnSelection();
+    OnChange();
 }
 
 ScrollMetrics CListBuddy::GetScrollMetrics() const {
@@ -134,6 +143,7 @@ bool CListBuddy::OnHit(WindowRef window, const Rect& area, Point where, uint32_t
     selected = index;
     OnDraw(window, area);
     OnChange();
+    if (in_moveable_modal) return true; // the dialog relies on the picture as it is
     Point global;
     const bool torn = TearOffSetup(&tear_height, &tear_width) && DragOut(window, global);
     last_click.Remember(where);

@@ -43,6 +43,7 @@ public:
     virtual std::string GetWorkspaceClassName() const { return {}; }
     int16_t MapPointToIndex(const Rect& area, Point where) const; // -1 outside; may lie beyond the items
     bool FindIndexByName(std::string_view key, uint16_t& index) const;
+    void Choose(std::string_view key);
     void SetRightMargin(int16_t margin) { right_margin = margin; }
 
     int16_t GetMode() const { return mode; }

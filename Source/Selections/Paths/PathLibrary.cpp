@@ -309,7 +309,10 @@ void save_frisket() {
         name = asking.name;
     if (name.empty() || (!frisket_library_item(name).empty() && caution_alrt(kReplace) != 1)) return;
     SetPascal(first->name, name, sizeof first->name - 1);
-    if (add_item(library().GetFRefNum(), name, pack_frisket_queue(&doc->friskets, frisket::kSelected, true))) return;
+    if (add_item(library().GetFRefNum(), name, pack_frisket_queue(&doc->friskets, frisket::kSelected, true))) {
+        if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->Choose(name);
+        return;
+    }
     ParamText(PStr(frisket_file_name), nullptr, nullptr, nullptr);
     stop_alert(kNotSaved);
 }
