@@ -334,6 +334,33 @@ TEST_F(Media, BlownWaterRunsWithoutStripes) {
         EXPECT_NEAR(water_in(y), (water_in(y - 1) + water_in(y + 1)) / 2, 1) << y;
 }
 
+TEST_F(Media, LargeWashesFlowWithoutSeams) {
+    const PictureView& view = host.layer.view;
+    std::vector<uint32_t> water(480), dye(480);
+    for (size_t x = 0; x < 480; ++x)
+        water[x] = std::bit_cast<uint32_t>(x < 240 ? 20.0f : 2.0f), dye[x] = x < 240 ? 400 : 0;
+    for (const bool accurate : {true, false}) {
+        brush.diffuse_accurate = accurate, brush.diffusion_amount = 0.8f;
+        host.layer.make_watercolour();
+        for (int y = 0; y < 480; ++y) {
+            view.wet->pb_put(y, 0, 480, water.data());
+            view.digital_wet->pb_put(y, 0, 480, dye.data());
+        }
+        LetWaterFlow(20, false);
+        const auto dye_on_the_right = [&](int y) {
+            double sum = 0;
+            for (int v = y; v < y + 8; ++v)
+                for (int x = 240; x < 480; ++x)
+                    sum += dyePixel(view.digital_wet->GetPixel(v, x)).GetYellow() / 8.0;
+            return sum;
+        };
+        const double usual = dye_on_the_right(236);
+        EXPECT_GT(usual, 400);
+        for (int y = 40; y < 440; y += 8)
+            EXPECT_NEAR(dye_on_the_right(y), usual, 0.25 * usual) << y;
+    }
+}
+
 TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
     struct Case {
         float wetness, dry_rate, diffusion, pickup, wind;

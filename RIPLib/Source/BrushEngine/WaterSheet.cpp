@@ -103,7 +103,7 @@ void WaterSheet::ShareMemory(size_t size) {
     constexpr size_t kPapers = 3, kPlanes = WashRow::kChannels + kDyes + 1; // the papers take a byte each
     static_assert(kPapers <= sizeof(float));
     const size_t for_stream = WaterStream::Size(layer_), needed = kPlanes * size + streams_.size() * for_stream;
-    memory_ = std::move(spare_memory);
+    memory_ = std::exchange(spare_memory, {});
     if (memory_.size < needed) {
         memory_ = {};
         memory_ = Memory(needed + needed / 4); // as water spreads
@@ -178,14 +178,16 @@ void WaterSheet::Store() {
 void WaterSheet::ForBands(int reach, const std::function<void(size_t, int, int)>& use) {
     const CRect bounds = wet_.Bounds();
     if (bounds.Null()) return;
-    const int64_t bands = std::ssize(streams_), pixels = wet_.Pixels();
+    constexpr int kLeastRows = 48; // or more would be kept than flows
+    const int64_t bands = std::clamp<int64_t>(bounds.Height() / kLeastRows, 1, std::ssize(streams_));
+    const int64_t pixels = wet_.Pixels();
     borders_ = {std::max(bounds.top - reach, 0)};
     for (int y = bounds.top, passed = 0; y < bounds.bottom; ++y) {
         passed += wet_[y].count();
         if (std::ssize(borders_) < bands && passed > std::ssize(borders_) * pixels / bands) borders_.push_back(y + 1);
     }
     borders_.push_back(std::min(bounds.bottom + reach, wet_.height()));
-    if (reach > 0) KeepBorders(WaterStream::kRowsAround);
+    KeepBorders(4 * reach);
     crew_.ForEach(static_cast<int>(borders_.size()) - 1, [&](int i) {
         const auto band = static_cast<size_t>(i);
         use(band, borders_[band], borders_[band + 1]);

@@ -215,12 +215,12 @@ void WaterStream::Run(const WaterPass& pass, const WetRows& wet, int top, int bo
     const Band band{pass, wet, row};
     const int reach = pass.reach;
     if (std::exchange(lines_, 4 * reach + 1) != lines_) std::fill_n(cells_, kLines * lines_ * pitch_, 0.0f);
-    for (int y = top - 8 * reach; y < bottom; ++y) { // each row as soon as those are known that it needs
-        Look(band, y + 4 * reach);
-        if (y + 3 * reach >= top - 3 * reach) Choose(band, y + 3 * reach);
-        if (y + 2 * reach >= top - 2 * reach) MakeRoom(band, y + 2 * reach);
-        if (y + reach >= top - reach) Give(band, y + reach);
-        if (y >= top) Arrive(band, y);
+    for (int y = top - 4 * reach; y < bottom + 4 * reach; ++y) { // each row as soon as those are known that it needs
+        Look(band, y);
+        if (y >= top - 2 * reach) Choose(band, y - reach);
+        if (y >= top) MakeRoom(band, y - 2 * reach);
+        if (y >= top + 2 * reach) Give(band, y - 3 * reach);
+        if (y >= top + 4 * reach) Arrive(band, y - 4 * reach);
     }
 }
 
