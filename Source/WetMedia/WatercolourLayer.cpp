@@ -119,7 +119,8 @@ bool water_color_layer::Commit() { return commit_wet_layer(this); }
 void water_color_layer::FindWater() {
     const WaterSettings settings = dry() ? WaterSettings(bdef) : waters.back();
     waters.clear(), water_numbers.clear(), water_levels.clear();
-    wet_area = {};
+    wet_area = still_wet = {};
+    next_row = 0;
     const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
     if (found.Null()) return;
     found.TGet(wet_area);
@@ -161,6 +162,7 @@ void water_color_layer::add_wet_rect(const Rect& r) {
     Rect touched;
     if (!SectRect(&r, &all, &touched)) return;
     UnionRect(&wet_area, &touched, &wet_area);
+    if (next_row > 0) UnionRect(&still_wet, &touched, &still_wet);
     if (water_numbers.empty()) return;
     const Rect blocks = blocks_under(touched);
     for (int row = blocks.top; row < blocks.bottom; ++row)
@@ -208,9 +210,9 @@ void water_color_layer::FollowWater() {
 struct water_color_layer::Pace {
     explicit Pace(double all) : work(all), left(std::min(180e6, 2 * all + 1e6)), still(left / 10) {}
 
-    int NextStep(double pixels) {
+    int NextStep(double pixels, bool new_round) {
         constexpr double kLargest = 64;
-        const double size = std::clamp(std::ceil(work / (2 * std::max(left, 1.0))), 1.0, kLargest);
+        if (new_round) size = std::clamp(std::ceil(work / (2 * std::max(left, 1.0))), 1.0, kLargest);
         left -= pixels, work -= size * pixels;
         return static_cast<int>(size);
     }
@@ -218,13 +220,37 @@ struct water_color_layer::Pace {
 
     double work;        // pixels, each counted at every small step
     double left, still; // as many as there is time for, and as are kept for the last water
+    double size = 1;    // of a step
 };
 
-void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) {
+// The water that flows next: all of it, or as many rows as there are pixels wanted. The turns end elsewhere each time,
+// so that their borders don't show.
+WetRows water_color_layer::NextWater(int most) {
+    constexpr int kRows = 16;
+    WetRows water(width, height);
+    int row = std::max(next_row, wet_area.top), pixels = 0;
+    most -= RandomBuffer::Next16Bits() % (most / 4);
+    for (; row < wet_area.bottom && pixels < most; row += kRows) {
+        const CRect rows{row, wet_area.left, std::min(row + kRows, static_cast<int>(wet_area.bottom)), wet_area.right};
+        water.Find(*wet_plane, rows, [](uint32_t cell) { return std::bit_cast<float>(cell) > 0; });
+        for (int y = rows.top; y < rows.bottom; ++y)
+            pixels += water[y].count();
+    }
+    next_row = static_cast<int16_t>(row < wet_area.bottom ? row : 0);
+    return water;
+}
+
+// Returns where it is still wet.
+CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace) {
+    // A moment's work while somebody paints; and no more than there is memory for.
+    constexpr int kInAMoment = 400'000, kAtOnce = 4'000'000;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
-    WaterSheet sheet(view, find_water(view, wide(wet_area)), steps * static_cast<int>(waters.size()), &document);
+    const bool new_round = next_row == 0;
+    const WetRows water = NextWater(pace ? kAtOnce : kInAMoment);
+    if (!new_round || next_row > 0) steps = 1; // the rest must keep up
+    WaterSheet sheet(view, water, steps * static_cast<int>(waters.size()), &document);
     for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
-        const int size = pace ? pace->NextStep(sheet.wet().Pixels()) : 1;
+        const int size = pace ? pace->NextStep(sheet.wet().Pixels(), new_round) : 1;
         const bool flows = !pace || pace->Flows();
         const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
         for (size_t i = 0; i < waters.size(); ++i) {
@@ -232,20 +258,28 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
             if (!water_numbers.empty() && std::ranges::find(water_numbers, number) == water_numbers.end()) continue;
             const WaterPart part{water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this),
                                  blocks_down(*this), number, chance};
-            WaterSettings water = size > 1 ? waters[i].InOneStep(size) : waters[i];
+            WaterSettings settings = size > 1 ? waters[i].InOneStep(size) : waters[i];
             // What evaporates at once while dye still comes along would collect it in a line.
-            if (flows) water.evaporation_threshold = waters[i].evaporation_threshold;
-            sheet.Dry(water, part);
-            if (flows) sheet.Flow(water, part);
+            if (flows) settings.evaporation_threshold = waters[i].evaporation_threshold;
+            sheet.Dry(settings, part);
+            if (flows) sheet.Flow(settings, part);
         }
     }
     sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
     sheet.Store();
     constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
     sheet.changed().ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);
+    return sheet.wet().Bounds();
+}
 
-    wet_area = {};
-    if (const CRect left = sheet.wet().Bounds(); !left.Null()) left.TGet(wet_area);
+void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) {
+    if (const CRect left = FlowOnSheet(steps, changed, pace); !left.Null()) {
+        Rect wet;
+        left.TGet(wet);
+        UnionRect(&still_wet, &wet, &still_wet);
+    }
+    if (next_row > 0) return;
+    wet_area = std::exchange(still_wet, Rect{});
     if (EmptyRect(&wet_area)) {
         waters.clear(), water_numbers.clear(), water_levels.clear();
         being_painted = true; // the last of the water may have left nothing

@@ -12,6 +12,9 @@ struct water_color_layer : layer {
 
     // Water flows as the brush that brought it says, whichever is in hand by now.
     Rect wet_area{}; // in the layer's own pixels
+    // A large sheet flows in turns, some rows at a time.
+    int16_t next_row = 0; // 0 when all are done
+    Rect still_wet{};     // of those that had their turn
     std::vector<WaterSettings> waters;
     std::vector<uint8_t> water_numbers; // which of them each block of WaterPart has; empty while there is only one
     std::vector<float> water_levels;    // the highest in each block after the last step
@@ -36,6 +39,8 @@ private:
     uint8_t NumberOf(const WaterSettings&);
     // Adds to what changed. Without a pace, by small steps.
     void Flow(int steps, std::vector<Rect>* changed, Pace* pace = nullptr);
+    WetRows NextWater(int most);
+    CRect FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace);
     void FollowWater();
     double WorkToDry() const;
 };
