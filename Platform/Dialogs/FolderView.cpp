@@ -105,8 +105,8 @@ std::vector<const FolderItem*> FolderView::selection() const {
     return chosen;
 }
 
-std::string FolderView::pathOf(const FolderItem& item) const {
-    return folder_ == "/" ? "/" + item.name : folder_ + "/" + item.name;
+std::string FolderView::pathOf(const std::string& name) const {
+    return folder_ == "/" ? "/" + name : folder_ + "/" + name;
 }
 
 OSStatus FolderView::answer(ControlRef browser, DataBrowserItemID item, DataBrowserPropertyID property,

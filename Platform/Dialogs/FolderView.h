@@ -32,7 +32,8 @@ public:
     // Selects the item of that name, if it is listed.
     void select(const std::string& name);
     std::vector<const FolderItem*> selection() const;
-    std::string pathOf(const FolderItem& item) const;
+    std::string pathOf(const std::string& name) const;
+    std::string pathOf(const FolderItem& item) const { return pathOf(item.name); }
     ControlRef control() const { return browser_; }
 
 private:

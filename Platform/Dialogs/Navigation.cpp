@@ -514,7 +514,7 @@ struct NavChooser {
     // A typed path leads to a folder, or to a file in it. Whether it was a folder.
     bool followPath() {
         std::string path = fromHome(textOf(kPath));
-        if (!path.starts_with("/")) path = files->folder() + "/" + path;
+        if (!path.starts_with("/")) path = files->pathOf(path);
         while (path.size() > 1 && path.ends_with('/'))
             path.pop_back();
         if (goTo(path)) return true;
@@ -620,14 +620,15 @@ struct NavChooser {
 
     void makeFolder() {
         std::string name = "New folder";
-        for (int number = 2; isFolder(files->folder() + "/" + name); ++number)
+        for (int number = 2; isFolder(files->pathOf(name)); ++number)
             name = "New folder " + std::to_string(number);
         name = askFolderName(name);
         if (name.empty()) return;
         if (!canBeName(name)) return refuseName(name);
-        if (isFolder(files->folder() + "/" + name)) return void(goTo(files->folder() + "/" + name));
+        const std::string path = files->pathOf(name);
+        if (isFolder(path)) return void(goTo(path));
         FSSpec spec;
-        const OSErr found = SpecFromPath(files->folder() + "/" + name, &spec);
+        const OSErr found = SpecFromPath(path, &spec);
         int32_t made = 0;
         if (found != fnfErr || FSpDirCreate(&spec, 0, &made) != noErr) {
             AskQuestion(Look::Sign::stop,
@@ -635,7 +636,7 @@ struct NavChooser {
                         1);
             return;
         }
-        goTo(files->folder() + "/" + name);
+        goTo(path);
     }
 
     void hit(DialogItemIndex item, EventRecord& event) {

@@ -11,7 +11,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
-#include "Source/Document/Compositing/Reduction.h"
+#include "Source/Document/Compositing/ThumbnailRows.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffPreview.h"

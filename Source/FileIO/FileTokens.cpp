@@ -107,21 +107,15 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
 }
 
 void save_for_script(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags) {
-    const TQzStringUTF8 name = doc.getNameOnDisk(), folder = doc.getPathPOSIX();
-    const int16_t old_kind = doc.file_type->GetFileType();
-    const bool was_uncompressed = doc.uncompressed;
-    const uint8_t old_state = doc.save_state;
+    SavingAttempt attempt(doc);
     setCanvasParentFromFSSpec(&doc, &file);
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
     if (kind >= UmbrFileType::Riff && kind <= UmbrFileType::kKinds) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
     doc.save_state = 1;
-    if (write_file(&doc, false, flags & kKeepMask, true)) return document_was_saved(doc);
-    doc.setPathPOSIX(folder);
-    doc.setNameOnDisk(name);
-    doc.file_type->SetFileType(old_kind);
-    doc.uncompressed = was_uncompressed;
-    doc.save_state = old_state;
+    if (!write_file(&doc, false, flags & kKeepMask, true)) return;
+    attempt.Succeeded();
+    document_was_saved(doc);
 }
 
 bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {

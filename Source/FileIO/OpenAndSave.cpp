@@ -390,9 +390,22 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     return kWritten;
 }
 
+SavingAttempt::SavingAttempt(canvas& document)
+    : doc(document), name(doc.getNameOnDisk()), folder(doc.getPathPOSIX()), kind(doc.file_type->GetFileType()),
+      uncompressed(doc.uncompressed), save_state(doc.save_state) {}
+
+SavingAttempt::~SavingAttempt() {
+    if (saved) return;
+    doc.setPathPOSIX(folder);
+    doc.setNameOnDisk(name);
+    doc.file_type->SetFileType(kind);
+    doc.uncompressed = uncompressed;
+    doc.save_state = save_state;
+}
+
 bool keeps_channels(const canvas& doc) {
     if (doc.file_type->GetFileType() != UmbrFileType::Tiff) return true;
-    std::ifstream file(doc.getPathPOSIX().UTF8() + doc.getNameOnDisk().UTF8(), std::ios::binary);
+    std::ifstream file(doc.getFullPathPOSIX().UTF8(), std::ios::binary);
     return file && TIFF_has_channel(file);
 }
 
@@ -415,24 +428,19 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
 }
 
 bool save_as(canvas* doc) {
-    const TQzStringUTF8 name = doc->getNameOnDisk(), folder = doc->getPathPOSIX();
-    const int16_t kind = doc->file_type->GetFileType();
-    const bool uncompressed = doc->uncompressed;
+    SavingAttempt attempt(*doc);
     for (bool first = true; get_save_file(doc, first); first = false) {
         ApplyUnderpainting();
         const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true);
         if (result == kWriteCancelled) break;
         if (result != kWritten) continue;
+        attempt.Succeeded();
         doc->save_state = 1;
         Str255 path;
         if (FSSpec file; getCanvasFSSpec(doc, &file) == noErr && filepath(file, path))
             rec_save_as(path, doc->file_type->GetFileType(), static_cast<int16_t>(so_savemask | so_uncompressed << 1));
         return true;
     }
-    doc->setPathPOSIX(folder);
-    doc->setNameOnDisk(name);
-    doc->file_type->SetFileType(kind);
-    doc->uncompressed = uncompressed;
     return false;
 }
 

@@ -45,9 +45,29 @@ bool keeps_channels(const canvas& doc);
 // Writes the document under its name and in its format: 0, -1, or the format's own error. The old file stays until the
 // new one is whole.
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask);
-constexpr int16_t kNotToBeLost =
-    -2; // in place of a result: the user would rather keep what that format has no room for
+// In place of a result: the user would rather keep what that format has no room for.
+constexpr int16_t kNotToBeLost = -2;
 bool save_keeping_everything(canvas& doc); // then: Save As, which offers the one kind of file that does
+
+// A document that could not be saved is called and saved as before: its name, folder and format come back at the end
+// of the scope.
+class SavingAttempt {
+public:
+    explicit SavingAttempt(canvas& document);
+    ~SavingAttempt();
+    SavingAttempt(const SavingAttempt&) = delete;
+    SavingAttempt& operator=(const SavingAttempt&) = delete;
+
+    void Succeeded() { saved = true; }
+
+private:
+    canvas& doc;
+    const TQzStringUTF8 name, folder;
+    const int16_t kind;
+    const bool uncompressed;
+    const uint8_t save_state;
+    bool saved = false;
+};
 
 // Cuts the middle out of a long name.
 void shortenFileName(TQzStringUTF8& name, uint32_t longest);

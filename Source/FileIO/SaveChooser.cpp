@@ -26,6 +26,11 @@ constexpr int16_t kItems = 905, kDrawingsAreExported = 1933;
 constexpr OSType kKindEntry = 'extn'; // in the pop-up
 constexpr uint8_t kExtension = 4;     // that the chooser appends; it does not count for the length of a name
 
+bool IsWritten(int16_t kind) {
+    const document_kind* found = find_document_kind(kind);
+    return found && found->write;
+}
+
 class SaveChooser {
 public:
     explicit SaveChooser(const file_save_settings& settings)
@@ -172,10 +177,6 @@ private:
         if (without_last) *without_last = std::string(TextOf(name));
         return get_file_type(name);
     }
-    static bool IsWritten(int16_t kind) {
-        const document_kind* found = find_document_kind(kind);
-        return found && found->write;
-    }
 
     // An extension may have been typed before the one that stands there, as only the name is selected at first.
     std::string NameWithTypedKind() const {
@@ -273,8 +274,8 @@ void TakeChoice(canvas* doc, const std::string& path) {
 
 bool get_save_file(canvas* doc, bool first) {
     if (first) {
-        const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
-        sot = kind && kind->write ? doc->file_type->GetFileType() : int16_t{UmbrFileType::Riff};
+        const int16_t kind = doc->file_type->GetFileType();
+        sot = IsWritten(kind) ? kind : int16_t{UmbrFileType::Riff};
         so_picture = doc;
         so_uncompressed = doc->uncompressed;
         so_savemask = keeps_channels(*doc);

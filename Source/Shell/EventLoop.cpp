@@ -290,11 +290,12 @@ void do_mouse_down(const EventRecord& event) {
     const WindowPartCode part = FindWindow(event.where, &window);
     window_object* object = find_object(window);
     mouse_up_object = nullptr;
-    const bool closes =
-        object && !member(object, kSelectorWindowObject) && GetSelectorWindow() && IsWindowVisible(GetSelectorWindow());
-    if (closes) HideWindow(GetSelectorWindow());
     std::optional<ScopedValue<bool>> closed;
-    if (closes) closed.emplace(GetSelectorWindowObject()->closed_by_press, true);
+    if (object && !member(object, kSelectorWindowObject) && GetSelectorWindow() &&
+        IsWindowVisible(GetSelectorWindow())) {
+        HideWindow(GetSelectorWindow());
+        closed.emplace(GetSelectorWindowObject()->closed_by_press, true);
+    }
 
     if (part == inMenuBar) {
         ChooseFromMenuBar([&event] { return MenuSelect(event.where); }, event.modifiers);

@@ -55,8 +55,7 @@ CText* editable_text(canvas* doc) {
 bool is_on_text(const DocEvent& e) {
     CruiserIterator walk(&e.canvas->children, false, true);
     while (const cruiser* item = walk.next_item())
-        if (item->kind == CruiserKind::Text && !(item->flags & kCruiserHidden) && PtInRect(e.docPoint, &item->bounds))
-            return true;
+        if (item->kind == CruiserKind::Text && !item->is_hidden() && PtInRect(e.docPoint, &item->bounds)) return true;
     return false;
 }
 

@@ -310,9 +310,7 @@ TEST_F(WindowsTest, PopUpsKeepWhatWasDrawnBeforeTheyShow) {
 }
 
 TEST_F(WindowsTest, ADialogGetsNoPressFromBeforeItCameUpAndLeavesNoneBehind) {
-    const auto presses = [] {
-        return std::ranges::count(Settle(), uint16_t{mouseDown}, [](const EventRecord& event) { return event.what; });
-    };
+    const auto presses = [] { return std::ranges::count(Settle(), uint16_t{mouseDown}, &EventRecord::what); };
     const auto click = [](int x = 150) {
         Play(Kind::pointerDown, x, 150);
         Play(Kind::pointerUp, x, 150);

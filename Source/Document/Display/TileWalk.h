@@ -23,8 +23,8 @@ struct VisibleTile {
 inline Rect part_in_band(const Rect& page, const Rect& band, const CanvasTransforms& view) {
     Rect part;
     view.window_rect_to_picture_rect(&band, &part);
-    return common_part({static_cast<int16_t>(std::max<int>(part.top, page.top + 1) - 1),
-                        static_cast<int16_t>(std::max<int>(part.left, page.left + 1) - 1), part.bottom, part.right},
+    return common_part({static_cast<int16_t>(std::max<int>(part.top - 1, page.top)),
+                        static_cast<int16_t>(std::max<int>(part.left - 1, page.left)), part.bottom, part.right},
                        page);
 }
 

@@ -190,6 +190,13 @@ private:
         kAddressLabel,
     };
 
+    // Down to the buttons.
+    void FitWindow(int16_t width) {
+        const WindowRef window = GetDialogWindow(Dialog());
+        SizeWindow(window, width, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
+        CenterWindow(window);
+    }
+
     // None goes with an animation; the buttons take their place.
     void HideMaps() {
         const int unused = ItemArea(Dialog(), kStdOkItemIndex).top - ItemArea(Dialog(), kFirstMap).top;
@@ -200,18 +207,14 @@ private:
             const Rect area = ItemArea(Dialog(), item);
             MoveDialogItem(Dialog(), item, area.left, static_cast<int16_t>(area.top - unused));
         }
-        const WindowRef window = GetDialogWindow(Dialog());
         Rect inside;
-        GetWindowPortBounds(window, &inside);
-        SizeWindow(window, inside.right, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
-        CenterWindow(window);
+        GetWindowPortBounds(GetDialogWindow(Dialog()), &inside);
+        FitWindow(inside.right);
     }
 
     // Its items stand in a column at the right. The pop-up takes the place of the buttons for the colours.
     void HideAnimation() {
-        const WindowRef window = GetDialogWindow(Dialog());
-        SizeWindow(window, ItemArea(Dialog(), kDelayLabel).left, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
-        CenterWindow(window);
+        FitWindow(ItemArea(Dialog(), kDelayLabel).left);
         for (int16_t item = kDelayLabel; item <= kLastOfAnimation; ++item)
             Hide(item);
         for (int16_t item = kTwoBits; item <= kColourSet; ++item)

@@ -215,7 +215,6 @@ TEST(RowDigest, TellsApartWhatDiffersInOneBitOrInLength) {
     }
 }
 
-// Rows that have not changed are copied from the last file, but only as they were written.
 TEST(StoredNames, KeepNothingOfLongerOnes) {
     const auto rename = [](unsigned char* name) {
         SetPascal(name, "Surprise party");
@@ -235,6 +234,7 @@ TEST(StoredNames, KeepNothingOfLongerOnes) {
     }
 }
 
+// Rows that have not changed are copied from the last file, but only as they were written.
 TEST_F(PaintedDocument, IsWrittenTheSameWhateverHasBecomeOfItsLastFile) {
     Make();
     const std::string first = Save("0");

@@ -1,4 +1,4 @@
-#include "Source/Document/Compositing/Reduction.h"
+#include "Source/Document/Compositing/ThumbnailRows.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
 
