@@ -156,7 +156,7 @@ private:
 uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16_t opacity) {
     const int weight = static_cast<int>(((255 - (source >> 24)) * opacity + 256) >> 9);
     if (weight == 0) return below;
-    if (below >= kTopBits) return source;
+    if (below >= kTopBits) return with_top_byte(source, 255 - (weight >> 7));
     uint8_t clear, channels[3];
     if (!trans_mask_load(below, weight >> 7, clear, channels[0], channels[1], channels[2])) return below;
     for (int i = 0; i < 3; ++i) {
