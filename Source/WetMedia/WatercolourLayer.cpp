@@ -122,7 +122,7 @@ void water_color_layer::FindWater() {
     wet_area = still_wet = {};
     next_row = 0;
     const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
-    if (found.Null()) return;
+    if (found.Null()) return WaterSheet::ForgetMemory();
     found.TGet(wet_area);
     waters.push_back(settings);
 }
@@ -243,11 +243,14 @@ WetRows water_color_layer::NextWater(int most) {
 // Returns where it is still wet.
 CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace) {
     // A moment's work while somebody paints; and no more than there is memory for.
-    constexpr int kInAMoment = 400'000, kAtOnce = 4'000'000;
+    constexpr int kInAMoment = 400'000, kAtOnce = 3'000'000;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     const bool new_round = next_row == 0;
     const WetRows water = NextWater(pace ? kAtOnce : kInAMoment);
-    if (!new_round || next_row > 0) steps = 1; // the rest must keep up
+    if (!new_round || next_row > 0) {
+        steps = 1;                                    // the rest must keep up
+        if (pace) pace->left -= water.Pixels() / 2.0; // what it costs to take them from the planes and back
+    }
     WaterSheet sheet(view, water, steps * static_cast<int>(waters.size()), &document);
     for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
         const int size = pace ? pace->NextStep(sheet.wet().Pixels(), new_round) : 1;

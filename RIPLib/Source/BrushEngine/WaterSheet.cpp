@@ -5,32 +5,20 @@
 #include "RIPLib/Source/Raster/EachProcessor.h"
 
 #include <bit>
+#include <cstring>
 
 namespace {
 
 constexpr int kDyes = WashRow::kDyes, kWater = WashRow::kWater;
 constexpr float kFull = dyePixel::kMost;
 
-// Whole amounts. What is over goes on to the next pixel, so that none is lost.
-class Rounding {
-public:
+// Whole amounts. What is over goes on to the next eight pixels, so that none is lost.
+struct Rounding {
     explicit Rounding(uint32_t chance) {
-        std::fill_n(over_, kDyes, static_cast<float>(chance & 0xFFFF) / 65536 - 0.5f);
+        for (Floats& over : over)
+            over = Floats{} + (static_cast<float>(chance & 0xFFFF) / 65536 - 0.5f);
     }
-    uint32_t operator()(float cyan, float magenta, float yellow) {
-        dyePixel dye;
-        dye.Store(Whole(cyan, over_[0]), Whole(magenta, over_[1]), Whole(yellow, over_[2]));
-        return dye.Get();
-    }
-
-private:
-    static uint32_t Whole(float amount, float& over) {
-        const float due = amount + over;
-        const auto whole = static_cast<uint32_t>(std::clamp(due + 0.5f, 0.0f, kFull));
-        over = due - static_cast<float>(whole);
-        return whole;
-    }
-    float over_[kDyes];
+    Floats over[kDyes];
 };
 
 // Helpers come only where the work is worth calling them: all wait for each other at every step.
@@ -52,6 +40,23 @@ inline void settle(float* const* from, float* const* to, int i, const Floats& pa
     for (int c = 0; c < kDyes; ++c) {
         const Floats fitting = most > kFull ? none : moved[c];
         at(from[c] + i) -= fitting, at(to[c] + i) += fitting;
+    }
+}
+
+// Has room for whole eights.
+EACH_PROCESSOR void round_dyes(const float* const* dyes, int count, Rounding& rounding, uint32_t* cells) {
+    using Whole [[gnu::vector_size(4 * kAtOnce)]] = int32_t;
+    constexpr Whole kPlaces = {0, 1, 2, 3, 4, 5, 6, 7};
+    const Floats none{}, most = none + kFull;
+    for (int i = 0; i < count; i += kAtOnce) {
+        Whole cell{};
+        for (int c = 0; c < kDyes; ++c) {
+            const Floats due = at(dyes[c] + i) + rounding.over[c], up = due + 0.5f;
+            const Whole whole = __builtin_convertvector(up < none ? none : up > most ? most : up, Whole);
+            rounding.over[c] = kPlaces < count - i ? due - __builtin_convertvector(whole, Floats) : rounding.over[c];
+            cell = cell << 10 | whole;
+        }
+        std::memcpy(cells + i, &cell, sizeof cell);
     }
 }
 
@@ -120,7 +125,7 @@ void WaterSheet::ShareMemory(size_t size) {
 }
 
 WaterSheet::~WaterSheet() {
-    constexpr size_t kMostToKeep = (size_t{64} << 20) / sizeof(float);
+    constexpr size_t kMostToKeep = (size_t{160} << 20) / sizeof(float);
     if (memory_.size <= kMostToKeep) spare_memory = std::move(memory_);
 }
 
@@ -162,15 +167,16 @@ void WaterSheet::Store() {
         const WetRows::Span span = changed_[y];
         if (span.count() == 0) continue;
         const size_t first = rows_[static_cast<size_t>(y)].first + static_cast<size_t>(span.begin);
-        cells.resize(static_cast<size_t>(span.count()));
-        const auto put = [&](IPictureDatabase& plane, auto&& cell_at) {
-            for (size_t i = 0; i < cells.size(); ++i)
-                cells[i] = cell_at(first + i);
+        cells.resize(static_cast<size_t>(span.count() + kAtOnce));
+        const auto put = [&](IPictureDatabase& plane, float* const* dyes, Rounding& rounding) {
+            const float* const from[] = {dyes[0] + first, dyes[1] + first, dyes[2] + first};
+            round_dyes(from, span.count(), rounding, cells.data());
             plane.pb_put(y, span.begin, span.count(), cells.data());
         };
-        put(*layer_.wet, [&](size_t i) { return std::bit_cast<uint32_t>(floating_[kWater][i]); });
-        put(*layer_.digital_wet, [&](size_t i) { return floating(floating_[0][i], floating_[1][i], floating_[2][i]); });
-        put(*layer_.depth, [&](size_t i) { return settled(settled_[0][i], settled_[1][i], settled_[2][i]); });
+        put(*layer_.digital_wet, floating_, floating);
+        put(*layer_.depth, settled_, settled);
+        std::memcpy(cells.data(), floating_[kWater] + first, static_cast<size_t>(span.count()) * sizeof(float));
+        layer_.wet->pb_put(y, span.begin, span.count(), cells.data());
     }
 }
 
