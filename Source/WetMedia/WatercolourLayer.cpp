@@ -246,10 +246,11 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     constexpr int kInAMoment = 400'000, kAtOnce = 3'000'000;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     const bool new_round = next_row == 0;
-    const WetRows water = NextWater(pace ? kAtOnce : kInAMoment);
+    const WetRows water = NextWater(pace ? kAtOnce : kInAMoment / static_cast<int>(waters.size()));
     if (!new_round || next_row > 0) {
-        steps = 1;                                    // the rest must keep up
-        if (pace) pace->left -= water.Pixels() / 2.0; // what it costs to take them from the planes and back
+        steps = 1; // the rest must keep up
+        // Taking it out of the planes each time costs half as much again.
+        if (pace) pace->left -= water.Pixels() / 2.0;
     }
     WaterSheet sheet(view, water, steps * static_cast<int>(waters.size()), &document);
     for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
@@ -280,6 +281,8 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
         Rect wet;
         left.TGet(wet);
         UnionRect(&still_wet, &wet, &still_wet);
+        const Rect in_document = offset_rect(wet, offset_h, offset_v);
+        UnionRect(&bounds, &in_document, &bounds); // paint runs beyond what the brush touched
     }
     if (next_row > 0) return;
     wet_area = std::exchange(still_wet, Rect{});
@@ -290,8 +293,6 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
         return;
     }
     if (!water_numbers.empty()) FollowWater();
-    const Rect in_document = offset_rect(wet_area, offset_h, offset_v);
-    UnionRect(&bounds, &in_document, &bounds); // paint runs beyond what the brush touched
 }
 
 bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
