@@ -189,7 +189,10 @@ std::string CDialogHandler::TextIn(int16_t item) const {
     return std::string(TextOf(text));
 }
 void CDialogHandler::SetText(int16_t item, const unsigned char* text) { SetDialogItemText(GetHandle(item), text); }
-void CDialogHandler::PutLong(int16_t item, int32_t value) { PutLongIText(GetHandle(item), value); }
+void CDialogHandler::PutLong(int16_t item, int32_t value) {
+    RefuseLetters(dialog, item);
+    PutLongIText(GetHandle(item), value);
+}
 
 void CDialogHandler::SetControlValue(int16_t item, int16_t value) {
     if (const ControlRef control = ItemControl(dialog, item)) ::SetControlValue(control, value);

@@ -18,8 +18,6 @@ class RectangleDialog : public CDialogHandler {
 public:
     RectangleDialog(const Rect& rect, bool size_mode) : CDialogHandler(150, nullptr), rect(rect), size_mode(size_mode) {
         if (!Dialog()) return;
-        for (int16_t item = kTop; item <= kAcross; ++item)
-            RefuseLetters(Dialog(), item);
         PutLong(kTop, rect.top);
         PutLong(kLeft, rect.left);
         ShowMode();

@@ -184,6 +184,7 @@ public:
         if (!Dialog()) return;
         SetText(kTitle, PStr(message_text(vertical ? kVertical : kHorizontal)));
         SetText(kUnit, PStr(unit >= 1 && unit <= kLastNamed ? IndexedString(kUnitNames, unit) : ""));
+        RefuseLetters(Dialog(), kPosition);
         PutDoubleUText(GetHandle(kPosition), InUnit(double{1} * position / kFixedOne), unit);
         SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);
         SetControlValue(kLocked, locked);
