@@ -18,6 +18,7 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
@@ -26,6 +27,7 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/TransferTables.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -45,6 +47,8 @@ void update_canvas(UmbrEditArea& area) {
         draw_picture(area, nullptr, nullptr);
     }
     draw_overlays(area);
+    // Flowing paint is redrawn more often than the outline moves on.
+    if (flowing_layer(*area.GetCanvas())) restore_marquee(area);
     if (outline) outline->Xor();
     if (!area.vuvudAzo) UpdateWindowModification(area.GetWindow(), area.GetCanvas()->dirty);
 }

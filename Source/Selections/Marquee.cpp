@@ -133,6 +133,16 @@ private:
     bool running = false;
 };
 
+// The part of the window where it shows; empty when it doesn't.
+Rect view_of_outline(const UmbrEditArea& area) {
+    const canvas* doc = area.GetCanvas();
+    if (!doc->selection_active || !doc->marquee_shown) return {};
+    Rect view;
+    clip_image_area(area, &view);
+    SectRect(&view, &(*GetPortPixMap(GetWindowPort(area.GetWindow())))->bounds, &view);
+    return view;
+}
+
 void render_outline(const UmbrEditArea& area, const Rect& view) {
     const canvas& doc = *area.GetCanvas();
     const int width = RectWidthOf(view);
@@ -281,16 +291,19 @@ void put_marquee(UmbrEditArea& area, bool animate) {
     if (last_marquee_ticks && TickCount() - last_marquee_ticks < kFrameTicks) return;
     last_marquee_ticks = TickCount();
     const canvas* doc = area.GetCanvas();
-    const CGrafPtr port = GetWindowPort(area.GetWindow());
-    Rect view;
-    clip_image_area(area, &view);
-    if (!doc->selection_active || !doc->marquee_shown || !SectRect(&view, &(*GetPortPixMap(port))->bounds, &view))
-        return;
+    const Rect view = view_of_outline(area);
+    if (EmptyRect(&view)) return;
     if (outline.doc != doc || outline.view != view)
         render_outline(area, view);
     else if (animate)
         tick_org = (tick_org + 1) % kPhases;
-    blit_marquee(port);
+    blit_marquee(GetWindowPort(area.GetWindow()));
+}
+
+void restore_marquee(const UmbrEditArea& area) {
+    const Rect view = view_of_outline(area);
+    if (!EmptyRect(&view) && outline.doc == area.GetCanvas() && outline.view == view)
+        blit_marquee(GetWindowPort(area.GetWindow()));
 }
 
 void draw_picture_polyline(const UmbrEditArea& area, std::span<const CFixedPoint2> points) {
