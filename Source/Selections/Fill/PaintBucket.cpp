@@ -44,13 +44,20 @@ void show_frame(const DocEvent& e, bool show) {
     if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit, 0, 0);
 }
 
+// The alert for a fill between lines that finds none, or 0. On the canvas only what is selected counts as a line.
+int16_t alert_without_lines(const PixelTarget& target) {
+    constexpr int16_t kBlankLayer = 36, kCanvas = 37;
+    if (target.as_layer()) return is_blank(*target.as_layer()) ? kBlankLayer : 0;
+    bool is_rect = false;
+    return is_selection(&target.document(), &is_rect) ? 0 : kCanvas;
+}
+
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     const WhatToFill what = what_to_fill(target);
-    const bool without_lines = what == WhatToFill::cel && !limit && target.as_layer() && is_blank(*target.as_layer());
+    const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
     if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
     rec_bucket_fill(seed, limit);
-    constexpr int16_t kNoLines = 36;
-    if (without_lines) caution_alrt(kNoLines);
+    if (alert) caution_alrt(alert);
 }
 
 int16_t whole_setting(Fixed value) {
