@@ -6,6 +6,7 @@
 
 #include <bit>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -206,10 +207,11 @@ void WaterSheet::KeepBorders(int rows) {
         for (int y = std::max(borders_[i] - rows, 0); y < std::min(borders_[i] + rows, wet_.height()); ++y) {
             const Row& row = rows_[static_cast<size_t>(y)];
             std::vector<float>& kept = kept_[static_cast<size_t>(y)];
-            kept.clear();
+            kept.assign(kAtOnce, 0); // the loops look a little beyond both ends
             for (const float* cells : floating_)
                 kept.insert(kept.end(), &cells[row.first + static_cast<size_t>(row.begin)],
                             &cells[row.first + static_cast<size_t>(row.end)]);
+            kept.resize(kept.size() + kAtOnce);
         }
 }
 
@@ -217,7 +219,8 @@ WashRow WaterSheet::KeptAt(int y) {
     WashRow row = At(y);
     const Row& columns = rows_[static_cast<size_t>(y)];
     for (int c = 0; c < WashRow::kChannels; ++c)
-        row.wash[c] = kept_[static_cast<size_t>(y)].data() + c * (columns.end - columns.begin) - columns.begin;
+        row.wash[c] =
+            kept_[static_cast<size_t>(y)].data() + kAtOnce + c * (columns.end - columns.begin) - columns.begin;
     return row;
 }
 

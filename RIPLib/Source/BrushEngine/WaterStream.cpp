@@ -3,7 +3,10 @@
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
 
+#include <array>
+#include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace {
 
