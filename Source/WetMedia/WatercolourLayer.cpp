@@ -105,6 +105,8 @@ void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
 
 } // namespace
 
+water_color_layer::~water_color_layer() { WaterSheet::ForgetMemory(); }
+
 water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
     auto item = std::make_unique<water_color_layer>();
     item->kind = CruiserKind::WaterColor;
@@ -131,6 +133,11 @@ namespace {
 
 constexpr uint8_t kNoWater = WaterPart::kNoWater;
 constexpr float kMuchFaster = 3;
+
+// Without numbers there is only one water.
+bool is_in_use(const std::vector<uint8_t>& numbers, uint8_t number) {
+    return numbers.empty() || std::ranges::find(numbers, number) != numbers.end();
+}
 
 // The blocks that a rectangle touches.
 Rect blocks_under(const Rect& r) {
@@ -243,10 +250,10 @@ WetRows water_color_layer::NextWater(int most) {
 // Returns where it is still wet.
 CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace) {
     // A moment's work while somebody paints; and no more than there is memory for.
-    constexpr int kInAMoment = 400'000, kAtOnce = 3'000'000;
+    constexpr int kInAMoment = 400'000, kOnASheet = 3'000'000;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     const bool new_round = next_row == 0;
-    const WetRows water = NextWater(pace ? kAtOnce : kInAMoment / static_cast<int>(waters.size()));
+    const WetRows water = NextWater(pace ? kOnASheet : kInAMoment / static_cast<int>(waters.size()));
     if (!new_round || next_row > 0) {
         steps = 1; // the rest must keep up
         // Taking it out of the planes each time costs half as much again.
@@ -259,7 +266,7 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
         const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
         for (size_t i = 0; i < waters.size(); ++i) {
             const auto number = static_cast<uint8_t>(i);
-            if (!water_numbers.empty() && std::ranges::find(water_numbers, number) == water_numbers.end()) continue;
+            if (!is_in_use(water_numbers, number)) continue;
             const WaterPart part{water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this),
                                  blocks_down(*this), number, chance};
             WaterSettings settings = size > 1 ? waters[i].InOneStep(size) : waters[i];
@@ -343,8 +350,11 @@ void water_color_layer::FlowAndShow() {
     if (dry()) recompute_mask_bounds(this, false); // its paint has spread
 }
 
-// The pixels that all steps would have to visit until everything is dry, about.
+// The pixels that all steps would have to visit until everything is dry, about: as long as the slowest water takes.
 double water_color_layer::WorkToDry() const {
+    std::vector<WaterSettings> in_use;
+    for (size_t i = 0; i < waters.size(); ++i)
+        if (is_in_use(water_numbers, static_cast<uint8_t>(i))) in_use.push_back(waters[i]);
     double work = 0;
     std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(wet_area)));
     for (int y = wet_area.top; y < wet_area.bottom; ++y) {
@@ -352,7 +362,11 @@ double water_color_layer::WorkToDry() const {
         double water = 0, wet = 0;
         for (const uint32_t cell : row)
             if (const float here = std::bit_cast<float>(cell); here > 0) water += here, ++wet;
-        if (wet > 0) work += wet * waters.back().StepsToDry(static_cast<float>(water / wet));
+        if (wet == 0) continue;
+        float steps = 0;
+        for (const WaterSettings& settings : in_use)
+            steps = std::max(steps, settings.StepsToDry(static_cast<float>(water / wet)));
+        work += wet * steps;
     }
     return work;
 }

@@ -5,6 +5,7 @@
 #include "Source/Document/Picture.h"
 
 struct water_color_layer : layer {
+    ~water_color_layer() override;
     // A layer over a rectangle, linked nowhere; null when memory runs out.
     static water_color_layer* Create(canvas* doc, const Rect* r);
     // Puts an image layer in its place, with undo records; false when nothing has changed.

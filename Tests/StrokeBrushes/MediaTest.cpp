@@ -361,6 +361,35 @@ TEST_F(Media, LargeWashesFlowWithoutSeams) {
     }
 }
 
+TEST_F(Media, WashesKeepTheirDyeWhereTurnsEnd) {
+    const PictureView& view = host.layer.view;
+    const std::vector<uint32_t> water(200, std::bit_cast<uint32_t>(20.0f)), dye(200, 400);
+    brush.diffusion_amount = 0.8f, brush.diffuse_direction = 4.712f;
+    for (const bool accurate : {true, false})
+        for (const float wind : {0.0f, 1.0f}) {
+            brush.diffuse_accurate = accurate, brush.diffuse_direction_amount = wind;
+            host.layer.make_watercolour();
+            for (int y = 140; y < 340; ++y) {
+                view.wet->pb_put(y, 140, 200, water.data());
+                if (y < 240) view.digital_wet->pb_put(y, 140, 200, dye.data());
+            }
+            for (int step = 0; step < 10; ++step)
+                for (const int top : {0, 240}) {
+                    WaterSheet sheet(view, find_water(view, {top, 0, top + 240, 480}), 1);
+                    sheet.Flow(WaterSettings(brush));
+                    sheet.Store();
+                }
+            double all_dye = 0, all_water = 0;
+            for (int y = 0; y < 480; ++y)
+                for (int x = 0; x < 480; ++x) {
+                    all_dye += dyePixel(view.digital_wet->GetPixel(y, x)).GetYellow();
+                    all_water += std::bit_cast<float>(view.wet->GetPixel(y, x));
+                }
+            EXPECT_NEAR(all_dye, 100 * 200 * 400, 100) << accurate << wind;
+            EXPECT_NEAR(all_water, 200 * 200 * 20, 10) << accurate << wind;
+        }
+}
+
 TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
     struct Case {
         float wetness, dry_rate, diffusion, pickup, wind;

@@ -8,6 +8,8 @@
 #include <cstring>
 #include <utility>
 
+using namespace EightFloats;
+
 namespace {
 
 constexpr int kDyes = WashRow::kDyes, kWater = WashRow::kWater;

@@ -8,6 +8,8 @@
 #include <numbers>
 #include <utility>
 
+using namespace EightFloats;
+
 namespace {
 
 constexpr int kMostNeighbours = WaterPass::kMostNeighbours;
@@ -217,7 +219,8 @@ void WaterStream::Run(const WaterPass& pass, const WetRows& wet, int top, int bo
                       const std::function<WashRow(int)>& row) {
     const Band band{pass, wet, row};
     const int reach = pass.reach;
-    if (std::exchange(lines_, 4 * reach + 1) != lines_) std::fill_n(cells_, kLines * lines_ * pitch_, 0.0f);
+    const int lines = 4 * reach + 1;
+    if (std::exchange(lines_, lines) != lines) std::fill_n(cells_, kLines * lines * pitch_, 0.0f);
     for (int y = top - 4 * reach; y < bottom + 4 * reach; ++y) { // each row as soon as those are known that it needs
         Look(band, y);
         if (y >= top - 2 * reach) Choose(band, y - reach);
@@ -244,11 +247,13 @@ void WaterStream::Look(const Band& band, int y) {
         }
 }
 
+// Only the water of this pass runs. What lies round it may be wet too, but has a turn of its own: if it ran now, what
+// it gives would arrive here without being taken there.
 void WaterStream::Choose(const Band& band, int y) {
     const WaterPass& pass = band.pass;
-    const WetRows::Span span = Around(band, y);
+    const WetRows::Span span = Around(band, y), wet = band.wet[y];
     float *ways = At(Ways, y), *amount = At(Amount, y);
-    if (y < 0 || y >= height_) return void(std::fill(amount + span.begin, amount + span.end, 0.0f));
+    if (wet.count() == 0) return void(std::fill(amount + span.begin, amount + span.end, 0.0f));
     Chance chance(pass.seed, y + offset_v_);
     uint32_t lucks[kMostNeighbours];
     for (uint32_t& luck : lucks)
@@ -263,8 +268,8 @@ void WaterStream::Choose(const Band& band, int y) {
         find_ways(bidders, pass.neighbours, At(Draw, y) + x, At(Water, y) + x, pass.gust, pass.flowing,
                   std::min(RandomBuffer::kMostAtOnce, span.end - x), ways + x, amount + x);
     }
-    for (int x = width_; x < span.end; ++x)
-        amount[x] = 0;
+    std::fill(amount + span.begin, amount + wet.begin, 0.0f);
+    std::fill(amount + wet.end, amount + span.end, 0.0f);
     const WashRow row = band.row(y);
     if (!pass.part.numbers && !row.selected) return;
     for (int x = span.begin; x < std::min(span.end, width_); ++x) {
@@ -316,12 +321,13 @@ void WaterStream::Give(const Band& band, int y) {
 
 void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
     const auto [dy, dx] = band.pass.mixes_with;
+    const WetRows::Span wet = band.wet[y];
     float* mixed[] = {At(Mixed, y), At(Mixed + 1, y), At(Mixed + 2, y)};
     const auto keep_apart = [&](int begin, int end) {
         for (float* line : mixed)
             std::fill(line + begin, line + std::max(begin, end), 0.0f);
     };
-    if (y + dy >= height_) return keep_apart(span.begin, span.end);
+    if (wet.count() == 0 || y + dy >= height_) return keep_apart(span.begin, span.end);
     const WashRow row = band.row(y), other = band.row(y + dy);
     const float *here[kDyes], *there[kDyes];
     float* out[kDyes];
@@ -329,8 +335,8 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
         here[c] = row.wash[c] + span.begin, there[c] = other.wash[c] + span.begin + dx, out[c] = mixed[c] + span.begin;
     mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, band.pass.mixing, span.count(),
         out);
-    keep_apart(span.begin, std::max(span.begin, -dx));
-    keep_apart(std::max(span.begin, std::min(width_, width_ - dx)), span.end);
+    keep_apart(span.begin, std::max(wet.begin, -dx));
+    keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
     if (!band.pass.part.numbers && !row.selected) return;
     for (int x = std::max(span.begin, -dx); x < std::min({span.end, width_, width_ - dx}); ++x) {
         const float open =

@@ -35,7 +35,7 @@ class WaterStream {
 public:
     // How many rows beyond its own a band looks at, and how many columns beyond the water, with those that only fill up
     // the last eight.
-    static constexpr int kRowsAround = 4 * WaterPass::kFarthest, kColumnsAround = 3 * kAtOnce;
+    static constexpr int kRowsAround = 4 * WaterPass::kFarthest, kColumnsAround = 3 * EightFloats::kAtOnce;
 
     WaterStream() = default;
     WaterStream(const PictureView& layer, float* memory);
@@ -51,7 +51,7 @@ private:
     float* At(int line, int y) const {
         const auto place = static_cast<unsigned>(y + 45); // the rows take turns, 5 or 9 of them
         const auto turn = static_cast<int>(lines_ == 5 ? place % 5 : place % 9);
-        return cells_ + (line * lines_ + turn) * pitch_ + kAtOnce;
+        return cells_ + (line * lines_ + turn) * pitch_ + EightFloats::kAtOnce;
     }
     WetRows::Span Around(const Band&, int y) const;
     void Look(const Band&, int y);

@@ -23,23 +23,12 @@ void for_each_wet_pixel(const VectorBrushMessage& run, bool skips_masked, Lay la
     }
 }
 
+// By a table of dyes for channel values: watercolour layers have a scale of their own.
 struct PaintDye {
     int32_t cyan, magenta, yellow;
 
-    explicit PaintDye(const BrushStateRec& state)
-        : cyan(state.absorption_table[state.color >> 16 & 255]),
-          magenta(state.absorption_table[state.color >> 8 & 255]), yellow(state.absorption_table[state.color & 255]) {}
-};
-
-// On a watercolour layer, whose dyes have a scale of their own.
-struct LayerDye {
-    int32_t cyan, magenta, yellow;
-
-    explicit LayerDye(uint32_t color)
-        : cyan(dye_of(color >> 16 & 255)), magenta(dye_of(color >> 8 & 255)), yellow(dye_of(color & 255)) {}
-
-private:
-    static int32_t dye_of(uint32_t channel) { return ColorConverter::GetRGB2CMYTable()[channel]; }
+    PaintDye(uint32_t color, const auto& table)
+        : cyan(table[color >> 16 & 255]), magenta(table[color >> 8 & 255]), yellow(table[color & 255]) {}
 };
 
 // How much the paper's relief holds: 256 evenly, from half to one and a half of it.
@@ -50,7 +39,7 @@ uint32_t grain_modulation(int32_t g, uint16_t grain_k257) {
 // Lays water and dye on a watercolour layer; mix(d, paint, w) gives a dye's new amount, w = 256 for full paint.
 template <typename Mix>
 void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
-    const LayerDye paint(state.color);
+    const PaintDye paint(state.color, ColorConverter::GetRGB2CMYTable());
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
     const float water = (masked ? 1.0f / 65025 : 1.0f / 255) * brush.wetness * brush.opacity;
@@ -137,7 +126,7 @@ struct PaperHold {
 // mix(base, paint, hold) gives a channel's new fine absorption without a mask.
 template <typename Mix>
 void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
-    const PaintDye paint(state);
+    const PaintDye paint(state.color, state.absorption_table);
     const bool keeps_clear = painting_a_layer() && !state.alter_transparency;
     const Dither dither(*run, state);
     for_each_wet_pixel(*run, true, [&](int i, uint32_t c, uint32_t m) {
