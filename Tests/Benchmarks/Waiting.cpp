@@ -146,8 +146,6 @@ void EndAction(Stage&, StageWords&) {
                                       : whole);
 }
 
-void Discard(Stage&, StageWords&) { close_all_documents(false); }
-
 constexpr NamedVerb kVerbs[] = {{"layered", MakePicture}, {"layers", ChooseLayers}, {"brush", TakeBrush},
                                 {"control", WorkControl}, {"pick", PickItem},       {"begin", BeginAction},
                                 {"end", EndAction},       {"discard", Discard}};

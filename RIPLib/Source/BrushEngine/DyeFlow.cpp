@@ -6,7 +6,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
-#include <numbers>
+#include <cmath>
 
 namespace {
 

@@ -48,8 +48,7 @@ void show_frame(const DocEvent& e, bool show) {
 int16_t alert_without_lines(const PixelTarget& target) {
     constexpr int16_t kBlankLayer = 36, kCanvas = 37;
     if (target.as_layer()) return is_blank(*target.as_layer()) ? kBlankLayer : 0;
-    bool is_rect = false;
-    return is_selection(&target.document(), &is_rect) ? 0 : kCanvas;
+    return is_selection(&target.document(), nullptr) ? 0 : kCanvas;
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
