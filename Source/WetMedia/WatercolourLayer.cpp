@@ -134,11 +134,6 @@ namespace {
 constexpr uint8_t kNoWater = WaterPart::kNoWater;
 constexpr float kMuchFaster = 3;
 
-// Without numbers there is only one water.
-bool is_in_use(const std::vector<uint8_t>& numbers, uint8_t number) {
-    return numbers.empty() || std::ranges::find(numbers, number) != numbers.end();
-}
-
 // The blocks that a rectangle touches.
 Rect blocks_under(const Rect& r) {
     constexpr int kBlock = WaterPart::kBlock;
@@ -263,18 +258,13 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
         const int size = pace ? pace->NextStep(sheet.wet().Pixels(), new_round) : 1;
         const bool flows = !pace || pace->Flows();
-        const uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
-        for (size_t i = 0; i < waters.size(); ++i) {
-            const auto number = static_cast<uint8_t>(i);
-            if (!is_in_use(water_numbers, number)) continue;
-            const WaterPart part{water_numbers.empty() ? nullptr : water_numbers.data(), blocks_across(*this),
-                                 blocks_down(*this), number, chance};
-            WaterSettings settings = size > 1 ? waters[i].InOneStep(size) : waters[i];
+        std::vector<WaterSettings> in_this_step;
+        for (const WaterSettings& settings : waters) {
+            in_this_step.push_back(size > 1 ? settings.InOneStep(size) : settings);
             // What evaporates at once while dye still comes along would collect it in a line.
-            if (flows) settings.evaporation_threshold = waters[i].evaporation_threshold;
-            sheet.Dry(settings, part);
-            if (flows) sheet.Flow(settings, part);
+            if (flows) in_this_step.back().evaporation_threshold = settings.evaporation_threshold;
         }
+        sheet.Step(in_this_step, water_numbers, flows);
     }
     sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
     sheet.Store();

@@ -390,6 +390,22 @@ TEST_F(Media, WashesKeepTheirDyeWhereTurnsEnd) {
         }
 }
 
+TEST_F(Media, WaterDriesOnlyInItsTurn) {
+    const PictureView& view = host.layer.view;
+    host.layer.make_watercolour();
+    const std::vector<uint32_t> water(480, std::bit_cast<uint32_t>(20.0f));
+    for (int y = 0; y < 480; ++y)
+        view.wet->pb_put(y, 0, 480, water.data());
+    brush.dry_rate = 0.5f, brush.diffusion_amount = 0;
+    std::vector<uint8_t> numbers(30 * 30, 1); // but for a corner, all is the second water
+    numbers[0] = 0;
+    WaterSheet sheet(view, find_water(view, {0, 0, 240, 480}), 2);
+    sheet.Step(std::vector(2, WaterSettings(brush)), numbers, true);
+    sheet.Store();
+    EXPECT_LT(std::bit_cast<float>(view.wet->GetPixel(239, 300)), 11);
+    EXPECT_EQ(view.wet->GetPixel(240, 300), water[0]);
+}
+
 TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
     struct Case {
         float wetness, dry_rate, diffusion, pickup, wind;

@@ -85,6 +85,10 @@ EACH_PROCESSOR void dry(const WaterSettings& settings, const float* soaks, int c
 
 } // namespace
 
+bool is_in_use(std::span<const uint8_t> numbers, uint8_t number) {
+    return numbers.empty() || std::ranges::find(numbers, number) != numbers.end();
+}
+
 WaterSheet::Memory WaterSheet::spare_memory;
 
 WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document)
@@ -264,6 +268,22 @@ void WaterSheet::Flow(const WaterSettings& settings, const WaterPart& part) {
     RunPass(WaterPass(settings, part));
     // Blown water moves less at once, but twice as often.
     if (settings.accurate && settings.wind > 0) RunPass(WaterPass(settings, part));
+}
+
+// All dry before any flows: what flows wets rows beyond those that are due, and they would dry twice.
+void WaterSheet::Step(std::span<const WaterSettings> waters, std::span<const uint8_t> numbers, bool flows) {
+    const auto blocks = [](int pixels) { return (pixels + WaterPart::kBlock - 1) / WaterPart::kBlock; };
+    WaterPart part;
+    if (!numbers.empty())
+        part = {numbers.data(), blocks(layer_.width), blocks(layer_.height), 0, RandomBuffer::Next16Bits()};
+    const auto each = [&](void (WaterSheet::*change)(const WaterSettings&, const WaterPart&)) {
+        for (size_t i = 0; i < waters.size(); ++i) {
+            part.number = static_cast<uint8_t>(i);
+            if (is_in_use(numbers, part.number)) (this->*change)(waters[i], part);
+        }
+    };
+    each(&WaterSheet::Dry);
+    if (flows) each(&WaterSheet::Flow);
 }
 
 void WaterSheet::RunPass(const WaterPass& pass) {

@@ -6,6 +6,10 @@
 #include "RIPLib/Source/BrushEngine/WaterStream.h"
 
 #include <memory>
+#include <span>
+
+// Whether a block has the water of that number; without numbers there is only one.
+bool is_in_use(std::span<const uint8_t> numbers, uint8_t number);
 
 class WaterSheet {
 public:
@@ -20,6 +24,8 @@ public:
     void Dry(const WaterSettings&, const WaterPart& = {});
     // Each wet pixel gives water and dye to one neighbour.
     void Flow(const WaterSettings&, const WaterPart& = {});
+    // Both, of several waters; numbers say which of them each block of WaterPart has, unless there is only one.
+    void Step(std::span<const WaterSettings> waters, std::span<const uint8_t> numbers, bool flows);
     // Puts what has changed back into the planes.
     void Store();
 
