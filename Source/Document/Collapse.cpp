@@ -26,6 +26,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/Preferences.h"
@@ -308,19 +309,9 @@ bool commit_shape(shape* item) {
 }
 
 void commit_mask(layer* item, bool& step_open) {
-    canvas* doc = canvas::main_buffer;
     if (!item->layer_mask) return;
-    const bool undoable = init_layer_mask_undo(doc, item, token_apply_layer_mask);
+    apply_layer_mask_with_undo(item);
     step_open = false;
-    if (!undoable && !doc->undo_off) {
-        stop_alert(kCannotUndoMessage);
-        return;
-    }
-    apply_layer_mask(item);
-    if (undoable)
-        item->layer_mask = nullptr; // the step keeps it
-    else
-        dispose_layer_mask(item);
 }
 
 void commit_item(cruiser* item, bool& step_open) {

@@ -114,7 +114,6 @@ void dispose_undo_stack_entry(undo_stack_entry* entry) {
     entry->building = true;
     if (undo_frame_has_allocated_saved_picture(entry)) dispose_cruiser(static_cast<cruiser*>(entry->item));
     if (undo_frame_has_allocated_saved_user_mask(entry) && entry->saved_mask) dispose_user_mask(entry->saved_mask);
-    if (entry->layer_mask) dispose_layer_mask(entry->layer_mask);
     free_frisket_queue(&entry->friskets);
     free_records<layer_move>(entry->moves);
     free_records<cruiser>(entry->removed, dispose_cruiser);

@@ -16,7 +16,6 @@
 class DigitalWet;
 struct canvas;
 struct cruiser;
-struct layer_mask;
 struct picture;
 struct user_mask;
 
@@ -45,9 +44,6 @@ enum undo_kind : int16_t {
     kUndoRecords = 32,          // nothing but records of its own, see UndoItems.h: the choice for new kinds
     kUndoChannelAdded = 33,     // 34
     kUndoChannelRemoved = 34,   // 33
-    kUndoMaskCreated = 36,      // 37
-    kUndoMaskDeleted = 37,      // 36
-    kUndoMaskApplied = 40,
 };
 
 // A layer and what stood before it in its list: an item or the list's head.
@@ -108,8 +104,6 @@ struct undo_stack_entry : queue {
     queue mosaic_tiles;
     queue mosaic_attributes;
     uint32_t grout_color = 0;
-    ::layer_mask* layer_mask = nullptr;
-    picture_database layer_mask_copy;
     std::wstring meta_name;
     int32_t meta_group = 0;
 };

@@ -217,23 +217,6 @@ void put_channel_back(step& entry) {
     entry.mask_position = std::exchange(entry.saved_mask, nullptr);
 }
 
-void exchange_layer_mask(step& entry) {
-    entry.item->SetCacheDirty(true);
-    std::swap(entry.item->layer_mask, entry.layer_mask);
-}
-
-void restore_applied_mask(step& entry) {
-    auto* item = static_cast<layer*>(entry.item);
-    exchange_layer_mask(entry);
-    std::swap(item->color_plane, entry.layer_mask_copy);
-    database_new_picture(item->color_plane, item);
-    database_new_picture(entry.layer_mask_copy, entry.canvas);
-    replay_undo_items(&entry, !entry.undone);
-    inval_picture_rect(entry.canvas, &item->bounds);
-    update_canvas_view_mask();
-    entry.canvas->dirty = true;
-}
-
 // --- Sequences of small records
 
 void replay_records(step& entry) {
@@ -442,9 +425,6 @@ constexpr kind_entry kKinds[] = {
     {kUndoRecords, kUndoRecords, restore_attributes},
     {kUndoChannelAdded, kUndoChannelRemoved, take_channel_out},
     {kUndoChannelRemoved, kUndoChannelAdded, put_channel_back},
-    {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask},
-    {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask},
-    {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask},
 };
 
 bool restoring = false;

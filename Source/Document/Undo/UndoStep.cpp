@@ -123,33 +123,6 @@ struct selection_bytes : undo_item {
     }
 };
 
-// A full copy of a plane. Tiles of the background colour need no memory.
-bool copy_plane(picture_database& copy, canvas* doc, const picture_database& live) {
-    if (!new_undo_copy(copy, doc, live)) return false;
-    const int columns = live->GetXTiles();
-    for (int r = 0; r < live->GetYTiles(); ++r)
-        for (int c = 0; c < columns; ++c) {
-            const ITileControl* control = live->GetTileControl(r * columns + c);
-            if (control->IsConstant() && !control->GetTile() && control->GetConstValue() == live->GetConstValue())
-                continue;
-            if (!live->alias_db(false, copy, r, c, r, c)) return false;
-            copy->GetTileControl(r * columns + c)->ClearUndone(); // it is a plane of its own
-        }
-    return true;
-}
-
-// The relief of a layer whose pixels the step keeps.
-struct kept_relief : undo_item {
-    picture_database depth;
-
-    void replay(undo_stack_entry& step, bool) override {
-        auto* item = static_cast<picture*>(step.item);
-        std::swap(item->depth_plane, depth);
-        database_new_picture(item->depth_plane, item);
-        database_new_picture(depth, step.canvas);
-    }
-};
-
 } // namespace
 
 bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask) {
@@ -196,21 +169,6 @@ bool init_operations_undo(int16_t command) {
 void begin_item_edit(int16_t command) {
     init_operations_undo(command);
     canvas::main_buffer->dirty = true;
-}
-
-bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command) {
-    if (!doc || !layer || !init_other_undo(doc, kUndoMaskApplied, command, false)) return false;
-    undo_stack_entry* step = open_undo_step;
-    auto relief = layer->depth_plane.valid() ? std::make_unique<kept_relief>() : nullptr;
-    if (!copy_plane(step->layer_mask_copy, doc, layer->color_plane) ||
-        (relief && !copy_plane(relief->depth, doc, layer->depth_plane))) {
-        discard_step(step); // which doesn't hold the layer's mask yet
-        return false;
-    }
-    if (relief) add_undo_item(std::move(relief));
-    step->item = layer;
-    step->layer_mask = layer->layer_mask;
-    return true;
 }
 
 void save_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {

@@ -18,7 +18,6 @@ bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t comm
 bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digital_wet);
 bool init_operations_undo(int16_t command);
 void begin_item_edit(int16_t command); // the same, and marks the active document as changed
-bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command);
 
 // Open a pixel step and save a rectangle of it.
 void save_for_undo(canvas* doc, const Rect* rect, int16_t command);

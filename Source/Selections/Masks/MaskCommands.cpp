@@ -61,6 +61,30 @@ void finish_layer_command(cruiser* item, int16_t token) {
     finish_mask_command(canvas::main_buffer);
 }
 
+// The mask that an item had before, or will have again.
+struct other_layer_mask : undo_item {
+    cruiser* item;
+    layer_mask* other;
+
+    other_layer_mask(cruiser* item, layer_mask* other) : item(item), other(other) {}
+    ~other_layer_mask() override {
+        if (other) dispose_layer_mask(other);
+    }
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(other, item->layer_mask);
+        item->SetCacheDirty(true);
+        set_floater_mask_visibility(item);
+        note_change(Change::masks);
+        note_change(Change::layers);
+    }
+};
+
+// The item has another mask now, or none. The open step gets the old one; without a step it goes.
+void keep_old_mask(cruiser* item, layer_mask* before) {
+    auto record = std::make_unique<other_layer_mask>(item, before);
+    if (open_undo_step) add_undo_item(std::move(record));
+}
+
 class CopyMaskDialog : public CDialogHandler {
 public:
     CopyMaskDialog() : CDialogHandler(171, nullptr) {
@@ -240,20 +264,23 @@ void new_layer_mask() {
     if (!item || item->kind == CruiserKind::Group || item->layer_mask ||
         !new_layer_mask(item, canvas::main_buffer->bounds, 255))
         return;
-    if (init_other_undo(canvas::main_buffer, kUndoMaskCreated, token_new_layer_mask, false))
-        open_undo_step->item = item;
+    init_other_undo(canvas::main_buffer, kUndoRecords, token_new_layer_mask, false);
+    keep_old_mask(item, nullptr);
     finish_layer_command(item, token_new_layer_mask);
 }
 
 void layer_mask_delete() {
     cruiser* item = active_item();
     if (!item || !item->layer_mask) return;
-    if (init_other_undo(canvas::main_buffer, kUndoMaskDeleted, token_delete_layer_mask, false)) {
-        open_undo_step->item = item;
-        open_undo_step->layer_mask = std::exchange(item->layer_mask, nullptr);
-    }
-    dispose_layer_mask(item);
+    init_other_undo(canvas::main_buffer, kUndoRecords, token_delete_layer_mask, false);
+    keep_old_mask(item, std::exchange(item->layer_mask, nullptr));
     finish_layer_command(item, token_delete_layer_mask);
+}
+
+void apply_layer_mask_with_undo(layer* item) {
+    save_floating_for_undo(canvas::main_buffer, item, nullptr, token_apply_layer_mask);
+    apply_layer_mask(item);
+    keep_old_mask(item, std::exchange(item->layer_mask, nullptr));
 }
 
 void layer_mask_apply() {
@@ -263,10 +290,7 @@ void layer_mask_apply() {
     if (!plain && !commit_to_floater_dialog(item)) return;
     auto* target = dynamic_cast<layer*>(active_item());
     if (!target || !target->layer_mask) return;
-    const bool kept = init_layer_mask_undo(canvas::main_buffer, target, token_apply_layer_mask);
-    apply_layer_mask(target);
-    if (kept) target->layer_mask = nullptr;
-    dispose_layer_mask(target);
+    apply_layer_mask_with_undo(target);
     finish_layer_command(target, token_apply_layer_mask);
 }
 
@@ -275,9 +299,10 @@ void new_layer_mask_from_trans(cruiser* item) {
     if (!item || item->kind != CruiserKind::Layer) return;
     canvas* doc = canvas::main_buffer;
     auto* target = static_cast<layer*>(item);
-    // The step holds the pixels and the mask from before, as that of applying a mask does.
-    if (init_layer_mask_undo(doc, target, token_new_layer_mask_from_trans)) target->layer_mask = nullptr;
+    save_floating_for_undo(doc, target, nullptr, token_new_layer_mask_from_trans);
+    layer_mask* before = std::exchange(target->layer_mask, nullptr);
     copy_transparency_to_layer_mask(target, target, doc->bounds, true);
+    keep_old_mask(target, before);
     finish_layer_command(target, token_new_layer_mask_from_trans);
 }
 
