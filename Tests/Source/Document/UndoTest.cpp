@@ -317,17 +317,14 @@ TEST_F(UndoTest, ALayerThatLostItsMarginGetsErasedPixelsBack) {
     EXPECT_EQ(item->color_plane->GetPixel(5 - item->offset_v, 5 - item->offset_h), 0x123456u);
 }
 
-TEST_F(UndoTest, WhatCannotBeSavedLeavesTheDocumentAndItsMasksAlone) {
+TEST_F(UndoTest, WhatCannotBeSavedOpensNoStep) {
     NoAlerts = true;
     canvas* doc = Open(50, 70);
     layer* item = AddLayer({0, 0, 20, 20}, 0);
-    ASSERT_TRUE(new_layer_mask(item, doc->bounds, 255));
     const picture_database plane = item->color_plane;
     item->color_plane = {};
-    const layer_mask* mask = item->layer_mask;
-    EXPECT_FALSE(init_layer_mask_undo(doc, item, 331));
+    EXPECT_FALSE(init_floating_undo(doc, item, false, kFill, nullptr));
     EXPECT_EQ(Kept(doc->undo_queue), 0);
-    EXPECT_EQ(item->layer_mask, mask);
     item->color_plane = plane;
     NoAlerts = false;
 }
