@@ -17,6 +17,7 @@
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
@@ -27,9 +28,9 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
 
-void copy_all_selected_floaters(canvas* source, canvas* target) {
-    if (!target || source != canvas::main_buffer || source == target) return;
-    const std::vector<cruiser*> items = selected_floaters();
+namespace {
+
+void copy_into(canvas* target, const std::vector<cruiser*>& items) {
     make_buffer_active(target);
     const CMetaUndo one_step(target, L"Undo", L"Paste");
     std::vector<cruiser*> copies;
@@ -45,6 +46,20 @@ void copy_all_selected_floaters(canvas* source, canvas* target) {
     for (cruiser* copy : copies)
         copy->selected = true;
     redo_floating_picture();
+}
+
+} // namespace
+
+void copy_all_selected_floaters(canvas* source, canvas* target, bool made_for_this) {
+    if (!target || source != canvas::main_buffer || source == target) return;
+    const std::vector<cruiser*> items = selected_floaters();
+    if (!made_for_this) return copy_into(target, items);
+    undo(false);
+    {
+        const KeepUndoStep keep(static_cast<undo_stack_entry*>(source->redo_queue.next)); // it holds them now
+        copy_into(target, items);
+    }
+    free_records<undo_stack_entry>(source->redo_queue, dispose_redo_stack_entry);
 }
 
 void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect& picture_rect) {

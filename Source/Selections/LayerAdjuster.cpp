@@ -98,17 +98,18 @@ public:
         Show(way(now.h, e.docPoint.h, e.canvas->width), way(now.v, e.docPoint.v, e.canvas->height));
     }
 
-    void Finish(bool part_of_copy) {
+    // copies: the press has made some, of layers or of what was selected, as a step of undo.
+    void Finish(bool copies, bool layers_copied) {
         HideOutline();
         const int16_t dh = std::exchange(drag_delta_x, 0), dv = std::exchange(drag_delta_y, 0);
         inval_picture_rect(e.canvas, &shown);
         inval_picture_rect(e.canvas, &start);
         if (over_portfolio)
-            drop_on_portfolio(e.canvas, part_of_copy);
+            drop_on_portfolio(e.canvas, layers_copied);
         else if (other)
-            copy_all_selected_floaters(e.canvas, other->GetCanvas());
+            copy_all_selected_floaters(e.canvas, other->GetCanvas(), copies);
         else if (dh || dv)
-            move_selected_floaters(e.canvas, dh, dv, !part_of_copy);
+            move_selected_floaters(e.canvas, dh, dv, !layers_copied);
     }
 
 private:
@@ -170,7 +171,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
     LayerDrag drag(e);
-    if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) drag.Finish(duplicates);
+    if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) drag.Finish(copy, duplicates);
     drag_delta_x = drag_delta_y = 0;
     return 0;
 }
