@@ -15,6 +15,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -52,13 +53,12 @@ public:
             return Read(y, x + kLongestSpan, row.subspan(kLongestSpan));
         }
         const int count = static_cast<int>(row.size());
-        const picture& image = *source_.target;
         if (group_) {
             std::ranges::fill(row, source_.doc->paper_color | kUnselectedBits);
             return lay_group(group_, static_cast<int16_t>(y), static_cast<int16_t>(x), row);
         }
         if (!source_.on_layer()) return pb_get_composited(source_.doc, y, x, count, row.data(), false);
-        image.color_plane->pb_get_extended(y - image.offset_v, x - image.offset_h, count, row.data());
+        read_shown(*static_cast<layer*>(source_.target), {false, y, x, count}, row.data());
         for (uint32_t& pixel : row)
             pixel = on_paper(source_, pixel);
     }
