@@ -305,10 +305,16 @@ bool has_guides(const canvas& doc) {
     return doc.guides && !(emptyqueue(&doc.guides->vertical_guides) && emptyqueue(&doc.guides->horizontal_guides));
 }
 
+// Labels that name colours on the picture, and what was written about a layer.
+bool has_notes(cruiser& item) {
+    const auto* p = dynamic_cast<picture*>(&item);
+    return (item.note && item.note[0] > 0) || (p && !emptyqueue(&p->annotations));
+}
+
 // What the format has no room for, as messages.
 std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
-                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923;
+                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923, kLosesNotes = 1926;
     const int16_t kind = doc.file_type->GetFileType();
     if (kind == UmbrFileType::Riff) return {};
     std::vector<int16_t> lost;
@@ -326,6 +332,7 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     }
     add(kDriesPaint, has_live_paint(doc) || any_item(doc, has_live_paint));
     add(kLosesMosaic, !emptyqueue(&doc.mosaic_tiles));
+    add(kLosesNotes, has_notes(doc) || any_item(doc, has_notes));
     return lost;
 }
 
