@@ -440,6 +440,7 @@ canvas* DocumentBehind(WindowRef window) {
 
 bool test_changes(canvas* doc) {
     constexpr int16_t kSaveQuestion = 10;
+    if (doc->frame_stack) return test_what_no_frame_has(*doc);
     const UmbrEditArea* area = doc->GetEditArea();
     if (!doc->dirty || (area && area->vuvudAzo) || is_blank_page(*doc)) return true;
     // Only the one button throws work away; whatever else ends the question keeps the document.
@@ -464,7 +465,7 @@ bool UmbrDocWindow::CloseFile(bool ask) {
         return false;
     }
     ApplyUnderpainting();
-    if (!full_playback && ask && !(doc->frame_stack ? test_what_no_frame_has(*doc) : test_changes(doc))) return false;
+    if (!full_playback && ask && !test_changes(doc)) return false;
     const bool onMenu = IsOnMenu(*doc);
     const bool wasCloneSource = clone_source == doc;
     Str255 name;

@@ -114,7 +114,8 @@ bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     return frame == worked_at;
 }
 
-DocumentLent::DocumentLent(multiframe_file& frames) : frames(frames), own_frame(frames.current) {
+DocumentLent::DocumentLent(multiframe_file& frames)
+    : frames(frames), own_frame(frames.current), wet(std::exchange(frames.document->digital_wet, nullptr)) {
     canvas& doc = *frames.document;
     pixels = pixels_of(doc);
     for (cruiser* item : all_layers(doc))
@@ -126,6 +127,7 @@ DocumentLent::DocumentLent(multiframe_file& frames) : frames(frames), own_frame(
 DocumentLent::~DocumentLent() {
     canvas& doc = *frames.document;
     put_pixels(pixels, doc);
+    doc.digital_wet = wet;
     std::ranges::for_each(hidden, set_visible_proc);
     frames.current = own_frame;
     frames.document_is_lent = false;

@@ -11,6 +11,7 @@
 struct canvas;
 struct cruiser;
 struct multiframe_file;
+class DigitalWet;
 
 class FrameLayers {
 public:
@@ -37,8 +38,8 @@ private:
     std::vector<uint32_t> below; // that frame's pixels without the layers
 };
 
-// While the document is lent to other frames, its layers are hidden, or they would lie over every one. Then it shows
-// its own frame again, as it was.
+// While the document is lent to other frames, its layers and wet paint are hidden, or they would lie over every one.
+// Then it shows its own frame again, as it was.
 class DocumentLent {
 public:
     explicit DocumentLent(multiframe_file& frames);
@@ -50,5 +51,6 @@ private:
     multiframe_file& frames;
     const int32_t own_frame;
     std::vector<uint32_t> pixels;
+    DigitalWet* const wet;
     std::vector<cruiser*> hidden;
 };

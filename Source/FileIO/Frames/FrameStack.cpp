@@ -16,11 +16,13 @@
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
 
@@ -159,6 +161,12 @@ bool draws_layers(const multiframe_file& frames) {
            !frames.layers.ShowAsTurnedTo(doc); // showing a layer is no step
 }
 
+// A frame holds what it showed; wet paint would lie over each that takes its place.
+void dry_canvas(canvas& doc) {
+    const RecordingPause pause;
+    DigitalWet::DryAll(&doc, global_wet_fringe);
+}
+
 // The canvas has other pixels, in the list of layers too.
 void show_new_canvas(canvas& doc) {
     if (doc.thumbnails) doc.thumbnails->Dirty(&doc), doc.thumbnails->DirtyCombined();
@@ -172,6 +180,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (is_current && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
     free_frisket_queue(&doc->friskets);
     doc->rect_selection = false;
+    dry_canvas(*doc);
     frames.layers.Leave(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     const bool changed = frames.layers.TurnTo(frame, *doc);
@@ -305,6 +314,7 @@ void show_paint_in_thumbnail() {
 void revert_frame() {
     if (!frame_chan) return;
     canvas* doc = frame_chan->document;
+    dry_canvas(*doc);
     if (!load_frame_from_file(*frame_chan, frame_chan->current, doc)) {
         fill_picture(doc, doc->paper_color | kUnselectedBits);
         doc->dirty = false;
