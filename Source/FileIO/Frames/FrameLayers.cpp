@@ -3,6 +3,7 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -29,6 +30,16 @@ std::vector<uint32_t> pixels_of(const canvas& doc) {
     std::vector<uint32_t> pixels(width * static_cast<size_t>(doc.height));
     for (int y = 0; y < doc.height; ++y)
         doc.color_plane->pb_get(y, 0, doc.width, &pixels[static_cast<size_t>(y) * width]);
+    return pixels;
+}
+
+// With wet paint, and the light on thick paint.
+std::vector<uint32_t> look_of(canvas& doc) {
+    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width) * static_cast<size_t>(doc.height));
+    composite_start();
+    for (int16_t y = 0; y < doc.height; ++y)
+        pb_get_layer_rendered(&doc, &doc, y, 0, doc.width,
+                              &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
     return pixels;
 }
 
@@ -74,7 +85,7 @@ bool FrameLayers::IsAnyInNone(canvas& doc) const {
 void FrameLayers::Leave(int32_t frame, canvas& doc) {
     if (AreIn(frame) && aside.empty()) {
         worked_at = frame;
-        below = pixels_of(doc);
+        below = look_of(doc);
     } else if (AreIn(worked_at) && !(layers_are_as_before(doc) && InUse(doc) == drawn[worked_at])) {
         Forget(); // with layers that were changed or dropped here, that frame would lose what they had drawn into it
     }
@@ -115,7 +126,8 @@ bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
 }
 
 DocumentLent::DocumentLent(multiframe_file& frames)
-    : frames(frames), own_frame(frames.current), wet(std::exchange(frames.document->digital_wet, nullptr)) {
+    : frames(frames), own_frame(frames.current), wet(std::exchange(frames.document->digital_wet, nullptr)),
+      relief(std::exchange(frames.document->depth_plane, {})) {
     canvas& doc = *frames.document;
     pixels = pixels_of(doc);
     for (cruiser* item : all_layers(doc))
@@ -128,6 +140,7 @@ DocumentLent::~DocumentLent() {
     canvas& doc = *frames.document;
     put_pixels(pixels, doc);
     doc.digital_wet = wet;
+    doc.depth_plane = relief;
     std::ranges::for_each(hidden, set_visible_proc);
     frames.current = own_frame;
     frames.document_is_lent = false;

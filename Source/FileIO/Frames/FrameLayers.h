@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include <map>
 #include <set>
@@ -35,11 +36,11 @@ private:
     std::set<const cruiser*> shown;  // those in use when the frame was turned to
     const cruiser* chosen = nullptr; // the current layer, when it was put aside
     int32_t worked_at = -1;
-    std::vector<uint32_t> below; // that frame's pixels without the layers
+    std::vector<uint32_t> below; // what that frame showed without the layers
 };
 
-// While the document is lent to other frames, its layers and wet paint are hidden, or they would lie over every one.
-// Then it shows its own frame again, as it was.
+// While the document is lent to other frames, its layers, wet paint and relief are put aside, or they would lie over
+// every one. Then it shows its own frame again, as it was.
 class DocumentLent {
 public:
     explicit DocumentLent(multiframe_file& frames);
@@ -52,5 +53,6 @@ private:
     const int32_t own_frame;
     std::vector<uint32_t> pixels;
     DigitalWet* const wet;
+    const picture_database relief;
     std::vector<cruiser*> hidden;
 };

@@ -23,6 +23,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
 
 #include <algorithm>
 
@@ -161,10 +162,12 @@ bool draws_layers(const multiframe_file& frames) {
            !frames.layers.ShowAsTurnedTo(doc); // showing a layer is no step
 }
 
-// A frame holds what it showed; wet paint would lie over each that takes its place.
-void dry_canvas(canvas& doc) {
+// A frame holds only what it showed: wet paint and relief would lie over each that takes its place.
+void flatten_canvas(canvas& doc) {
     const RecordingPause pause;
     DigitalWet::DryAll(&doc, global_wet_fringe);
+    doc.depth_plane = {};
+    if (doc.impasto) create_impasto_db(&doc); // the layers keep their light
 }
 
 // The canvas has other pixels, in the list of layers too.
@@ -180,8 +183,8 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (is_current && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
     free_frisket_queue(&doc->friskets);
     doc->rect_selection = false;
-    dry_canvas(*doc);
     frames.layers.Leave(frames.current, *doc);
+    flatten_canvas(*doc);
     establish_frame(frames, frame, clear_new);
     const bool changed = frames.layers.TurnTo(frame, *doc);
     if (is_current) {
@@ -300,7 +303,6 @@ bool save_current_frame(multiframe_file* frames) {
         doc->dirty = false;
         if (frames == frame_chan) inval_thumbnails();
     }
-    doc->depth_plane = {}; // frames hold no depth
     return true;
 }
 
@@ -314,7 +316,7 @@ void show_paint_in_thumbnail() {
 void revert_frame() {
     if (!frame_chan) return;
     canvas* doc = frame_chan->document;
-    dry_canvas(*doc);
+    flatten_canvas(*doc);
     if (!load_frame_from_file(*frame_chan, frame_chan->current, doc)) {
         fill_picture(doc, doc->paper_color | kUnselectedBits);
         doc->dirty = false;
