@@ -10,7 +10,12 @@ NameDialog::NameDialog(int16_t id, const std::string& proposed, size_t longest)
     SelectDialogItemText(Dialog(), kName, 0, 32767);
 }
 
-std::string NameDialog::Typed() const { return TextIn(kName); }
+// Spaces before and behind a name can't be seen in a list.
+std::string NameDialog::Typed() const {
+    const std::string typed = TextIn(kName);
+    const size_t first = typed.find_first_not_of(' ');
+    return first == typed.npos ? std::string() : typed.substr(first, typed.find_last_not_of(' ') + 1 - first);
+}
 
 void NameDialog::OnNullEvent(const EventRecord&) {
     const bool good = IsGood(Typed());
