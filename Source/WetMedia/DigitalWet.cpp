@@ -125,6 +125,7 @@ void DigitalWet::DryAll(picture* p, Fixed fringe) {
         p->digital_wet_plane->pb_put(v, 0, p->width, dry.data());
     }
     p->digital_wet->all_dry = true;
+    p->digital_wet->pending = false;
     p->digital_wet->wet_rect = {};
     rec_dry();
 }
