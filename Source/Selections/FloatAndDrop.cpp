@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -35,6 +36,7 @@
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -183,6 +185,7 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
         }
         deselect_floater(doc, false);
         insqueue(source->children.prev, item);
+        if (mask_in_force(source)) copy_layer_mask(source, item); // what it hides stays hidden
         if (!copy) erase_selected_pixels(*source, area, masked, false);
         set_up_floated(doc, source, item, masked);
         set_floating_picture(doc, item);

@@ -7,8 +7,10 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
@@ -136,6 +138,12 @@ void for_rows(picture& pixels, layer_mask& mask, bool write_pixels, bool write_m
     }
 }
 
+// Wet paint lies over the colours, where no transparency reaches it.
+void dry_for_mask(picture& pixels) {
+    const RecordingPause pause;
+    DigitalWet::DryAll(&pixels, global_wet_fringe);
+}
+
 // Relief fades with what the mask hides.
 void level_hidden_relief(picture& pixels, layer_mask& mask) {
     const Rect& bounds = pixels.bounds;
@@ -170,6 +178,7 @@ bool apply_layer_mask(cruiser* item) {
     if (!item || !item->layer_mask) return false;
     picture* pixels = item->has_pixels() ? static_cast<picture*>(item) : item->GetCachedPicture();
     if (!pixels) return false;
+    dry_for_mask(*pixels);
     for_rows(*pixels, *item->layer_mask, true, false, [](uint32_t& pixel, uint8_t shown) {
         if (shown != 255) pixel = with_transparency(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
     });
@@ -181,6 +190,7 @@ bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rec
     if (!source || !target) return false;
     dispose_layer_mask(target);
     if (!initialize_layer_mask(target, source->bounds, rect, 0)) return false;
+    dry_for_mask(*source);
     for_rows(*source, *target->layer_mask, make_opaque, true, [](uint32_t& pixel, uint8_t& shown) {
         shown = static_cast<uint8_t>(selected_amount(pixel));
         if (shown) pixel &= kColourBits;

@@ -37,11 +37,6 @@ uint8_t combined(MaskOperation op, int old, int amount) {
     }
 }
 
-// Between what a mask stores and the amount that it stands for, both ways. That of a layer's mask is what it shows.
-uint8_t by_polarity(const mask_entry& entry, uint8_t value) {
-    return entry.mask->view_masked && entry.kind != MaskKind::LayerMask ? ~value : value;
-}
-
 // Places are those of the document.
 void load_amounts(picture& p, const Rect& r, MaskOperation op,
                   const std::function<void(int y, std::span<uint8_t>)>& get) {
@@ -113,6 +108,10 @@ constexpr token_field kFields[] = {
 constexpr auto kLoadFields = std::span(kFields).first(3), kOperationField = std::span(kFields).subspan(2, 1);
 
 } // namespace
+
+uint8_t by_polarity(const mask_entry& entry, uint8_t value) {
+    return entry.mask->view_masked && entry.kind != MaskKind::LayerMask ? ~value : value;
+}
 
 void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, const unsigned char* name) {
     if (!doc || doc != canvas::main_buffer || (entry && !is_channel(entry))) return;

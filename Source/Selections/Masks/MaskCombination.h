@@ -5,6 +5,9 @@
 
 enum MaskOperation : int16_t { kMaskReplace, kMaskAdd, kMaskSubtract, kMaskIntersect };
 
+// Between what a mask stores and the amount that it selects, both ways. That of a layer's mask is what it shows.
+uint8_t by_polarity(const mask_entry& entry, uint8_t value);
+
 // Without an entry into a new channel, whose name may be null. A layer's channel takes its transparency instead.
 void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, const unsigned char* name);
 void load_mask_to_selection(canvas* doc, mask_entry* entry, MaskOperation op);

@@ -12,6 +12,7 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -27,9 +28,9 @@
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 #include <cstddef>
-#include <functional>
 
 namespace {
 
@@ -192,9 +193,6 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     canvas* doc = canvas::main_buffer;
     const mask_entry* source = selected_entry();
     if (!is_channel(source) || (!to_new && (!is_channel(target) || target == source))) return;
-    // What a layer's mask shows counts as selected in a channel, and the other way round.
-    const bool of_layer = source->kind == MaskKind::LayerMask;
-    const bool view_masked = source->mask->view_masked && !of_layer;
     const Rect from = mask_extent(doc, *source);
     Rect copied = doc->whole();
     if (source->kind == MaskKind::LayerChannel && !SectRect(&copied, &source->layer->bounds, &copied)) return;
@@ -206,16 +204,17 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     }
     if (!target) return;
     if (source->kind == MaskKind::LayerChannel) clear_mask_rect(target, doc->whole());
-    const bool inverts = view_masked && target->kind == MaskKind::LayerMask;
+    const uint8_t nothing = by_polarity(*source, 0);
+    target->mask->view_masked = nothing || target->kind == MaskKind::LayerMask;
     const Rect to = mask_extent(doc, *target);
     SectRect(&copied, &to, &copied);
     std::vector<uint8_t> row(RectWidthOf(copied));
     for (int y = copied.top; y < copied.bottom; ++y) {
-        get_mask_values(*source->mask, from, of_layer ? 0 : 255, y, copied.left, row);
-        if (inverts) std::ranges::transform(row, row.begin(), std::bit_not{});
+        get_mask_values(*source->mask, from, nothing, y, copied.left, row);
+        for (uint8_t& value : row)
+            value = by_polarity(*target, by_polarity(*source, value));
         target->mask->pixels->pb_put_mask_packed(y - to.top, copied.left - to.left, RectWidthOf(copied), row.data());
     }
-    target->mask->view_masked = view_masked || target->kind == MaskKind::LayerMask;
     target->mask->visible = source->mask->visible;
     target->mask->opacity = source->mask->opacity;
     target->mask->color = source->mask->color;
@@ -244,6 +243,7 @@ void do_copy_to_floater_mask() {
     // White is clear, but in a layer's mask it shows the layer.
     const uint32_t shown = source->kind == MaskKind::LayerMask ? 255 : 0;
     save_floating_for_undo(doc, item, nullptr, token_copy_mask_to_floater);
+    DigitalWet::DryWithinStep(doc, item);
     std::vector<uint8_t> values(RectWidthOf(r));
     std::vector<uint32_t> row(values.size());
     for (int y = r.top; y < r.bottom; ++y) {
@@ -281,6 +281,7 @@ void apply_layer_mask_with_undo(layer* item) {
     save_floating_for_undo(canvas::main_buffer, item, nullptr, token_apply_layer_mask);
     apply_layer_mask(item);
     keep_old_mask(item, std::exchange(item->layer_mask, nullptr));
+    recompute_mask_bounds(item, false);
 }
 
 void layer_mask_apply() {
