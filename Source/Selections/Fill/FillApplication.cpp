@@ -35,18 +35,6 @@ namespace {
 constexpr uint32_t kFullOpacity = 65535;
 constexpr int16_t kClick = token_umbrane3_paintbucket_down;
 
-// Lays a colour over a pixel of a layer, which becomes as much more opaque.
-uint32_t laid_over(uint32_t old, uint32_t colour, uint32_t amount) {
-    if (amount == 255) return colour;
-    uint8_t t, seen[3];
-    if (amount == 0 || !trans_mask_load(old, amount, t, seen[0], seen[1], seen[2])) return old;
-    const int weight = static_cast<int>(amount * 257 >> 1);
-    for (int i = 0; i < 3; ++i)
-        seen[i] += ((static_cast<int>(colour >> (16 - 8 * i) & 255) - seen[i]) * weight + 16384) >> 15;
-    trans_mask_store(&old, t, seen[0], seen[1], seen[2]);
-    return old;
-}
-
 class AreaPainter {
 public:
     AreaPainter(const PixelTarget& target, const Rect& area, Through through, double opacity)
@@ -187,10 +175,11 @@ bool starts_on_clear_pixel(const PixelTarget& target, Point seed) {
     return top_byte(pixel) >= kNearlyClear;
 }
 
-bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit) {
+bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
     const bool soft = bucket.antialias || bucket.feather;
     SeedSearch search{target, limit, soft || bucket.tolerance ? Match::tolerance : Match::exact_colour};
     search.tolerance = bucket.tolerance + bucket.feather;
+    search.within_selection = within_selection;
     if (cel)
         search.match = Match::cel, search.tolerance = std::min(bucket.mask_threshold / 257, 254); // what is clear fills
     else if (starts_on_clear_pixel(target, seed))
@@ -241,7 +230,7 @@ bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect
     switch (what) {
     case WhatToFill::region:
     case WhatToFill::cel:
-        done = fill_region(target, what == WhatToFill::cel, seed, limit);
+        done = fill_region(target, what == WhatToFill::cel, seed, limit, from_click && is_selection(&doc, nullptr));
         break;
     case WhatToFill::document:
         done = fill(doc.whole(), Through::everything);

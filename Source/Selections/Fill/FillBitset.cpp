@@ -1,6 +1,7 @@
 #include "Source/Selections/Fill/FillBitset.h"
 
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
@@ -42,6 +43,17 @@ void FillSource::Get(int y, int x, std::span<uint32_t> out) const {
         return void(std::ranges::fill(out, pBSR->color & kColourBits));
     for (uint32_t& pixel : out)
         pixel &= kColourBits;
+}
+
+uint32_t laid_over(uint32_t old, uint32_t colour, uint32_t amount) {
+    if (amount == 255) return colour;
+    uint8_t t, seen[3];
+    if (amount == 0 || !trans_mask_load(old, amount, t, seen[0], seen[1], seen[2])) return old;
+    const int weight = static_cast<int>(amount * 257 >> 1);
+    for (int i = 0; i < 3; ++i)
+        seen[i] += ((static_cast<int>(colour >> (16 - 8 * i) & 255) - seen[i]) * weight + 16384) >> 15;
+    trans_mask_store(&old, t, seen[0], seen[1], seen[2]);
+    return old;
 }
 
 void level_under_fill(const PixelTarget& target, int y, int x, std::span<const uint32_t> colours) {
@@ -125,10 +137,14 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
 }
 
 bool cel_fillbitset(const PixelTarget& target, const FillRegion& region) {
-    const bool covers = target.as_layer() && !get_prefs_preserve_transparency();
-    return paint_runs<uint32_t>(target, region, covers, [=](uint32_t old, uint32_t colour, int, int) {
+    const bool on_layer = target.as_layer(), covers = on_layer && !get_prefs_preserve_transparency();
+    const bool limited = region.search.within_selection, has_lines = on_layer || !limited;
+    const picture_database& page = target.document().color_plane;
+    return paint_runs<uint32_t>(target, region, covers, [&](uint32_t old, uint32_t colour, int x, int y) {
         const auto part = [&](int shift) { return (colour >> shift & 255) * top_byte(old) * 257 >> 16 << shift; };
-        if (top_byte(old) != kUnselected) colour = part(16) | part(8) | part(0);
-        return covers ? colour : recoloured(old, colour);
+        if (has_lines && top_byte(old) != kUnselected) colour = part(16) | part(8) | part(0);
+        const uint32_t amount = limited ? selected_amount(on_layer ? page->GetPixel(y, x) : old) : 255;
+        if (covers) return laid_over(old, colour, amount);
+        return recoloured(old, amount == 255 ? colour : mix_colors(old, colour, static_cast<uint16_t>(amount * 257)));
     });
 }

@@ -33,3 +33,6 @@ bool fillbitset(const PixelTarget& target, const FillRegion& region);
 // Colours within the tolerance get all of the source, those within the feather beyond it and those at the edge less.
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias);
 bool cel_fillbitset(const PixelTarget& target, const FillRegion& region); // darker as the top bytes are lower
+
+// A colour laid over a pixel of a layer, which becomes as much more opaque.
+uint32_t laid_over(uint32_t old, uint32_t colour, uint32_t amount);

@@ -44,11 +44,21 @@ void show_frame(const DocEvent& e, bool show) {
     if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit, 0, 0);
 }
 
-// The alert for a fill between lines that finds none, or 0. On the canvas only what is selected counts as a line.
+// The alert for a fill between lines that finds none, or 0.
 int16_t alert_without_lines(const PixelTarget& target) {
     constexpr int16_t kBlankLayer = 36, kCanvas = 37;
     if (target.as_layer()) return is_blank(*target.as_layer()) ? kBlankLayer : 0;
-    return is_selection(&target.document(), nullptr) ? 0 : kCanvas;
+    return kCanvas;
+}
+
+// By colour, a click beside the selection fills what isn't selected; otherwise nothing, which the user is told.
+bool is_beside_selection(const PixelTarget& target, Point seed) {
+    constexpr int16_t kOutsideSelection = 29;
+    const bool limited = target.mask() || what_to_fill(target) == WhatToFill::cel;
+    canvas& doc = target.document();
+    if (!limited || !is_selection(&doc, nullptr) || in_a_selection(&doc, seed, nullptr)) return false;
+    caution_alrt(kOutsideSelection);
+    return true;
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
@@ -123,7 +133,7 @@ bool is_locked_out(const PixelTarget& target, Point seed) {
 bool bucket_down(const DocEvent& e) {
     const cruiser* before = e.canvas->current_layer;
     const std::optional<PixelTarget> target = bucket_target(e.canvas);
-    if (!target || is_locked_out(*target, in_picture(e))) return false;
+    if (!target || is_locked_out(*target, in_picture(e)) || is_beside_selection(*target, in_picture(e))) return false;
     const WhatToFill what = what_to_fill(*target);
     // After a question the button is up again.
     if ((what != WhatToFill::region && what != WhatToFill::cel) || before != e.canvas->current_layer) {

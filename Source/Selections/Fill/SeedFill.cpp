@@ -69,11 +69,19 @@ void FillRegion::Compare(int piece, int y) {
         test([cube = search.colours](uint32_t pixel) { return cube->c_in_set(pixel); });
         break;
     case Match::cel:
-        test([=](uint32_t pixel) { return static_cast<int>(top_byte(pixel)) > tolerance; });
+        if (search.within_selection && !search.target.as_layer())
+            std::fill_n(matches + (first - start), count, uint8_t{1}); // the canvas has no lines
+        else
+            test([=](uint32_t pixel) { return static_cast<int>(top_byte(pixel)) > tolerance; });
         break;
     case Match::tolerance:
         test([=](uint32_t pixel) { return weighted_rgb_diff(pixel, seed) <= tolerance; });
         break;
+    }
+    if (search.within_selection) {
+        search.target.document().color_plane->pb_get(y, first, count, pixels);
+        for (int i = 0; i < count; ++i)
+            matches[first - start + i] &= selected_amount(pixels[i]) != 0;
     }
     uint8_t* out = &open[size_t{1} * y * bitrowbytes + start / 8];
     for (const uint8_t* m = matches; m != std::end(matches); m += 8)

@@ -32,6 +32,7 @@ struct SeedSearch {
     LayerReading reading = LayerReading::stored;
     int tolerance = 0;                   // of colours; for cels the top byte that is to be exceeded
     const Color_cube* colours = nullptr; // of a colour set
+    bool within_selection = false;       // only what the document has selected
 };
 
 // One search is made with each. When the user stops it, what is marked stays.
