@@ -3,6 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Shell/Preferences.h"
 
@@ -56,7 +57,8 @@ void match_for_screen(std::span<uint32_t> pixels) {
 
 } // namespace
 
-OwnedHandle ramp_square(const ramp_record& ramp) {
+OwnedHandle ramp_square(ramp_record ramp) {
+    if (ramp.two_point) ramp.colors = {back_rgb_color, fore_rgb_color};
     OwnedHandle pic(make_new_pic(kSide, kSide));
     if (pic)
         render_square(PicView(pic.get()).all(), ramp_table(ramp).data(),

@@ -69,6 +69,7 @@ ramp_record& current_ramp() {
 }
 
 void update_global_ramp() {
+    follow_colours_in_gradients();
     if (!global_ramp || !global_ramp->two_point) return;
     ramp_changed = true;
     select_two_point_ramp();

@@ -107,11 +107,21 @@ public:
         published.initialize(facts.picture_source, picture.get());
     }
 
+    // Gradients that are made of the two colours in hand.
+    void FollowColours() {
+        for (const auto& cell : cells) {
+            if (!static_cast<const Cell&>(*cell).two_point) continue;
+            cell->read_pictures = TakeColours;
+            if (cell.get() == GetCell(selected)) Show();
+        }
+    }
+
 private:
     struct Cell : CellInfo {
         using CellInfo::CellInfo;
         std::unique_ptr<CellInfo> clone() const override { return std::make_unique<Cell>(*this); }
         bool users = false; // of a pair of libraries
+        bool two_point = false;
     };
     using Cells = std::vector<std::unique_ptr<CellInfo>>;
 
@@ -125,12 +135,28 @@ private:
 
     bool in_containers() const { return facts.kind == Patterns || facts.kind == Nozzles; }
 
+    static std::vector<uint8_t> GradientRecord(const std::string& name) {
+        return library_record(library_rsrcid(Gradients), get_library_item_ostype(Gradients), name);
+    }
+
+    static void TakeColours(CellInfo& cell) {
+        if (OwnedHandle icon = library_item_icon(Gradients, GradientRecord(cell.key))) cell.icon = std::move(icon);
+        cell.preview_icon.reset();
+    }
+
     Cells ResourceCells() const {
         const int16_t file = library_rsrcid(facts.kind);
         Cells found;
         for (const LibraryEntry& entry : listed_library_entries(facts.kind, file))
-            if (OwnedHandle icon = listed_item_icon(facts.kind, file, entry.name))
-                found.push_back(std::make_unique<Cell>(icon.release(), entry.name));
+            if (OwnedHandle icon = listed_item_icon(facts.kind, file, entry.name)) {
+                auto cell = std::make_unique<Cell>(icon.release(), entry.name);
+                if (facts.kind == Gradients) {
+                    const auto ramp = unpack_ramp(GradientRecord(entry.name));
+                    cell->two_point = ramp && ramp->two_point;
+                    if (cell->two_point) cell->read_pictures = TakeColours;
+                }
+                found.push_back(std::move(cell));
+            }
         return found;
     }
 
@@ -213,5 +239,7 @@ void show_new_library_item(LibraryKind kind, const std::string& name) {
 void show_current_item(LibraryKind kind) {
     if (selector_of(kind).SelectByKey(current_item_name(kind))) selector_of(kind).Show();
 }
+
+void follow_colours_in_gradients() { selector_of(Gradients).FollowColours(); }
 
 void update_selector_picture(LibraryKind kind, const std::string& name) { selector_of(kind).ShowPicture(name); }

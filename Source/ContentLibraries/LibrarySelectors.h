@@ -17,5 +17,7 @@ void set_library_item_by_index(LibraryKind kind, int index);
 void show_new_library_item(LibraryKind kind, const std::string& name); // that has just been stored; it becomes current
 void show_current_item(LibraryKind kind);                              // that became current by another road
 
+// Draws anew the gradients that are made of the two colours in hand.
+void follow_colours_in_gradients();
 // Hands the layouts the picture of an item that has become current.
 void update_selector_picture(LibraryKind kind, const std::string& name);
