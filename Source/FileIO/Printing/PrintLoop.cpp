@@ -224,14 +224,13 @@ private:
 
 // --- Runs
 
-int16_t print_postscript(canvas& doc, PrintChoices choices) {
-    choices.format.resolution = kPointsPerInch;
-    const PagePlace place = place_picture(doc, choices);
-    const bool plates = choices.print_type == kSeparationsPrint;
-    const int first = plates ? std::max(choices.settings.firstPage, 1) - 1 : 0;
-    const int last = plates ? std::min(choices.settings.lastPage, 4) - 1 : 0;
-    if (first == 0 && !fits(place, choices)) return kPageFailed;
+int first_plate(const PrintChoices& choices) {
+    return choices.print_type == kSeparationsPrint ? std::max(choices.settings.firstPage, 1) - 1 : 0;
+}
 
+int16_t print_postscript(canvas& doc, const PrintChoices& choices, const PagePlace& place) {
+    const int first = first_plate(choices);
+    const int last = choices.print_type == kSeparationsPrint ? std::min(choices.settings.lastPage, 4) - 1 : 0;
     PSWriter writer;
     if (!writer.StartPSFile(choices.settings.title)) return fail(kCannotPrint);
     for (int plate = first; plate <= last; ++plate)
@@ -241,17 +240,15 @@ int16_t print_postscript(canvas& doc, PrintChoices choices) {
     return 0;
 }
 
-int16_t print_separations(canvas& doc, const PrintChoices& choices) {
+int16_t print_separations(canvas& doc, const PrintChoices& choices, const PagePlace& place) {
     bool opened = false;
     if (!temp_separation_setup(PStr(message_text(kSeparationSetting)), &opened)) return fail(kNoMemoryMessage);
-    const int16_t result = print_postscript(doc, choices);
+    const int16_t result = print_postscript(doc, choices, place);
     temp_separation_terminate(opened);
     return result;
 }
 
-int16_t print_bitmap(canvas& doc, const PrintChoices& choices) {
-    const PagePlace place = place_picture(doc, choices);
-    if (!fits(place, choices)) return kPageFailed;
+int16_t print_bitmap(canvas& doc, const PrintChoices& choices, const PagePlace& place) {
     const BitmapPage page(choices.format);
     if (!page.Port()) return fail(kCannotPrint);
     rasterize_all_shapes_temporary(&doc, false);
@@ -274,18 +271,24 @@ int16_t print_document(canvas& doc, PrintChoices& choices) {
     choices.format.resolution = std::min<double>(doc.resolution, printer.finestResolution);
     if (choices.print_type != kBitmapPrint && !printer.takesPostScript && !printer.takesPDF) return fail(kNoPostScript);
 
+    PrintChoices job = choices;
+    if (job.print_type != kBitmapPrint) job.format.resolution = kPointsPerInch;
+    const PagePlace place = place_picture(doc, job);
+    if (first_plate(job) == 0 && !fits(place, job)) return kPageFailed;
+    if (!name_printed_file(job.settings)) return 0;
+
     const WaitCursor wait;
-    const PrintingEngines engines(choices.print_type);
+    const PrintingEngines engines(job.print_type);
     const HiddenCanvasIsPaper as_shown;
     RIP_memory_prep(4 * static_cast<uint64_t>(doc.width));
     aborted = false;
-    switch (choices.print_type) {
+    switch (job.print_type) {
     case kBitmapPrint:
-        return print_bitmap(doc, choices);
+        return print_bitmap(doc, job, place);
     case kSeparationsPrint:
-        return print_separations(doc, choices);
+        return print_separations(doc, job, place);
     default:
-        return print_postscript(doc, choices);
+        return print_postscript(doc, job, place);
     }
 }
 
@@ -307,10 +310,7 @@ int16_t printloop(bool ask) {
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
-    // A file is named for each document, or the next would take the place of the last.
-    const bool to_file = !choices.settings.file.empty();
-    choices.settings.file.clear();
-    if ((ask || to_file) && !print_dialog(choices)) return 0;
+    if (ask && !print_dialog(choices)) return 0;
 
     const int16_t result = print_document(*doc, choices);
     aborted = false;

@@ -158,7 +158,9 @@ private:
     }
 };
 
-bool choose_file(PMPrintSettings& settings) {
+} // namespace
+
+bool name_printed_file(PMPrintSettings& settings) {
     const bool pdf = settings.destination == Destination::pdfFile;
     if (!pdf && settings.destination != Destination::postScriptFile) return true;
     static SFDirectory folder;
@@ -170,8 +172,6 @@ bool choose_file(PMPrintSettings& settings) {
     settings.file = PathFromSpec(file);
     return true;
 }
-
-} // namespace
 
 PrintChoices& print_choices() {
     static PrintChoices choices{{DescribePrinter("").papers.front()}, {Destination::printer}};
@@ -186,13 +186,8 @@ bool page_setup_dialog(PrintChoices& choices) {
 }
 
 bool print_dialog(PrintChoices& choices) {
-    PrintChoices chosen;
-    {
-        PrintDialog asking(choices);
-        if (!asking.DoModal()) return false;
-        chosen = asking.choices;
-    }
-    if (!choose_file(chosen.settings)) return false;
-    choices = chosen;
+    PrintDialog asking(choices);
+    if (!asking.DoModal()) return false;
+    choices = asking.choices;
     return true;
 }

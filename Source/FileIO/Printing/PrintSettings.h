@@ -15,4 +15,6 @@ PrintChoices& print_choices();
 
 // False when the user has cancelled; nothing has changed then.
 bool page_setup_dialog(PrintChoices& choices);
-bool print_dialog(PrintChoices& choices); // asks for the name of a file too
+bool print_dialog(PrintChoices& choices);
+// Asks for the file when a document is printed into one: each has its own. False when the user has cancelled.
+bool name_printed_file(PMPrintSettings& settings);
