@@ -254,7 +254,7 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
 void TypeText(canvas* doc, uint8_t character, bool extend) {
     if (character == kEscapeCharacter) { // so that keys are shortcuts again
         const SavedStateGuard guard(doc);
-        return deselect_floater(doc, true);
+        return leave_text(doc);
     }
     if (character == kBackspaceCharacter || character == kDeleteCharacter)
         delete_text_character(doc, character);

@@ -59,13 +59,22 @@ bool is_on_text(const DocEvent& e) {
     return false;
 }
 
+// The text that the tool made last, and the layer that was chosen before: it may be gone by now.
+struct {
+    const cruiser* text = nullptr;
+    cruiser* before = nullptr;
+} last_made;
+
 void text_layer_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair place = picture_place(*e.area, e.localPoint, true);
     if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) return;
     const bool over_earlier_text = is_on_text(e);
     const text_parameters wanted = text_panel_settings();
+    cruiser* chosen = e.canvas->current_layer;
+    if (selected_text(e.canvas)) chosen = chosen == last_made.text ? last_made.before : nullptr;
     text_cruiser* item = create_text_layer(e.canvas, place);
+    last_made = {item, chosen};
     const Rect before = item->bounds;
     text_parameters first = item->text->Parameters();
     first.set_font(wanted.font);
@@ -172,6 +181,12 @@ void extend_text_selection(canvas* doc, uint8_t key) {
         goes_forward(key) ? range.size() == 0 || range.end > startpos : range.size() > 0 && range.start >= startpos;
     const auto [stays, moves] = end_moves ? std::pair(range.start, range.end) : std::pair(range.end, range.start);
     text->SetSelection({stays, caret_after(*text, moves, key)});
+}
+
+void leave_text(canvas* doc) {
+    cruiser* before = doc->current_layer == last_made.text ? last_made.before : nullptr;
+    deselect_floater(doc, true);
+    if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
 }
 
 void text_loop(canvas* doc) {

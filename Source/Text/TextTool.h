@@ -21,6 +21,7 @@ void delete_text_character(canvas* doc, uint8_t key); // before the caret, or be
 void text_tool_return(canvas* doc);
 void move_text_caret(canvas* doc, uint8_t key); // left, right, Home and End; the others change nothing
 void extend_text_selection(canvas* doc, uint8_t key);
+void leave_text(canvas* doc);        // for the layer that was chosen before it was made
 void text_loop(canvas* doc);         // blinks the caret
 void text_tool_changed(canvas* doc); // its box shows otherwise; an empty text goes
 void select_all_text(canvas* doc);   // of its current layer
