@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Look/Look.h"
 #include "Platform/Text/Typing.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
@@ -482,6 +483,28 @@ bool compose_band(canvas* doc, uint32_t* pixels, const Rect& band, const Overlay
     return false;
 }
 
+// A thin line tells a page of the desk's own tone from the desk. A reduced page may reach a pixel further than it
+// should.
+void draw_page_rim(const canvas& doc, uint32_t* pixels, const Rect& band) {
+    const Rect whole = doc.whole();
+    Fixed corners[8]; // the first and the last pair are opposite ones
+    doc.transforms.picture_rect_to_window_rect4(&whole, corners);
+    // The first pixel that begins in the page, but for a trace, is the first that shows it.
+    constexpr int64_t kNearlyOne = kFixedOne - kFixedOne / 32;
+    const auto edge = [&](int i) {
+        return static_cast<int16_t>(std::min<int64_t>((corners[i] + kNearlyOne) >> 16, INT16_MAX));
+    };
+    const Rect page{edge(1), edge(0), edge(7), edge(6)};
+    if (doc.angle != 0 || EmptyRect(&page) || common_part(band, page) == band) return;
+    const uint32_t line = Look::mix(window_background_color, Look::colours().quiet, 56);
+    const Region rim = (Region(inset_rect(page, -1, -1)) - Region(page)) & Region(band);
+    for (const Rect& r : rim.rects())
+        for (int row = r.top; row < r.bottom; ++row) {
+            uint32_t* first = pixels + (row - band.top) * RectWidthOf(band) + r.left - band.left;
+            std::replace(first, first + RectWidthOf(r), window_background_color, line);
+        }
+}
+
 // All that a band of the window shows. True when input has interrupted it: nothing has reached the window then.
 bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const Overlay& over, bool may_stop) {
     uint32_t* pixels = span_buffer.get();
@@ -489,7 +512,10 @@ bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const
         turning->Draw(pixels, band);
     else if (compose_band(doc, pixels, band, over, may_stop))
         return true;
-    if (target.area) render_grid(*target.area, pixels, band);
+    if (target.area) {
+        draw_page_rim(*doc, pixels, band);
+        render_grid(*target.area, pixels, band);
+    }
     draw_text_selections(doc, pixels, band);
     show_band(pixels, band, target.port);
     return false;
