@@ -35,7 +35,7 @@ SCENARIO = (
     + save("Video file", "lossy.mov", "picture video\nkey return\n")
     + save("Video file", "lossless.mov", 'item "Lossless"\nkey return\n')
     + save("Animated GIF", "walk.gif", 'item "Repeat"\npicture gif\nkey return\n')
-    + 'drag "Movie" 164 64 to 148 64\npicture slower\n' + save("Animated GIF", "slow.gif", "key return\n")
+    + 'drag "Movie" 164 64 to 20 64\npicture slower\n' + save("Animated GIF", "slow.gif", "key return\n")
     + save("Video file", "slow.mov", "key return\n")
     + save("Numbered pictures", "frame08.pct")
     + f'menu "Movie" "Next Frame"\nexpect pixel page 60 60 {COLOURS[1]}\n'
@@ -63,10 +63,10 @@ def run(program, folder):
     for name, tolerance in (("lossy.mov", 4), ("lossless.mov", 0), ("walk.gif", 4)):
         check(["ffmpeg", "-v", "error", "-i", f"{saved}/{name}", "-fps_mode", "passthrough", "-f", "rawvideo",
                "-pix_fmt", "rgb24", "-"], tolerance)
-    for name, delay in (("walk.gif", 4), ("slow.gif", 8)):
+    for name, delay in (("walk.gif", 4), ("slow.gif", 100)):
         with open(f"{saved}/{name}", "rb") as file:
             assert bytes([0x21, 0xF9, 4, 0, delay, 0]) in file.read(), f"{name} plays at another pace than the movie"
-    for name, rate in (("lossy.mov", "25/1"), ("slow.mov", "300/23")):
+    for name, rate in (("lossy.mov", "25/1"), ("slow.mov", "1/1")):
         found = subprocess.check_output(["ffprobe", "-v", "error", "-show_entries", "stream=r_frame_rate", "-of",
                                          "csv=p=0", f"{saved}/{name}"], text=True).strip()
         assert found == rate, (name, found)
