@@ -162,8 +162,7 @@ public:
         constexpr int16_t kFeatherChannel = 66, kFeatherSelection = 67;
         SetWTitle(GetDialogWindow(Dialog()),
                   PStr(IndexedString(kTextList, selection ? kFeatherSelection : kFeatherChannel)));
-        RefuseLetters(Dialog(), kRadius);
-        PutDoubleITextPrec(GetHandle(kRadius), feather_amount / double{kFixedOne}, 2);
+        PutDouble(kRadius, feather_amount / double{kFixedOne}, 2);
         SelectDialogItemText(Dialog(), kRadius, 0, INT16_MAX);
     }
 

@@ -91,11 +91,6 @@ void OutlineDialog::OnEventEditWindow(const EventRecord&, Point local) {
     }
 }
 
-void OutlineDialog::ShowNumber(int16_t item, double value) {
-    RefuseLetters(Dialog(), item);
-    PutDoubleIText(GetHandle(item), value);
-}
-
 bool OutlineDialog::TypedNumber(int16_t item, double least, double most, double* value) const {
     const double typed = QGetDoubleIText(GetHandle(item));
     if (typed < least || typed > most) return false;

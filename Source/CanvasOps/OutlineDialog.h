@@ -23,7 +23,6 @@ protected:
     virtual void Drag(int, Place) {}
     void Follow(const std::function<void(Place)>& moved);
     Place InPicture(Point local) const;
-    void ShowNumber(int16_t item, double value);
     bool TypedNumber(int16_t item, double least, double most, double* value) const; // without a message
 
     UmbrEditArea& area;

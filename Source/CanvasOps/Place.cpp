@@ -49,8 +49,8 @@ public:
         centre = middle = InPicture(
             {static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
         percent[0] = percent[1] = fitting_scale(area, source);
-        ShowNumber(kAcross, percent[0]);
-        ShowNumber(kDown, percent[1]);
+        PutDouble(kAcross, percent[0]);
+        PutDouble(kDown, percent[1]);
         SetControlValue(kProportional, proportional);
         SetControlValue(kPyramid, use_pyramid);
         AddHandler(kBox);
@@ -96,7 +96,7 @@ private:
         if (item != kAcross && item != kDown)
             SelectDialogItemText(Dialog(), axis ? kDown : kAcross, 0, INT16_MAX);
         else if (TypedNumber(item, kLeastPercent, kMostPercent, &percent[axis]) && proportional)
-            ShowNumber(axis ? kAcross : kDown, percent[!axis] = percent[axis]);
+            PutDouble(axis ? kAcross : kDown, percent[!axis] = percent[axis]);
         return DialogChoice::None;
     }
     bool OnOk() override {

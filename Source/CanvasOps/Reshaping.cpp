@@ -140,14 +140,14 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
     return reshape_items(change, {&doc}, reshaping, command, title);
 }
 
-Place centre_of_selected(canvas& doc, bool counts_layers) {
+Place centre_of_selected(canvas& doc, Counted counted) {
     std::ranges::for_each(selected_floaters(), measure);
     if (!consists_of_shapes(doc.current_layer))
         return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
     Place sum{0, 0};
     std::vector<cruiser*> items = selected_floaters();
-    std::erase_if(items, [counts_layers](const cruiser* item) {
-        return !counts_layers && item->kind != CruiserKind::Shape && item->kind != CruiserKind::Group;
+    std::erase_if(items, [counted](const cruiser* item) {
+        return counted != Counted::all_selected && item->kind != CruiserKind::Shape && item->kind != CruiserKind::Group;
     });
     for (cruiser* item : items) {
         Place centre = centre_of(item->bounds);

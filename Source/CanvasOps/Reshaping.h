@@ -35,9 +35,9 @@ private:
 bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
 // The document with everything in it; the step stays open for what is to be added until the change is finished.
 bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
-// The middle about which they turn and grow. Of shapes it is the mean of all selected items' middles, or of those of
-// shapes and groups alone.
-Place centre_of_selected(canvas& doc, bool counts_layers);
+// The middle about which they turn and grow. Of shapes it is the mean of the middles of what counts.
+enum class Counted : uint8_t { shapes_and_groups, all_selected };
+Place centre_of_selected(canvas& doc, Counted counted);
 // Floats the selection when no layer is current, and asks to commit a layer that has no plain pixels. False when there
 // is nothing to work on then.
 bool prepare_reshaping(canvas& doc, bool floats_whole_canvas);

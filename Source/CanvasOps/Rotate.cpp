@@ -96,7 +96,7 @@ private:
     static constexpr int16_t kField = 3;
 
     void ShowField() {
-        ShowNumber(kField, degrees);
+        PutDouble(kField, degrees);
         SelectDialogItemText(Dialog(), kField, 0, INT16_MAX);
     }
     void ShowOutline() {
@@ -148,7 +148,7 @@ layer* rotate_picture(layer* source, double radians) {
 bool perform_rotate(double degrees) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !std::isfinite(degrees)) return false;
-    const Place centre = centre_of_selected(*doc, true);
+    const Place centre = centre_of_selected(*doc, Counted::all_selected);
     Turn turn(radians_of(degrees), centre, centre);
     if (!reshape_selected(*doc, turn, token_rotate, kRotating)) return false;
     record(token_rotate, degrees);

@@ -153,8 +153,8 @@ private:
     static constexpr int kSides[8][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {0, -1}, {0, 1}, {1, 0}, {-1, 0}};
 
     void ShowFields() {
-        ShowNumber(kAcross, percent[0]);
-        ShowNumber(kDown, percent[1]);
+        PutDouble(kAcross, percent[0]);
+        PutDouble(kDown, percent[1]);
         SelectDialogItemText(Dialog(), kAcross, 0, INT16_MAX);
     }
     void ShowOutline() {
@@ -196,7 +196,7 @@ private:
         arrows.HandleEvent(item, event);
         const int axis = item == kDown;
         if (!TypedNumber(item, kLeastPercent, kMostPercent, &percent[axis])) return DialogChoice::None;
-        if (proportional) ShowNumber(axis ? kAcross : kDown, percent[!axis] = percent[axis]);
+        if (proportional) PutDouble(axis ? kAcross : kDown, percent[!axis] = percent[axis]);
         ShowOutline();
         return DialogChoice::None;
     }
@@ -220,7 +220,7 @@ void rec_scaling(const scaling_values& values, session_channel* channel = nullpt
 bool scale_selected(const scaling_values& values) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !(values.x > 0 && values.y > 0)) return false;
-    Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc, false),
+    Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc, Counted::shapes_and_groups),
                     {static_cast<double>(values.right), static_cast<double>(values.down)});
     if (!reshape_selected(*doc, scaling, token_scale_selection, kScaling)) return false;
     rec_scaling(values);
@@ -306,7 +306,7 @@ bool proc_resize_image(int16_t mode, session_channel* channel, token_header* hea
 void CMDScale(const CMDParams&) {
     if (!UmbrEditArea::GetCurrent()) return;
     reshape_after_dialog(*canvas::main_buffer, L"Scale", [] {
-        const Place about = centre_of_selected(*canvas::main_buffer, false);
+        const Place about = centre_of_selected(*canvas::main_buffer, Counted::shapes_and_groups);
         const Rect all = selected_floaters_rect();
         const Place middle = centre_of(all);
         scaling_values values;

@@ -41,7 +41,7 @@ protected:
     }
     void ShowFields() {
         for (size_t i = 0; i < fields_.size(); ++i)
-            ShowNumber(ItemOf(i), *fields_[i].value);
+            PutDouble(ItemOf(i), *fields_[i].value);
     }
     virtual void ShowOutline() = 0;
 

@@ -194,6 +194,11 @@ void CDialogHandler::PutLong(int16_t item, int32_t value) {
     PutLongIText(GetHandle(item), value);
 }
 
+void CDialogHandler::PutDouble(int16_t item, double value, int16_t decimals) {
+    RefuseLetters(dialog, item);
+    PutDoubleITextPrec(GetHandle(item), value, decimals);
+}
+
 void CDialogHandler::SetControlValue(int16_t item, int16_t value) {
     if (const ControlRef control = ItemControl(dialog, item)) ::SetControlValue(control, value);
 }

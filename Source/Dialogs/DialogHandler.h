@@ -48,7 +48,9 @@ protected:
     std::string TextIn(int16_t item) const; // the same
     void SetText(int16_t item, const unsigned char* text);
     void SetControlValue(int16_t item, int16_t value);
+    // Numbers, into fields that take no letters then.
     void PutLong(int16_t item, int32_t value);
+    void PutDouble(int16_t item, double value, int16_t decimals = 1);
     void Enable(int16_t item);
     void Disable(int16_t item);
     // Whether hits of the item are reported; its look stays.
