@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Events/LateInput.h"
 #include "Platform/Exchange/Scrap.h"
@@ -519,25 +520,20 @@ void TEIdle(TEHandle record) {
 }
 
 void TEClick(Point local, bool extend, TEHandle record) {
-    static struct {
-        uint32_t time = 0;
-        Point where{-100, -100};
-        int count = 0;
-    } last;
+    static ClickMemory last(3);
+    static int count = 0;
     Field& field = fieldOf(record);
     takeSelection(field);
-    const bool again = LastInputTicks() - last.time < GetDblTime() && std::abs(local.h - last.where.h) < 4 &&
-                       std::abs(local.v - last.where.v) < 4;
-    last = {LastInputTicks(), local, again ? last.count + 1 : 1};
+    count = last.Add(local, LastInputTicks(), GetDblTime() - 1) ? count + 1 : 1;
 
     const int first = positionAt(field, local);
     const int anchor = extend ? field.anchor : first;
     const auto follow = [&](Point where) {
         const std::u32string_view text = textOf(field);
         const int position = positionAt(field, where);
-        if (last.count >= 3) {
+        if (count >= 3) {
             select(field, 0, static_cast<int>(text.size()));
-        } else if (last.count == 2) {
+        } else if (count == 2) {
             const int start = std::min(anchor, position), end = std::max(anchor, position);
             const bool inWord = start < static_cast<int>(text.size()) && isInWord(text, start);
             select(field, inWord ? wordStart(text, start + 1) : start, wordEnd(text, end));

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
@@ -233,20 +232,4 @@ DragResult DoDragDropRect(Rect bounds, Point start, Rect slop, Point& delta, voi
 
 DragResult DoDragDropRect(Rect bounds, Point start, int16_t slop, Point& delta, void (*action)()) {
     return DoDragDropRect(bounds, start, inset_rect({start.v, start.h, start.v, start.h}, -slop, -slop), delta, action);
-}
-
-bool ClickMemory::IsSecond(Point where, uint32_t when, uint32_t ticks) const {
-    return static_cast<int32_t>(when - when_) <= static_cast<int32_t>(ticks) && std::abs(where.h - where_.h) <= slop_ &&
-           std::abs(where.v - where_.v) <= slop_;
-}
-
-void ClickMemory::Remember(Point where) {
-    where_ = where;
-    when_ = LastInputTicks();
-}
-
-bool ClickMemory::Add(Point where, uint32_t when, uint32_t ticks) {
-    const bool second = IsSecond(where, when, ticks);
-    Remember(where);
-    return second;
 }

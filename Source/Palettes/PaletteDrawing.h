@@ -77,17 +77,3 @@ bool track_press(WindowRef window, const Rect& rect, const std::function<void(bo
 enum DragResult { kNotDragged, kDragGivenUp, kDropped };
 DragResult DoDragDropRect(Rect bounds, Point start, Rect slop, Point& delta, void (*action)());
 DragResult DoDragDropRect(Rect bounds, Point start, int16_t slop, Point& delta, void (*action)());
-
-// Remembers a click, to tell whether the next makes it a double one: soon enough and within some pixels.
-class ClickMemory {
-public:
-    explicit ClickMemory(int slop = 2) : slop_(slop) {}
-    bool IsSecond(Point where, uint32_t when, uint32_t ticks) const;
-    void Remember(Point where);
-    bool Add(Point where, uint32_t when, uint32_t ticks); // both at once
-
-private:
-    int slop_;
-    Point where_{16000, 16000};
-    uint32_t when_ = 0;
-};

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"

@@ -2,6 +2,7 @@
 #include "Source/Selections/SelectionTools.h"
 
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"

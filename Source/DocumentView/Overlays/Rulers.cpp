@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/NumericFields.h"

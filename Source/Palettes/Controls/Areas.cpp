@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/ControlNames.h"

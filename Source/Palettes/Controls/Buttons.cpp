@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/Appearance.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Windows/Help.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Monitors.h"

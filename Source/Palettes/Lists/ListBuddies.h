@@ -1,6 +1,7 @@
 // Buddies: objects that draw and handle a drawing area of a palette on its behalf, and the list that many of them are.
 #pragma once
 
+#include "Platform/Events/ClickMemory.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 

@@ -1,6 +1,7 @@
 // The small pictures of a document, its layers and masks, and what the two lists that show them have in common.
 #pragma once
 
+#include "Platform/Events/ClickMemory.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 
 #include <map>
