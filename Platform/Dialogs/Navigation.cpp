@@ -1,8 +1,8 @@
 #include "Platform/Dialogs/Navigation.h"
 
-#include "Platform/Basics/PicturesFolder.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Basics/UserFolders.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Dialogs/DialogItems.h"

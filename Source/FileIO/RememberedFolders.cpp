@@ -1,9 +1,9 @@
 #include "Source/FileIO/RememberedFolders.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/PicturesFolder.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/UserFolders.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Workspaces/ContentsManager.h"
 

@@ -188,15 +188,6 @@ void SaveMovieAs(canvas& doc) {
 
 } // namespace
 
-bool save_frame_as_picture(canvas& doc) {
-    const NamedAfterMovie named(*doc.frame_stack, doc.frame_stack->current);
-    if (!write_file(&doc, true, false, true)) return false;
-    const int16_t kind = doc.file_type->GetFileType();
-    if (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop) doc.frame_stack->layers_are_saved = true;
-    if (FSSpec file; FileOf(doc, &file)) add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
-    return true;
-}
-
 bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return false;

@@ -34,7 +34,6 @@ void Preprocess();
 // False when the document was not saved. askWhenMissing: a document whose file has gone asks for a name.
 bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses);
 void do_file_save_as();
-bool save_frame_as_picture(canvas& movie); // with its layers, under a name that the user is asked for
 // Saves changes under the next number: "harbour.rif", "harbour_001.rif", "harbour_002.rif".
 void do_iterative_save();
 // The name of the next one, in UTF-8; empty when there is none.

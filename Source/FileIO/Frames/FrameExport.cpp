@@ -8,15 +8,18 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/DocumentFile.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/FileCommands.h"
+#include "Source/Shell/RecentDocuments.h"
 
 #include <cmath>
 
@@ -179,6 +182,21 @@ bool save_movie_dialog(MovieOutput& output) {
     return true;
 }
 
+namespace {
+
+// Meanwhile a frame is offered a place beside its movie, and a name like "walk07". Then the document has its own again.
+class NamedAfterMovie {
+public:
+    NamedAfterMovie(const multiframe_file& frames, int32_t frame);
+    NamedAfterMovie(const NamedAfterMovie&) = delete;
+    NamedAfterMovie& operator=(const NamedAfterMovie&) = delete;
+    ~NamedAfterMovie();
+
+private:
+    canvas& doc;
+    const TQzStringUTF8 own_name, own_folder;
+};
+
 NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, int32_t frame)
     : doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()) {
     const std::string number = std::to_string(frame + 1);
@@ -191,6 +209,18 @@ NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, int32_t frame)
 NamedAfterMovie::~NamedAfterMovie() {
     doc.setPathPOSIX(own_folder);
     doc.setNameOnDisk(own_name);
+}
+
+} // namespace
+
+bool save_frame_as_picture(canvas& doc) {
+    const NamedAfterMovie named(*doc.frame_stack, doc.frame_stack->current);
+    if (!write_file(&doc, true, false, true)) return false;
+    const int16_t kind = doc.file_type->GetFileType();
+    if (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop) doc.frame_stack->layers_are_saved = true;
+    if (FSSpec file; getCanvasFSSpecUsingPath(&doc, &file) == noErr)
+        add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+    return true;
 }
 
 bool increment_filename(std::string& name) {

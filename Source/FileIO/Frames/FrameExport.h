@@ -2,10 +2,8 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
-#include "Source/Core/Qz/UnicodeString.h"
 
 struct canvas;
-struct multiframe_file;
 
 // Asks for the file of a new movie of so many blank frames, and shows its first one.
 bool new_frame_output(int16_t frames, int16_t width, int16_t height, double resolution, int16_t widthUnit,
@@ -17,18 +15,7 @@ enum class MovieOutput : int16_t { currentFrame, video, numberedFiles, animatedG
 // Asks how the open movie is to be saved; false when the user gave up.
 bool save_movie_dialog(MovieOutput& output);
 bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension);
-// Meanwhile a frame is offered a place beside its movie, and a name like "walk07". Then the document has its own again.
-class NamedAfterMovie {
-public:
-    NamedAfterMovie(const multiframe_file& frames, int32_t frame);
-    NamedAfterMovie(const NamedAfterMovie&) = delete;
-    NamedAfterMovie& operator=(const NamedAfterMovie&) = delete;
-    ~NamedAfterMovie();
-
-private:
-    canvas& doc;
-    const TQzStringUTF8 own_name, own_folder;
-};
+bool save_frame_as_picture(canvas& movie); // with its layers, under a name that the user is asked for
 bool frame_stack_to_qt_movie();
 bool save_numbered_files(); // each frame in a file of its own
 // A new document with all frames in a grid, for the image hose.
