@@ -159,6 +159,11 @@ void InfoPalDrawPreview(quickdraw_rect_object* control, const Rect&) {
 
 void InfoPal_SetMousePt(Point picture) { g_ptMouse = picture; }
 void InfoPal_SetSelRect(Rect picture) { g_rInfo = picture; }
+void InfoPal_ShowPlaces(bool redraw) {
+    using namespace UpdateCategory;
+    for (const int16_t category : {InfoPosition, InfoWH, InfoTopLeft, InfoBottomRight})
+        update_void_dispatcher(category, redraw);
+}
 int16_t InfoPal_GetRGBMode() { return g_nInfoPaletteRGBMode; }
 int16_t InfoPal_GetPreviewMode() { return g_nInfoPalettePreviewMode; }
 

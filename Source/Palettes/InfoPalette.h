@@ -7,6 +7,7 @@
 // Both show with the next refresh.
 void InfoPal_SetMousePt(Point picture);
 void InfoPal_SetSelRect(Rect picture);
+void InfoPal_ShowPlaces(bool redraw); // places and sizes, which go by the tool
 
 namespace InfoRGBMode {
 enum : int16_t { Values, Percent, Hexadecimal };

@@ -55,8 +55,7 @@ void EnableAll(std::initializer_list<int16_t> categories, bool enable, bool redr
 void ShowRect(std::initializer_list<int16_t> tools, const Rect& rect, bool redraw) {
     if (std::ranges::find(tools, Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) == tools.end()) return;
     InfoPal_SetSelRect(rect);
-    for (const int16_t category : {InfoPosition, InfoWH, InfoTopLeft, InfoBottomRight})
-        update_void_dispatcher(category, redraw);
+    InfoPal_ShowPlaces(redraw);
 }
 
 } // namespace

@@ -88,15 +88,9 @@ void CText::SetCurve(const DTCurve& curve, Vector2D centre) {
     if (!SetParameters(moved)) TotalUpdate();
 }
 
-// Along a curve the angle is that of the letters against it.
 void CText::TotalUpdate() {
     fCurveTransform.Follow(fParameters);
-    fPlacement->UpdateProperties(translate_font_name(fParameters.font),
-                                 {.scaleX = fParameters.ratio,
-                                  .scaleY = 1 - fParameters.ratio,
-                                  .slant = fParameters.slant,
-                                  .scale = GetPixelSize() / 12,
-                                  .angle = fParameters.curve_mode == kNoCurve ? fParameters.angle : 0});
+    fPlacement->UpdateProperties(translate_font_name(fParameters.font), letter_form(fParameters, GetPixelSize() / 12));
     UpdateFloaterBounds();
 }
 

@@ -8,13 +8,11 @@ namespace {
 
 // Leads from one letter's own places to the page.
 DTAffine2D letters_on_page(const text_parameters& p) {
+    DTMasterAffine2D form = letter_form(p, p.point_size);
+    form.translation[0] = p.centre.x;
+    form.translation[1] = p.centre.y;
     DTAffine2D map;
-    map.Master({.scaleX = p.ratio,
-                .scaleY = 1 - p.ratio,
-                .slant = p.slant,
-                .scale = p.point_size,
-                .angle = p.angle,
-                .translation = {p.centre.x, p.centre.y}});
+    map.Master(form);
     return map;
 }
 

@@ -17,6 +17,15 @@ struct TextRange {
     friend bool operator==(const TextRange&, const TextRange&) = default;
 };
 
+// How the letters of a text stand, at some scale. Along a curve the angle is that of the letters against it.
+inline DTMasterAffine2D letter_form(const text_parameters& p, double scale) {
+    return {.scaleX = p.ratio,
+            .scaleY = 1 - p.ratio,
+            .slant = p.slant,
+            .scale = scale,
+            .angle = p.curve_mode == kNoCurve ? p.angle : 0};
+}
+
 class CTextPlacement : public CObjectPlacement {
 public:
     using CObjectPlacement::CObjectPlacement;

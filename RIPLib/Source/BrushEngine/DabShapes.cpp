@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/Raster/VectorLength.h"
 
@@ -358,12 +359,10 @@ uint8_t penpic_get_tmap(const DabPicture& penpic, Fixed x, Fixed y) {
 }
 
 uint8_t grain_load_pixel(int32_t h, int32_t v) {
-    h -= *glbUmbrane.grain_col_org, v -= *glbUmbrane.grain_row_org;
-    const int columns = *glbUmbrane.grain_ncols, rows = *glbUmbrane.grain_nrows;
-    const Handle body = *glbUmbrane.grain_body;
-    if (!body || columns <= 0 || rows <= 0) return 255;
-    const int column = (h % columns + columns) % columns, row = (v % rows + rows) % rows;
-    return static_cast<uint8_t>((*body)[row * *glbUmbrane.grain_x_ncols + column]);
+    if (!*glbUmbrane.grain_body) return 255;
+    uint8_t grain;
+    read_grain(v - *glbUmbrane.grain_row_org, h - *glbUmbrane.grain_col_org, 1, &grain);
+    return grain;
 }
 
 void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbytes, double scale) {

@@ -5,6 +5,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/PaintBucket.h"
@@ -143,11 +144,7 @@ void new_mode(int16_t id) {
     else if (place != std::end(kToolbox))
         update_short_dispatcher(UpdateCategory::ToolboxChoice, static_cast<int16_t>(place - kToolbox), false);
     show_tool_heading();
-    if (before != now) {
-        using namespace UpdateCategory; // what the Info card shows goes by the tool
-        for (const int16_t shown : {InfoPosition, InfoWH, InfoTopLeft, InfoBottomRight})
-            update_void_dispatcher(shown, false);
-    }
+    if (before != now) InfoPal_ShowPlaces(false);
     if (area) end_path_with_its_tool(before, now);
     if (before && before != now) CQuickGuide::instance().ShowTool();
     display_brush_caution_icon();
