@@ -2,6 +2,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -76,7 +77,7 @@ bool commit_by_kind(canvas* doc, cruiser* item) {
     return !real_find_enclosing_group(doc, item);
 }
 
-int16_t message_for(const cruiser* item) {
+int16_t name_of_kind(const cruiser* item) {
     constexpr int16_t kDynamic = 59, kShape = 60, kGroup = 61, kReference = 104, kText = 236, kWater = 237, kInk = 238;
     switch (item->kind) {
     case CruiserKind::Shape:
@@ -99,14 +100,11 @@ int16_t message_for(const cruiser* item) {
 class CommitDialog : public CDialogHandler {
 public:
     explicit CommitDialog(const cruiser* item) : CDialogHandler(155, nullptr) {
-        if (!Dialog()) return;
-        Str255 message;
-        GetIndString(message, kTextList, message_for(item));
-        SetText(kMessage, message);
+        ParamTextUTF8(0, UTF8FromMacRoman(IndexedString(kTextList, name_of_kind(item))));
     }
 
 private:
-    static constexpr int16_t kMessage = 3, kDontAsk = 4;
+    static constexpr int16_t kDontAsk = 4;
 
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kDontAsk) SetControlValue(kDontAsk, dont_ask = !dont_ask);
