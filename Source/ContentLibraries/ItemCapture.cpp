@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -53,10 +54,7 @@ public:
             return Read(y, x + kLongestSpan, row.subspan(kLongestSpan));
         }
         const int count = static_cast<int>(row.size());
-        if (group_) {
-            std::ranges::fill(row, source_.doc->paper_color | kUnselectedBits);
-            return lay_group(group_, static_cast<int16_t>(y), static_cast<int16_t>(x), row);
-        }
+        if (group_) return ReadGroup(static_cast<int16_t>(y), static_cast<int16_t>(x), row);
         if (!source_.on_layer()) return pb_get_composited(source_.doc, y, x, count, row.data(), false);
         read_shown(*static_cast<layer*>(source_.target), {false, y, x, count}, row.data());
         for (uint32_t& pixel : row)
@@ -67,6 +65,22 @@ public:
 
 private:
     explicit CapturedRows(canvas& doc) : area(doc.effect_rect), source_{&doc, &doc} {}
+
+    // What differs on black and on white is clear.
+    void ReadGroup(int16_t y, int16_t x, std::span<uint32_t> row) const {
+        const auto lay_on = [&](uint32_t ground, std::span<uint32_t> pixels) {
+            std::ranges::fill(pixels, ground);
+            lay_group(group_, y, x, pixels);
+        };
+        std::vector<uint32_t> on_black(row.size()), on_white(row.size());
+        lay_on(0, on_black);
+        lay_on(kColourBits, on_white);
+        lay_on(source_.doc->paper_color & kColourBits, row);
+        for (size_t i = 0; i < row.size(); ++i) {
+            const int clear = CPixel(on_white[i]).Green() - CPixel(on_black[i]).Green();
+            row[i] = with_top_byte(row[i], static_cast<uint32_t>(std::max(clear, 0)));
+        }
+    }
 
     EffectPass source_;
     cruiser_group* group_ = nullptr;
