@@ -412,11 +412,13 @@ Answer AskToSave(int16_t question, const canvas& doc, TQzStringUTF8 name) {
 }
 
 // The file of a movie has nothing but its frames. False when the movie is to stay open.
-bool test_what_no_frame_has(canvas& doc) {
+bool test_layers_of_movie(canvas& doc) {
     constexpr int16_t kLayersQuestion = 935;
     const multiframe_file& frames = *doc.frame_stack;
     if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
-    if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !frames.layers.IsAnyInNone(doc))) return true;
+    const bool unsaved = frames.began_unsaved && !emptyqueue(&doc.children);
+    const bool keeps_all = !unsaved && emptyqueue(&doc.user_masks) && !frames.layers.IsAnyInNone(doc);
+    if (keeps_all || frames.layers_are_saved) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
     case Answer::save:
         return save_frame_as_picture(doc);
@@ -440,7 +442,7 @@ canvas* DocumentBehind(WindowRef window) {
 
 bool test_changes(canvas* doc) {
     constexpr int16_t kSaveQuestion = 10;
-    if (doc->frame_stack) return test_what_no_frame_has(*doc);
+    if (doc->frame_stack) return test_layers_of_movie(*doc);
     const UmbrEditArea* area = doc->GetEditArea();
     if (!doc->dirty || (area && area->vuvudAzo) || is_blank_page(*doc)) return true;
     // Only the one button throws work away; whatever else ends the question keeps the document.
