@@ -118,92 +118,94 @@ water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
 
 bool water_color_layer::Commit() { return commit_wet_layer(this); }
 
+void water_color_layer::ForgetWater() {
+    waters.clear(), water_numbers.clear(), water_levels.clear();
+    wet_area = still_wet = painted = {};
+    next_row = 0;
+    WaterSheet::ForgetMemory();
+}
+
 void water_color_layer::FindWater() {
     const WaterSettings settings = dry() ? WaterSettings(bdef) : waters.back();
-    waters.clear(), water_numbers.clear(), water_levels.clear();
-    wet_area = still_wet = {};
-    next_row = 0;
-    const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
-    if (found.Null()) return WaterSheet::ForgetMemory();
-    found.TGet(wet_area);
-    waters.push_back(settings);
+    ForgetWater();
+    const WetRows found = find_water(view_picture(this), wide(whole()));
+    if (found.Bounds().Null()) return;
+    found.Bounds().TGet(wet_area);
+    NumberOf(settings);
+    LearnLevels(found);
 }
 
 namespace {
 
-constexpr uint8_t kNoWater = WaterPart::kNoWater;
-constexpr float kMuchFaster = 3;
+constexpr uint8_t kNoWater = 255;
 
-// The blocks that a rectangle touches.
-Rect blocks_under(const Rect& r) {
-    constexpr int kBlock = WaterPart::kBlock;
-    return {static_cast<int16_t>(r.top / kBlock), static_cast<int16_t>(r.left / kBlock),
-            static_cast<int16_t>((r.bottom + kBlock - 1) / kBlock),
-            static_cast<int16_t>((r.right + kBlock - 1) / kBlock)};
+// A byte for an amount of water: 0 for none, and eight steps for each doubling.
+constexpr int kLowestLevel = (127 - 16) * 8, kLevelShift = 20;
+uint8_t level_of(uint32_t water) {
+    if (!(std::bit_cast<float>(water) > 0)) return 0;
+    return static_cast<uint8_t>(std::clamp(static_cast<int>(water >> kLevelShift) - kLowestLevel, 1, 255));
 }
-int blocks_across(const picture& p) { return (p.width + WaterPart::kBlock - 1) / WaterPart::kBlock; }
-int blocks_down(const picture& p) { return (p.height + WaterPart::kBlock - 1) / WaterPart::kBlock; }
+float water_of(uint8_t level) {
+    return level > 0 ? std::bit_cast<float>(static_cast<uint32_t>(level + kLowestLevel) << kLevelShift) : 0;
+}
 
 } // namespace
 
 uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
     const auto known = std::ranges::find(waters, settings);
     if (known != waters.end()) return static_cast<uint8_t>(known - waters.begin());
+    const size_t pixels = PixelAt(height, 0);
+    if (waters.empty()) water_levels.assign(pixels, 0);
+    if (waters.size() == 1) water_numbers.assign(pixels, 0);
     if (waters.size() < kNoWater) waters.push_back(settings);
-    if (waters.size() == 2) {
-        water_numbers.assign(static_cast<size_t>(blocks_across(*this)) * blocks_down(*this), 0);
-        FollowWater(); // where it is dry, there is none
-    }
     return static_cast<uint8_t>(waters.size() - 1);
 }
 
-// Where the brush meets water of another one, both flow on as the older does, unless it dries much faster.
 void water_color_layer::add_wet_rect(const Rect& r) {
     const uint8_t number = NumberOf(WaterSettings(bdef));
+    if (number != painting) TakeUpPaint();
+    painting = number;
     const Rect all = whole();
     Rect touched;
     if (!SectRect(&r, &all, &touched)) return;
     UnionRect(&wet_area, &touched, &wet_area);
+    UnionRect(&painted, &touched, &painted);
     if (next_row > 0) UnionRect(&still_wet, &touched, &still_wet);
-    if (water_numbers.empty()) return;
-    const Rect blocks = blocks_under(touched);
-    for (int row = blocks.top; row < blocks.bottom; ++row)
-        for (int column = blocks.left; column < blocks.right; ++column) {
-            const int block = row * blocks_across(*this) + column;
-            uint8_t& there = water_numbers[block];
-            if (there == kNoWater || waters[there].dry_rate > kMuchFaster * waters[number].dry_rate) there = number;
-            water_levels[block] = INFINITY; // painted, not flooded
-        }
 }
 
-// Water that runs into a block, where there was none or much less, brings its number along.
-void water_color_layer::FollowWater() {
-    constexpr float kFlooded = 2;
-    const int across = blocks_across(*this), down = blocks_down(*this);
-    const std::vector<uint8_t> old = std::exchange(water_numbers, std::vector(water_numbers.size(), kNoWater));
-    const std::vector<float> before = std::exchange(water_levels, std::vector(water_numbers.size(), 0.0f));
-    std::vector<uint32_t> water(static_cast<size_t>(RectWidthOf(wet_area)));
-    for (int y = wet_area.top; y < wet_area.bottom; ++y) {
-        wet_plane->pb_get(y, wet_area.left, RectWidthOf(wet_area), water.data());
-        for (int x = wet_area.left; x < wet_area.right; ++x) {
-            float& level = water_levels[y / WaterPart::kBlock * across + x / WaterPart::kBlock];
-            level = std::max(level, std::bit_cast<float>(water[static_cast<size_t>(x - wet_area.left)]));
+// What was painted flows as its brush says. Where other water stood, either may have the pixel, the more often the more
+// there is of it.
+void water_color_layer::TakeUpPaint() {
+    if (water_levels.size() != PixelAt(height, 0)) FindWater(); // tiles came or went
+    const Rect fresh = std::exchange(painted, Rect{});
+    if (EmptyRect(&fresh)) return;
+    std::vector<uint32_t> water(static_cast<size_t>(RectWidthOf(fresh)));
+    uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
+    for (int y = fresh.top; y < fresh.bottom; ++y) {
+        wet_plane->pb_get(y, fresh.left, RectWidthOf(fresh), water.data());
+        size_t pixel = PixelAt(y, fresh.left);
+        for (const uint32_t cell : water) {
+            const uint8_t level = level_of(cell), before = std::exchange(water_levels[pixel], level);
+            chance = chance * 1664525 + 1013904223;
+            if (level > before && !water_numbers.empty() &&
+                static_cast<float>(chance >> 16) * std::bit_cast<float>(cell) >= 65536 * water_of(before))
+                water_numbers[pixel] = painting;
+            ++pixel;
         }
     }
-    const auto number_of_highest = [&](int row, int column) {
-        auto number = static_cast<uint8_t>(waters.size() - 1);
-        float highest = 0;
-        for (int v = std::max(row - 1, 0); v <= std::min(row + 1, down - 1); ++v)
-            for (int h = std::max(column - 1, 0); h <= std::min(column + 1, across - 1); ++h)
-                if (const int there = v * across + h; old[there] != kNoWater && water_levels[there] > highest)
-                    highest = water_levels[there], number = old[there];
-        return number;
-    };
-    for (int block = 0; block < std::ssize(water_numbers); ++block) {
-        if (water_levels[block] == 0) continue;
-        const bool flooded = !before.empty() && water_levels[block] > kFlooded * before[block];
-        water_numbers[block] =
-            flooded || old[block] == kNoWater ? number_of_highest(block / across, block % across) : old[block];
+}
+
+void water_color_layer::LearnLevels(const WetRows& rows) {
+    std::vector<uint32_t> water;
+    for (int y = 0; y < rows.height(); ++y) {
+        const WetRows::Span span = rows[y];
+        if (span.count() == 0) continue;
+        water.resize(static_cast<size_t>(span.count()));
+        wet_plane->pb_get(y, span.begin, span.count(), water.data());
+        const size_t first = PixelAt(y, span.begin);
+        std::ranges::transform(water, &water_levels[first], level_of);
+        for (size_t i = 0; !water_numbers.empty() && i < water.size(); ++i)
+            if (water_levels[first + i] == 0) water_numbers[first + i] = kNoWater;
     }
 }
 
@@ -247,6 +249,7 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     // A moment's work while somebody paints; and no more than there is memory for.
     constexpr int kInAMoment = 400'000, kOnASheet = 3'000'000;
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    TakeUpPaint();
     const bool new_round = next_row == 0;
     const WetRows water = NextWater(pace ? kOnASheet : kInAMoment / static_cast<int>(waters.size()));
     if (!new_round || next_row > 0) {
@@ -254,7 +257,7 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
         // Taking it out of the planes each time costs half as much again.
         if (pace) pace->left -= water.Pixels() / 2.0;
     }
-    WaterSheet sheet(view, water, steps * static_cast<int>(waters.size()), &document);
+    WaterSheet sheet(view, water, steps, &document);
     for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
         const int size = pace ? pace->NextStep(sheet.wet().Pixels(), new_round) : 1;
         const bool flows = !pace || pace->Flows();
@@ -268,6 +271,7 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     }
     sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
     sheet.Store();
+    LearnLevels(sheet.changed());
     constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
     sheet.changed().ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);
     return sheet.wet().Bounds();
@@ -283,13 +287,9 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
     }
     if (next_row > 0) return;
     wet_area = std::exchange(still_wet, Rect{});
-    if (EmptyRect(&wet_area)) {
-        waters.clear(), water_numbers.clear(), water_levels.clear();
-        being_painted = true; // the last of the water may have left nothing
-        WaterSheet::ForgetMemory();
-        return;
-    }
-    if (!water_numbers.empty()) FollowWater();
+    if (!EmptyRect(&wet_area)) return;
+    ForgetWater();
+    being_painted = true; // the last of the water may have left nothing
 }
 
 bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
@@ -344,7 +344,8 @@ void water_color_layer::FlowAndShow() {
 double water_color_layer::WorkToDry() const {
     std::vector<WaterSettings> in_use;
     for (size_t i = 0; i < waters.size(); ++i)
-        if (is_in_use(water_numbers, static_cast<uint8_t>(i))) in_use.push_back(waters[i]);
+        if (water_numbers.empty() || std::ranges::find(water_numbers, static_cast<uint8_t>(i)) != water_numbers.end())
+            in_use.push_back(waters[i]);
     double work = 0;
     std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(wet_area)));
     for (int y = wet_area.top; y < wet_area.bottom; ++y) {

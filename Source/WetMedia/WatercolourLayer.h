@@ -17,8 +17,10 @@ struct water_color_layer : layer {
     int16_t next_row = 0; // 0 when all are done
     Rect still_wet{};     // of those that had their turn
     std::vector<WaterSettings> waters;
-    std::vector<uint8_t> water_numbers; // which of them each block of WaterPart has; empty while there is only one
-    std::vector<float> water_levels;    // the highest in each block after the last step
+    std::vector<uint8_t> water_numbers; // which of them each pixel has; empty while there is only one
+    std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
+    Rect painted{};                     // since then
+    uint8_t painting = 0;               // the number of that water
     bool delayed = false;               // it flows only some time after the last stroke
     uint32_t last_output_ticks = 0;     // when that was
 
@@ -42,7 +44,10 @@ private:
     void Flow(int steps, std::vector<Rect>* changed, Pace* pace = nullptr);
     WetRows NextWater(int most);
     CRect FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace);
-    void FollowWater();
+    void ForgetWater();
+    size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
+    void TakeUpPaint();
+    void LearnLevels(const WetRows&);
     double WorkToDry() const;
 };
 

@@ -397,7 +397,7 @@ TEST_F(Media, WaterDriesOnlyInItsTurn) {
     for (int y = 0; y < 480; ++y)
         view.wet->pb_put(y, 0, 480, water.data());
     brush.dry_rate = 0.5f, brush.diffusion_amount = 0;
-    std::vector<uint8_t> numbers(30 * 30, 1); // but for a corner, all is the second water
+    std::vector<uint8_t> numbers(480 * 480, 1); // but for a corner, all is the second water
     numbers[0] = 0;
     WaterSheet sheet(view, find_water(view, {0, 0, 240, 480}), 2);
     sheet.Step(std::vector(2, WaterSettings(brush)), numbers, true);
@@ -459,24 +459,6 @@ TEST_F(Media, OneLargeStepDriesAsMuchAsManySmallOnes) {
     EXPECT_NEAR(water_at_once, water, 0.01);
     EXPECT_NEAR(dye_at_once, dye, 10);
     EXPECT_NEAR(after(static_cast<int>(small.StepsToDry(4)) - 5, small).first, 0, 0.2);
-}
-
-TEST_F(Media, TwoWatersMeetWithoutAnEdge) {
-    constexpr uint8_t kNumbers[] = {0, 0, 1, 1};
-    const auto pixels_of_second = [&](int column) {
-        int count = 0;
-        for (int y = 0; y < WaterPart::kBlock; ++y)
-            for (uint32_t step = 0; step < 64; ++step) {
-                const auto has = [&](uint8_t number) { return WaterPart{kNumbers, 4, 1, number, step}.Has(column, y); };
-                EXPECT_NE(has(0), has(1));
-                count += has(1);
-            }
-        return count / 1024.0;
-    };
-    EXPECT_EQ(pixels_of_second(20), 0);
-    EXPECT_NEAR(pixels_of_second(28), 0.25, 0.1);
-    EXPECT_NEAR(pixels_of_second(32), 0.5, 0.1);
-    EXPECT_EQ(pixels_of_second(44), 1);
 }
 
 TEST_F(Media, WatercolourIsNoDarkerWithALargerBrush) {

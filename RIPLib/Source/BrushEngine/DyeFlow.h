@@ -30,32 +30,6 @@ struct WaterSettings {
     bool accurate;
 };
 
-// Of a layer's water, that which flows by the same settings: the blocks of pixels with its number. Near a border of
-// blocks a pixel goes by chance with either side, anew at each step, so that two waters meet without an edge.
-struct WaterPart {
-    static constexpr int kBlock = 16;
-    static constexpr uint8_t kNoWater = 255;
-
-    bool Has(int x, int y) const { return !numbers || NumberAt(x, y) == number; }
-
-    const uint8_t* numbers = nullptr; // null where all of it does
-    int across = 0, down = 0;         // blocks
-    uint8_t number = 0;
-    uint32_t chance = 0; // of the step
-
-private:
-    uint8_t NumberAt(int x, int y) const {
-        const uint32_t mixed =
-            (static_cast<uint32_t>(x) * 73856093u ^ static_cast<uint32_t>(y) * 19349663u ^ chance) * 2654435769u;
-        const auto stray = [mixed](int place, int shift, int blocks) {
-            const int strayed = place + static_cast<int>(mixed >> shift & (kBlock - 1)) - kBlock / 2;
-            return std::clamp(strayed / kBlock, 0, blocks - 1);
-        };
-        const uint8_t there = numbers[stray(y, 28, down) * across + stray(x, 24, across)];
-        return there != kNoWater ? there : numbers[y / kBlock * across + x / kBlock];
-    }
-};
-
 WetRows find_water(const PictureView& layer, const CRect& area);
 // The visible pixels of part of a tile, from both kinds of dye.
 void render_dye(const PictureView& layer, const CRect& area);

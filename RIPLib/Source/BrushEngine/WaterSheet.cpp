@@ -85,10 +85,6 @@ EACH_PROCESSOR void dry(const WaterSettings& settings, const float* soaks, int c
 
 } // namespace
 
-bool is_in_use(std::span<const uint8_t> numbers, uint8_t number) {
-    return numbers.empty() || std::ranges::find(numbers, number) != numbers.end();
-}
-
 WaterSheet::Memory WaterSheet::spare_memory;
 
 WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document)
@@ -112,7 +108,7 @@ WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, 
 }
 
 void WaterSheet::ShareMemory(size_t size) {
-    constexpr size_t kPapers = 3, kPlanes = WashRow::kChannels + kDyes + 1; // the papers take a byte each
+    constexpr size_t kPapers = 4, kPlanes = WashRow::kChannels + kDyes + 1; // the papers take a byte each
     static_assert(kPapers <= sizeof(float));
     const size_t for_stream = WaterStream::Size(layer_), needed = kPlanes * size + streams_.size() * for_stream;
     memory_ = std::exchange(spare_memory, {});
@@ -126,7 +122,7 @@ void WaterSheet::ShareMemory(size_t size) {
     for (float*& cells : settled_)
         cells = std::exchange(free, free + size);
     soak_ = reinterpret_cast<uint8_t*>(std::exchange(free, free + size));
-    rise_ = soak_ + size, selected_ = rise_ + size;
+    rise_ = soak_ + size, selected_ = rise_ + size, numbers_ = selected_ + size;
     for (WaterStream& stream : streams_)
         stream = WaterStream(layer_, std::exchange(free, free + for_stream));
 }
@@ -142,7 +138,8 @@ WashRow WaterSheet::At(int y) {
     const size_t first = rows_[static_cast<size_t>(y)].first;
     return {{&floating_[0][first], &floating_[1][first], &floating_[2][first], &floating_[3][first]},
             &rise_[first],
-            selective_ ? &selected_[first] : nullptr};
+            selective_ ? &selected_[first] : nullptr,
+            several_ ? &numbers_[first] : nullptr};
 }
 
 void WaterSheet::Load(int y, const PictureView* document) {
@@ -188,15 +185,15 @@ void WaterSheet::Store() {
 }
 
 // Bands with about as much water, some more than there are threads.
-void WaterSheet::ForBands(int reach, const std::function<void(size_t, int, int)>& use) {
-    const CRect bounds = wet_.Bounds();
+void WaterSheet::ForBands(const WetRows& due, int reach, const std::function<void(size_t, int, int)>& use) {
+    const CRect bounds = due.Bounds();
     if (bounds.Null()) return;
     constexpr int kLeastRows = 48; // or more would be kept than flows
     const int64_t bands = std::clamp<int64_t>(bounds.Height() / kLeastRows, 1, std::ssize(streams_));
-    const int64_t pixels = wet_.Pixels();
+    const int64_t pixels = due.Pixels();
     borders_ = {std::max(bounds.top - reach, 0)};
     for (int y = bounds.top, passed = 0; y < bounds.bottom; ++y) {
-        passed += wet_[y].count();
+        passed += due[y].count();
         if (std::ssize(borders_) < bands && passed > std::ssize(borders_) * pixels / bands) borders_.push_back(y + 1);
     }
     borders_.push_back(std::min(bounds.bottom + reach, wet_.height()));
@@ -230,33 +227,33 @@ WashRow WaterSheet::KeptAt(int y) {
     return row;
 }
 
-void WaterSheet::Dry(const WaterSettings& settings, const WaterPart& part) {
+void WaterSheet::Dry(const WaterSettings& settings, uint8_t number, const WetRows& due) {
     for (int y = 0; y < wet_.height(); ++y)
-        changed_[y].Add(wet_[y]);
-    ForBands(0, [&](size_t, int top, int bottom) {
+        changed_[y].Add(due[y]);
+    ForBands(due, 0, [&](size_t, int top, int bottom) {
         for (int y = top; y < bottom; ++y)
-            if (wet_[y].count() > 0) DryRow(y, settings, part);
+            if (const WetRows::Span span = due[y]; span.count() > 0) DryRow(y, settings, number, span);
     });
 }
 
-void WaterSheet::DryRow(int y, const WaterSettings& settings, const WaterPart& part) {
+void WaterSheet::DryRow(int y, const WaterSettings& settings, uint8_t number, WetRows::Span due) {
     constexpr int kAtATime = 64;
-    WetRows::Span& span = wet_[y];
     const size_t row = rows_[static_cast<size_t>(y)].first;
-    for (int x = span.begin / kAtOnce * kAtOnce; x < span.end; x += kAtATime) {
-        const int count = std::min(kAtATime, (span.end - x + kAtOnce - 1) / kAtOnce * kAtOnce);
+    for (int x = due.begin / kAtOnce * kAtOnce; x < due.end; x += kAtATime) {
+        const int count = std::min(kAtATime, (due.end - x + kAtOnce - 1) / kAtOnce * kAtOnce);
         const size_t first = row + static_cast<size_t>(x);
         float soaks[kAtATime];
         for (int i = 0; i < count; ++i)
             soaks[i] = std::max((soak_[first + i] * 0.0039216f - 1) * settings.grain_soak_in + 1, 0.0f);
-        for (int i = 0; part.numbers && i < count; ++i)
-            if (x + i < layer_.width && !part.Has(x + i, y)) soaks[i] = -1;
+        for (int i = 0; several_ && i < count; ++i)
+            if (x + i < due.begin || x + i >= due.end || numbers_[first + i] != number) soaks[i] = -1;
         float* const floating[] = {&floating_[0][first], &floating_[1][first], &floating_[2][first],
                                    &floating_[3][first]};
         float* const settled[] = {&settled_[0][first], &settled_[1][first], &settled_[2][first]};
         dry(settings, soaks, count, floating, settled);
     }
     const float* water = &floating_[kWater][row];
+    WetRows::Span& span = wet_[y];
     while (span.count() > 0 && !(water[span.begin] > 0))
         ++span.begin;
     while (span.count() > 0 && !(water[span.end - 1] > 0))
@@ -264,36 +261,63 @@ void WaterSheet::DryRow(int y, const WaterSettings& settings, const WaterPart& p
     if (span.count() == 0) span = {};
 }
 
-void WaterSheet::Flow(const WaterSettings& settings, const WaterPart& part) {
-    RunPass(WaterPass(settings, part));
+void WaterSheet::Flow(const WaterSettings& settings, uint8_t number, const WetRows& due) {
+    const WetRows reached = RunPass(WaterPass(settings, number), due);
     // Blown water moves less at once, but twice as often.
-    if (settings.accurate && settings.wind > 0) RunPass(WaterPass(settings, part));
+    if (settings.accurate && settings.wind > 0) RunPass(WaterPass(settings, number), reached);
+}
+
+// Each pixel goes with the water of any that is near, another one at each step: so two waters meet without an edge.
+// Returns the rows of each.
+std::vector<WetRows> WaterSheet::Share(std::span<const uint8_t> numbers, size_t waters) {
+    constexpr uint32_t kNear = 4;
+    const auto stray = [](uint32_t byte) { return static_cast<int>((byte & 255) * (2 * kNear + 1) >> 8) - int{kNear}; };
+    std::vector<WetRows> parts(waters, WetRows(layer_.width, layer_.height));
+    uint32_t chance = RandomBuffer::Next16Bits();
+    for (int y = 0; y < wet_.height(); ++y) {
+        const WetRows::Span span = wet_[y];
+        const Row& columns = rows_[static_cast<size_t>(y)];
+        uint8_t* row = numbers_ + columns.first;
+        std::fill(row + columns.begin, row + columns.end, UINT8_MAX);
+        for (int x = span.begin; x < span.end; ++x) {
+            chance = chance * 1664525 + 1013904223;
+            const int v = std::clamp(y + stray(chance >> 24), 0, layer_.height - 1);
+            const int h = std::clamp(x + stray(chance >> 16), 0, layer_.width - 1);
+            const uint8_t there = numbers[static_cast<size_t>(v) * layer_.width + h];
+            row[x] = there < waters ? there : numbers[static_cast<size_t>(y) * layer_.width + x];
+            if (row[x] < waters) parts[row[x]][y].Add({x, x + 1});
+        }
+    }
+    return parts;
 }
 
 // All dry before any flows: what flows wets rows beyond those that are due, and they would dry twice.
-void WaterSheet::Step(std::span<const WaterSettings> waters, std::span<const uint8_t> numbers, bool flows) {
-    const auto blocks = [](int pixels) { return (pixels + WaterPart::kBlock - 1) / WaterPart::kBlock; };
-    WaterPart part;
-    if (!numbers.empty())
-        part = {numbers.data(), blocks(layer_.width), blocks(layer_.height), 0, RandomBuffer::Next16Bits()};
-    const auto each = [&](void (WaterSheet::*change)(const WaterSettings&, const WaterPart&)) {
-        for (size_t i = 0; i < waters.size(); ++i) {
-            part.number = static_cast<uint8_t>(i);
-            if (is_in_use(numbers, part.number)) (this->*change)(waters[i], part);
-        }
+void WaterSheet::Step(std::span<const WaterSettings> waters, std::span<uint8_t> numbers, bool flows) {
+    several_ = !numbers.empty();
+    const std::vector<WetRows> parts = several_ ? Share(numbers, waters.size()) : std::vector{wet_};
+    const auto each = [&](auto change) {
+        for (size_t i = 0; i < parts.size(); ++i)
+            if (parts[i].Pixels() > 0) change(waters[i], static_cast<uint8_t>(i), parts[i]);
     };
-    each(&WaterSheet::Dry);
-    if (flows) each(&WaterSheet::Flow);
+    each([this](const auto&... water) { Dry(water...); });
+    if (!flows) return;
+    each([&](const WaterSettings& settings, uint8_t number, const WetRows& due) {
+        Flow(settings, number, due);
+        for (WaterStream& stream : streams_)
+            for (const size_t pixel : std::exchange(stream.taken_over, {}))
+                numbers[pixel] = number;
+    });
 }
 
-void WaterSheet::RunPass(const WaterPass& pass) {
-    ForBands(pass.reach, [&](size_t band, int top, int bottom) {
-        streams_[band].Run(pass, wet_, top, bottom, [&](int y) {
+WetRows WaterSheet::RunPass(const WaterPass& pass, const WetRows& due) {
+    ForBands(due, pass.reach, [&](size_t band, int top, int bottom) {
+        streams_[band].Run(pass, due, top, bottom, [&](int y) {
             const bool elsewhere = y < top ? y >= borders_.front() : y >= bottom && y < borders_.back();
             return elsewhere ? KeptAt(y) : At(y);
         });
     });
-    wet_ = wet_.Grown(pass.reach);
+    const WetRows reached = due.Grown(pass.reach);
     for (int y = 0; y < wet_.height(); ++y)
-        changed_[y].Add(wet_[y]);
+        wet_[y].Add(reached[y]), changed_[y].Add(reached[y]);
+    return reached;
 }

@@ -8,9 +8,6 @@
 #include <memory>
 #include <span>
 
-// Whether a block has the water of that number; without numbers there is only one.
-bool is_in_use(std::span<const uint8_t> numbers, uint8_t number);
-
 class WaterSheet {
 public:
     // With room for so many steps of flowing. Given the document, water stops where its selection ends.
@@ -21,11 +18,11 @@ public:
     static void ForgetMemory(); // which a sheet leaves to the next one: it often comes in a moment
 
     // Water lifts dye from the paper, evaporates, and lets dye settle.
-    void Dry(const WaterSettings&, const WaterPart& = {});
+    void Dry(const WaterSettings& settings) { Dry(settings, 0, wet_); }
     // Each wet pixel gives water and dye to one neighbour.
-    void Flow(const WaterSettings&, const WaterPart& = {});
-    // Both, of several waters; numbers say which of them each block of WaterPart has, unless there is only one.
-    void Step(std::span<const WaterSettings> waters, std::span<const uint8_t> numbers, bool flows);
+    void Flow(const WaterSettings& settings) { Flow(settings, 0, wet_); }
+    // Both, of several waters; numbers say which of them each pixel of the layer has, unless there is only one.
+    void Step(std::span<const WaterSettings> waters, std::span<uint8_t> numbers, bool flows);
     // Puts what has changed back into the planes.
     void Store();
 
@@ -49,10 +46,13 @@ private:
 
     void ShareMemory(size_t cells);
     void Load(int y, const PictureView* document);
-    void DryRow(int y, const WaterSettings&, const WaterPart&);
-    void RunPass(const WaterPass&);
+    void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
+    void DryRow(int y, const WaterSettings&, uint8_t number, WetRows::Span);
+    void Flow(const WaterSettings&, uint8_t number, const WetRows& due);
+    WetRows RunPass(const WaterPass&, const WetRows& due); // returns where it has run
+    std::vector<WetRows> Share(std::span<const uint8_t> numbers, size_t waters);
     // Several at a time; with a reach, they keep what lies round their borders, which both sides read.
-    void ForBands(int reach, const std::function<void(size_t band, int top, int bottom)>&);
+    void ForBands(const WetRows& due, int reach, const std::function<void(size_t band, int top, int bottom)>&);
     void KeepBorders(int rows);
     WashRow At(int y);
     WashRow KeptAt(int y);
@@ -63,7 +63,8 @@ private:
     Memory memory_;                                                  // of all that follows
     float *floating_[WashRow::kChannels], *settled_[WashRow::kDyes]; // the dyes, and water
     uint8_t *soak_, *rise_, *selected_; // the paper in which dye settles, and along which water flows
-    bool selective_;
+    uint8_t* numbers_;                  // of several waters, which each pixel has at this step
+    bool selective_, several_ = false;
     Crew crew_;
     std::vector<int> borders_; // of bands with about as much to do
     std::vector<WaterStream> streams_;

@@ -177,8 +177,8 @@ int pitch_of(const PictureView& layer) { return layer.width + 3 * kAtOnce; }
 
 } // namespace
 
-WaterPass::WaterPass(const WaterSettings& s, const WaterPart& p)
-    : part(p), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2), capillary(s.capillary_factor),
+WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
+    : number(n), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2), capillary(s.capillary_factor),
       gust(40 * s.wind), seed(RandomBuffer::Next16Bits()) {
     // Where all water is blown one way, too much at once would gather in every other row, like a comb.
     const float amount = s.FlowingShare();
@@ -271,10 +271,10 @@ void WaterStream::Choose(const Band& band, int y) {
     std::fill(amount + span.begin, amount + wet.begin, 0.0f);
     std::fill(amount + wet.end, amount + span.end, 0.0f);
     const WashRow row = band.row(y);
-    if (!pass.part.numbers && !row.selected) return;
-    for (int x = span.begin; x < std::min(span.end, width_); ++x) {
+    if (!row.numbers && !row.selected) return;
+    for (int x = wet.begin; x < wet.end; ++x) {
         if (amount[x] == 0) continue;
-        if (!pass.part.Has(x, y)) amount[x] = 0;
+        if (row.numbers && row.numbers[x] != pass.number) amount[x] = 0;
         if (!row.selected) continue;
         const auto [dy, dx] = pass.offsets[static_cast<int>(ways[x])];
         const uint8_t there = band.row(std::clamp(y + dy, 0, height_ - 1)).selected[std::clamp(x + dx, 0, width_ - 1)];
@@ -337,12 +337,12 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
         out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
-    if (!band.pass.part.numbers && !row.selected) return;
-    for (int x = std::max(span.begin, -dx); x < std::min({span.end, width_, width_ - dx}); ++x) {
-        const float open =
-            row.selected ? static_cast<float>(std::min(row.selected[x], other.selected[x + dx])) / 255 : 1;
+    if (!row.numbers && !row.selected) return;
+    for (int x = std::max(wet.begin, -dx); x < std::min(wet.end, width_ - dx); ++x) {
+        float open = row.selected ? static_cast<float>(std::min(row.selected[x], other.selected[x + dx])) / 255 : 1;
+        if (row.numbers && row.numbers[x] != band.pass.number) open = 0;
         for (float* line : mixed)
-            line[x] = band.pass.part.Has(x, y) ? line[x] * open : 0;
+            line[x] *= open;
     }
 }
 
@@ -369,4 +369,16 @@ void WaterStream::Arrive(const Band& band, int y) {
     for (float* line : row.wash)
         for (int x = width_; x < span.end; ++x)
             line[x] = 0; // what runs off the layer is lost
+    if (row.numbers) TakeOver(band, y, {span.begin, std::min(span.end, width_)}, row.wash[kWater]);
+}
+
+void WaterStream::TakeOver(const Band& band, int y, WetRows::Span span, const float* water) {
+    constexpr float kAll = 65536;
+    const float* before = At(Water, y);
+    Chance chance(~band.pass.seed, y + offset_v_);
+    for (int x = span.begin; x < span.end; ++x) {
+        const auto luck = static_cast<float>(chance.Next());
+        const float came = water[x] - before[x];
+        if (came > 0 && luck * water[x] < kAll * came) taken_over.push_back(static_cast<size_t>(y) * width_ + x);
+    }
 }

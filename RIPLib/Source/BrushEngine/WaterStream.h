@@ -13,9 +13,9 @@ struct WaterPass {
     };
     static constexpr int kMostNeighbours = 16, kFarthest = 2;
 
-    WaterPass(const WaterSettings&, const WaterPart&);
+    WaterPass(const WaterSettings&, uint8_t number);
 
-    const WaterPart& part;
+    uint8_t number; // of the water that flows
     int neighbours, reach;
     float capillary, gust, flowing, mixing;
     uint32_t seed;
@@ -29,6 +29,7 @@ struct WashRow {
 
     float* wash[kChannels];
     const uint8_t *rise, *selected; // the paper along which water flows; null where all is selected
+    const uint8_t* numbers;         // of several waters, which each pixel has
 };
 
 class WaterStream {
@@ -42,6 +43,8 @@ public:
     static size_t Size(const PictureView& layer); // of that memory
     // Lets the water of a band of rows flow, and what runs into it. Rows beyond it are only read.
     void Run(const WaterPass&, const WetRows& wet, int top, int bottom, const std::function<WashRow(int)>& row);
+    // Where it runs into other water, it takes pixels over, by chance, the more often the more there is of it.
+    std::vector<size_t> taken_over;
 
 private:
     // What is known of the rows round the one that is due.
@@ -60,6 +63,7 @@ private:
     void Give(const Band&, int y);
     void Mix(const Band&, int y, WetRows::Span);
     void Arrive(const Band&, int y);
+    void TakeOver(const Band&, int y, WetRows::Span, const float* water);
 
     int width_ = 0, height_ = 0, offset_h_ = 0, offset_v_ = 0, pitch_ = 0;
     int lines_ = 0; // of each kind
