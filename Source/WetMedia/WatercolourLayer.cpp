@@ -251,7 +251,7 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     TakeUpPaint();
     const bool new_round = next_row == 0;
-    const WetRows water = NextWater(pace ? kOnASheet : kInAMoment / static_cast<int>(waters.size()));
+    const WetRows water = NextWater(pace ? kOnASheet : kInAMoment / (water_numbers.empty() ? 1 : 2));
     if (!new_round || next_row > 0) {
         steps = 1; // the rest must keep up
         // Taking it out of the planes each time costs half as much again.

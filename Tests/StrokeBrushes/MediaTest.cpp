@@ -406,6 +406,25 @@ TEST_F(Media, WaterDriesOnlyInItsTurn) {
     EXPECT_EQ(view.wet->GetPixel(240, 300), water[0]);
 }
 
+TEST_F(Media, WaterOnDryPaintLeavesNoDarkOutline) {
+    const PictureView& view = host.layer.view;
+    host.layer.make_watercolour();
+    const std::vector<uint32_t> dye(160, 300), water(40, std::bit_cast<uint32_t>(20.0f));
+    for (int y = 200; y < 240; ++y) {
+        view.depth->pb_put(y, 160, 160, dye.data());
+        view.wet->pb_put(y, 220, 40, water.data());
+    }
+    brush.evaporation_threshold = 0.01f, brush.diffusion_amount = 0.6f, brush.dry_rate = 0.012f, brush.pickup = 0.02f;
+    LetWaterFlow(200, true);
+    for (int x = 180; x < 300; ++x) {
+        double sum = 0;
+        for (int y = 210; y < 230; ++y)
+            for (IPictureDatabase* plane : {view.depth, view.digital_wet})
+                sum += dyePixel(plane->GetPixel(y, x)).GetYellow() / 20.0;
+        EXPECT_LT(sum, 500) << x;
+    }
+}
+
 TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
     struct Case {
         float wetness, dry_rate, diffusion, pickup, wind;

@@ -137,6 +137,7 @@ void WaterSheet::ForgetMemory() { spare_memory = {}; }
 WashRow WaterSheet::At(int y) {
     const size_t first = rows_[static_cast<size_t>(y)].first;
     return {{&floating_[0][first], &floating_[1][first], &floating_[2][first], &floating_[3][first]},
+            {&settled_[0][first], &settled_[1][first], &settled_[2][first]},
             &rise_[first],
             selective_ ? &selected_[first] : nullptr,
             several_ ? &numbers_[first] : nullptr};

@@ -120,32 +120,58 @@ EACH_PROCESSOR void find_room(const Giver* givers, int neighbours, const float* 
     }
 }
 
-EACH_PROCESSOR void give(const float* const* rooms, int neighbours, const float* ways, const float* amount,
-                         const float* const* wash, int count, float* const* given) {
+// Dyes don't gather: as water brings them to where there are more, it leaves them behind. Else they would make a dark
+// line wherever they settle faster than beside it.
+inline void hold_back(const Floats& from, const Floats& to, Floats& moved) {
+    constexpr float kHardlySeen = 20, kAmongEqual = 0.6f, kSteepness = 5;
+    const Floats none{}, all = none + 1;
+    const Floats share = (from - to) / (from + kHardlySeen) * kSteepness + kAmongEqual;
+    moved *= share < none ? none : share > all ? all : share;
+}
+
+struct Taker {
+    const float *room, *stains[kDyes];
+};
+
+EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways, const float* amount,
+                         const float* const* stains, const float* const* wash, int count, float* const* given) {
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats way = at(ways + i);
-        Floats room = none;
-        for (int k = 0; k < neighbours; ++k)
-            room = way == static_cast<float>(k) ? Floats(at(rooms[k] + i)) : room;
+        Floats room = none, there[kDyes] = {};
+        for (int k = 0; k < neighbours; ++k) {
+            const auto chosen = way == static_cast<float>(k);
+            room = chosen ? Floats(at(takers[k].room + i)) : room;
+            for (int c = 0; c < kDyes; ++c)
+                there[c] = chosen ? Floats(at(takers[k].stains[c] + i)) : there[c];
+        }
         const Floats water = at(wash[kWater] + i), flows = at(amount + i) * (room < none ? -room : room);
         const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
-        for (int c = 0; c < kDyes; ++c)
-            at(given[c] + i) = at(wash[c] + i) * share;
+        for (int c = 0; c < kDyes; ++c) {
+            const Floats here = at(stains[c] + i);
+            Floats gives = at(wash[c] + i) * share;
+            hold_back(here, there[c], gives);
+            at(given[c] + i) = gives;
+        }
         at(given[kWater] + i) = flows;
     }
 }
 
 // Water that stands level doesn't run, but its dyes mix.
 EACH_PROCESSOR void mix(const float* water, const float* other_water, const float* const* wash,
-                        const float* const* other_wash, float mixing, int count, float* const* mixed) {
+                        const float* const* other_wash, const float* const* stains, const float* const* other_stains,
+                        float mixing, int count, float* const* mixed) {
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats a = at(water + i), b = at(other_water + i);
         const Floats low = a < b ? a : b, high = a < b ? b : a;
         const Floats part = low * mixing / (high > kDrop ? high : none + kDrop);
-        for (int c = 0; c < kDyes; ++c)
-            at(mixed[c] + i) = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
+        for (int c = 0; c < kDyes; ++c) {
+            Floats comes = at(other_wash[c] + i) - at(wash[c] + i);
+            const Floats here = at(stains[c] + i), there = at(other_stains[c] + i);
+            hold_back(comes > none ? there : here, comes > none ? here : there, comes);
+            at(mixed[c] + i) = comes * part;
+        }
     }
 }
 
@@ -236,11 +262,15 @@ void WaterStream::Look(const Band& band, int y) {
     if (span.count() == 0) return;
     const WashRow row = band.row(std::clamp(y, 0, height_ - 1));
     float *draw = At(Draw, y), *water = At(Water, y);
+    float* const stains[] = {At(Stain, y), At(Stain + 1, y), At(Stain + 2, y)};
     for (int x = span.begin; x < span.end; ++x) {
         water[x] = row.wash[kWater][x];
         draw[x] = static_cast<float>(row.rise[x]) * band.pass.capillary - water[x];
     }
-    for (float* line : {draw, water})
+    for (int c = 0; c < kDyes; ++c)
+        for (int x = span.begin; x < span.end; ++x)
+            stains[c][x] = row.wash[c][x] + row.settled[c][x];
+    for (float* line : {draw, water, stains[0], stains[1], stains[2]})
         for (int i = 0; i < WaterPass::kFarthest; ++i) {
             if (span.begin == 0) line[-1 - i] = line[0];
             if (span.end >= width_) line[width_ + i] = line[width_ - 1];
@@ -307,15 +337,21 @@ void WaterStream::Give(const Band& band, int y) {
         return;
     }
     if (span.count() == 0) return;
-    const float* rooms[kMostNeighbours];
-    for (int k = 0; k < band.pass.neighbours; ++k)
-        rooms[k] = At(Room, y + band.pass.offsets[k].dy) + span.begin + band.pass.offsets[k].dx;
+    Taker takers[kMostNeighbours];
+    for (int k = 0; k < band.pass.neighbours; ++k) {
+        const auto [dy, dx] = band.pass.offsets[k];
+        const auto line = [&, to = y + dy, x = span.begin + dx](int which) { return At(which, to) + x; };
+        takers[k] = {line(Room), {line(Stain), line(Stain + 1), line(Stain + 2)}};
+    }
     const WashRow row = band.row(y);
-    const float* wash[WashRow::kChannels];
+    const float *wash[WashRow::kChannels], *stains[kDyes];
     float* given[WashRow::kChannels];
+    for (int c = 0; c < kDyes; ++c)
+        stains[c] = At(Stain + c, y) + span.begin;
     for (int c = 0; c < WashRow::kChannels; ++c)
         wash[c] = row.wash[c] + span.begin, given[c] = At(Given + c, y) + span.begin;
-    give(rooms, band.pass.neighbours, At(Ways, y) + span.begin, At(Amount, y) + span.begin, wash, span.count(), given);
+    give(takers, band.pass.neighbours, At(Ways, y) + span.begin, At(Amount, y) + span.begin, stains, wash, span.count(),
+         given);
     Mix(band, y, span);
 }
 
@@ -329,12 +365,14 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
     };
     if (wet.count() == 0 || y + dy >= height_) return keep_apart(span.begin, span.end);
     const WashRow row = band.row(y), other = band.row(y + dy);
-    const float *here[kDyes], *there[kDyes];
+    const float *here[kDyes], *there[kDyes], *stains[kDyes], *other_stains[kDyes];
     float* out[kDyes];
     for (int c = 0; c < kDyes; ++c)
         here[c] = row.wash[c] + span.begin, there[c] = other.wash[c] + span.begin + dx, out[c] = mixed[c] + span.begin;
-    mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, band.pass.mixing, span.count(),
-        out);
+    for (int c = 0; c < kDyes; ++c)
+        stains[c] = At(Stain + c, y) + span.begin, other_stains[c] = At(Stain + c, y + dy) + span.begin + dx;
+    mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, stains, other_stains,
+        band.pass.mixing, span.count(), out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
     if (!row.numbers && !row.selected) return;

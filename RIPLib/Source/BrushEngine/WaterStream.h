@@ -28,6 +28,7 @@ struct WashRow {
     static constexpr int kDyes = 3, kWater = 3, kChannels = 4; // cyan, magenta and yellow, then water
 
     float* wash[kChannels];
+    const float* settled[kDyes];    // the dyes in the paper
     const uint8_t *rise, *selected; // the paper along which water flows; null where all is selected
     const uint8_t* numbers;         // of several waters, which each pixel has
 };
@@ -48,7 +49,7 @@ public:
 
 private:
     // What is known of the rows round the one that is due.
-    enum Line { Draw, Water, Ways, Amount, Room, Given, Mixed = Given + 4, kLines = Mixed + 3 };
+    enum Line { Draw, Water, Stain, Ways = Stain + 3, Amount, Room, Given, Mixed = Given + 4, kLines = Mixed + 3 };
     struct Band;
 
     float* At(int line, int y) const {
