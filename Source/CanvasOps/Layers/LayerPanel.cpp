@@ -241,7 +241,7 @@ private:
     }
     void DrawThumbnails(cruiser* item, const RowParts& parts);
     void SweepEyes(WindowRef window, const Rect& area, int16_t row);
-    void Reorder(WindowRef window, const Rect& area, cruiser* item);
+    void Reorder(WindowRef window, const Rect& area, Point pressed, cruiser* item);
     void HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend);
 };
 
@@ -316,9 +316,12 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     }
 }
 
-// The row follows the pointer; the move is made for good from where it began.
-void CFloThumbList::Reorder(WindowRef window, const Rect& area, cruiser* item) {
+// The row follows the pointer; the move is made for good from where it began. Not before the pointer has left the place
+// of the press, though: choosing the layer takes an empty text away, and moves the rows below it up.
+void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, cruiser* item) {
     canvas* doc = canvas::main_buffer;
+    const Rect held = RowOf(RowAt(area, pressed.v), area);
+    bool moves = false;
     queue* const start = item->prev;
     const auto link = [item](queue* place) {
         if (place == item) return;
@@ -327,6 +330,8 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, cruiser* item) {
     };
     redraw_list();
     follow_pointer(window, [&](Point at) {
+        moves = moves || at.v < held.top || at.v >= held.bottom;
+        if (!moves) return;
         scroll_to(first_row() + (at.v >= area.bottom) - (at.v < area.top));
         queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), row_count() - 2));
         if (!place) return;
@@ -368,8 +373,8 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
-    if (IsDoubleClick(where, row)) return do_item_options(item);
-    if (item->kind != CruiserKind::Group || !item->open) Reorder(window, area, item);
+    if (IsDoubleClick(where, get_floating_picture_index(item))) return do_item_options(item);
+    if (item->kind != CruiserKind::Group || !item->open) Reorder(window, area, where, item);
 }
 
 bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) {
