@@ -72,8 +72,13 @@ PagePlace place_picture(const canvas& doc, const PrintChoices& choices) {
     const float down = static_cast<float>(place.maxheight) / resolution - (plates ? 2.0f : 0);
     const float inches = choices.sizeToFit ? kFill * std::min(down / rows, across / columns) : 1 / doc.resolution;
     place.scale = inches * resolution;
-    place.width = static_cast<int>(columns * place.scale + 0.5f);
-    place.height = static_cast<int>(rows * place.scale + 0.5f);
+    // Paper is measured in whole points; a picture may be larger by less.
+    const auto dots = [&](float pixels, int most) {
+        const int wished = static_cast<int>(pixels * place.scale + 0.5f);
+        return static_cast<float>(wished - most) * kPointsPerInch < resolution ? std::min(wished, most) : wished;
+    };
+    place.width = dots(columns, place.maxwidth);
+    place.height = dots(rows, place.maxheight);
     place.x_off = (place.maxwidth - place.width) / 2;
     place.y_off = (place.maxheight - place.height) / 2;
 
@@ -83,8 +88,8 @@ PagePlace place_picture(const canvas& doc, const PrintChoices& choices) {
     if (plates) {
         place.x_off = std::max(place.x_off, static_cast<int>(0.6f * resolution + 0.5f));
     } else {
-        place.x_off = std::max(place.x_off, 1);
-        place.y_off = std::max(place.y_off, 1);
+        place.x_off = std::max(place.x_off, 0);
+        place.y_off = std::max(place.y_off, 0);
     }
     return place;
 }
@@ -272,6 +277,9 @@ int16_t print_document(canvas& doc, PrintChoices& choices) {
     if (choices.print_type != kBitmapPrint && !printer.takesPostScript && !printer.takesPDF) return fail(kNoPostScript);
 
     PrintChoices job = choices;
+    // A file has no edge that stays white: a picture as large as the paper fits.
+    if (PrintPaper& paper = job.format.paper; !to_printer && !job.sizeToFit)
+        paper.left = paper.top = paper.right = paper.bottom = 0;
     if (job.print_type != kBitmapPrint) job.format.resolution = kPointsPerInch;
     const PagePlace place = place_picture(doc, job);
     if (first_plate(job) == 0 && !fits(place, job)) return kPageFailed;
