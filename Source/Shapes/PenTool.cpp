@@ -1,6 +1,8 @@
 #include "Source/Shapes/PenTool.h"
 
 #include "Platform/Basics/FixMath.h"
+#include "Platform/Windows/Help.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Undo/StepCommands.h"
@@ -88,17 +90,17 @@ void append_point(shape* path, fixed_pair place, const drag_function& drag) {
     });
 }
 
-// The open path at whose end the pen goes on, and whether that end is its first point.
-point_hit continued_end(const UmbrEditArea& area, fixed_pair press) {
-    const point_hit selected = selected_path_end(), hit = find_control_point(area, press, false);
+// The end of an open path there, unless it is the path in hand.
+point_hit end_of_another_path(const UmbrEditArea& area, fixed_pair press) {
+    const point_hit hit = find_control_point(area, press, false);
     const bool at_an_end = hit.path && !(hit.path->before(hit.index) && hit.path->after(hit.index));
-    return at_an_end && hit.path != selected.path ? hit : selected;
+    return at_an_end && hit.path != selected_path_end().path ? hit : point_hit{};
 }
 
 void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<drag_function(shape*)>& dragging) {
     canvas* doc = area.GetCanvas();
     const RecordingPause pause;
-    const point_hit end = continued_end(area, press);
+    const point_hit other = end_of_another_path(area, press), end = other.path ? other : selected_path_end();
     shape* path = end.path;
     if (path && path->n_points == 1 && shape_pt_in_hotspot(area, press, path->at(0).point)) return;
     if (path) {
@@ -188,8 +190,11 @@ void rec_new_shape_attributes() {
 void shapes_pen_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair press = picture_place(*e.area, e.localPoint, true);
+    const bool goes_on = end_of_another_path(*e.area, press).path;
     rec_points_to_edit();
     do_pen_down(&e, press, press);
+    constexpr int16_t kLineGoesOn = 265;
+    if (goes_on) ShowPassingHelp(IndexedString(kTextList, kLineGoesOn));
     const point_hit end = selected_path_end();
     if (!end.path || end.path->n_points == 1) rec_new_shape_attributes(); // closed, or begun
 }
