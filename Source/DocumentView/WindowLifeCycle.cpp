@@ -416,9 +416,7 @@ bool test_layers_of_movie(canvas& doc) {
     constexpr int16_t kLayersQuestion = 935;
     const multiframe_file& frames = *doc.frame_stack;
     if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
-    const bool unsaved = frames.began_unsaved && !emptyqueue(&doc.children);
-    const bool keeps_all = !unsaved && emptyqueue(&doc.user_masks) && !frames.layers.IsAnyInNone(doc);
-    if (keeps_all || frames.layers_are_saved) return true;
+    if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !has_painted_layers(doc))) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
     case Answer::save:
         return save_frame_as_picture(doc);

@@ -61,6 +61,7 @@ private:
 };
 
 struct NewStack {
+    FSSpec file{};
     std::string path;
     int16_t slots = 2;
     PixelKind kind = PixelKind::full;
@@ -75,12 +76,11 @@ bool frame_stack_parms(NewStack& stack) {
 }
 
 std::optional<NewStack> ask_for_stack(int16_t frames, int16_t width, int16_t height) {
-    FSSpec file;
     NewStack stack;
-    if (!ask_for_movie_file(file, kFrameStackType, ".frm") || !frame_stack_parms(stack)) return {};
-    stack.path = PathFromSpec(file);
+    if (!ask_for_movie_file(stack.file, kFrameStackType, ".frm") || !frame_stack_parms(stack)) return {};
+    stack.path = PathFromSpec(stack.file);
     const int64_t frame_bytes = std::max<int64_t>(int64_t{width} * height * bytes_per_pixel(stack.kind), 1);
-    const int64_t fitting = static_cast<int64_t>(free_space(file.vRefNum)) / frame_bytes;
+    const int64_t fitting = static_cast<int64_t>(free_space(stack.file.vRefNum)) / frame_bytes;
     if (fitting >= frames) return stack;
     ParamTextUTF8(2, std::to_string(fitting));
     stop_alert(kFramesThatFit);
@@ -91,7 +91,9 @@ bool attach_new_stack(const NewStack& stack) {
     const canvas& doc = *canvas::main_buffer;
     if (make_multiframe_file(stack.path, doc.height, doc.width, stack.kind) != noErr)
         return say_of_file(kNotCreated, stack.path.c_str()), false;
-    return open_multiframe_file(stack.path, stack.slots);
+    if (!open_multiframe_file(stack.path, stack.slots)) return false;
+    add_file_to_recent_documents_list(stack.file.vRefNum, stack.file.parID, stack.file.name); // it is saved by itself
+    return true;
 }
 
 bool make_frames(int16_t count) {
@@ -202,8 +204,10 @@ NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, int32_t frame)
     const std::string number = std::to_string(frame + 1);
     const size_t digits = std::max<size_t>(std::to_string(frames.count()).size(), 2);
     doc.setPathPOSIX(TQzStringUTF8::FromUTF8(frames.path.substr(0, frames.path.rfind('/') + 1)));
-    doc.setNameOnDisk(TQzStringUTF8::FromUTF8(without_extension(frames.name) +
-                                              std::string(digits - std::min(digits, number.size()), '0') + number));
+    std::string name = without_extension(frames.name);
+    if (!name.empty() && name.back() >= '0' && name.back() <= '9') name += '_'; // "walk2_07"
+    doc.setNameOnDisk(
+        TQzStringUTF8::FromUTF8(name + std::string(digits - std::min(digits, number.size()), '0') + number));
 }
 
 NamedAfterMovie::~NamedAfterMovie() {

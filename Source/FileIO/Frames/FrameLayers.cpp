@@ -60,6 +60,13 @@ bool layers_are_as_before(const canvas& doc) {
 
 } // namespace
 
+bool has_painted_layers(canvas& doc) {
+    return std::ranges::any_of(all_layers(doc), [](cruiser* item) {
+        return item->kind != CruiserKind::Group &&
+               !(item->kind == CruiserKind::Layer && is_blank(*static_cast<layer*>(item)));
+    });
+}
+
 std::set<const cruiser*> FrameLayers::InUse(canvas& doc) const {
     std::set<const cruiser*> in_use = aside;
     for (const cruiser* item : all_layers(doc))
@@ -72,14 +79,6 @@ void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
         drawn.erase(frame);
     else
         drawn[frame] = std::move(in);
-}
-
-bool FrameLayers::IsAnyInNone(canvas& doc) const {
-    return std::ranges::any_of(all_layers(doc), [&](cruiser* item) {
-        if (item->kind == CruiserKind::Group) return false;
-        if (item->kind == CruiserKind::Layer && is_blank(*static_cast<layer*>(item))) return false;
-        return std::ranges::none_of(drawn, [item](const auto& of_frame) { return of_frame.second.contains(item); });
-    });
 }
 
 void FrameLayers::Leave(int32_t frame, canvas& doc) {

@@ -14,6 +14,9 @@ struct cruiser;
 struct multiframe_file;
 class DigitalWet;
 
+// Whether there are any that are not empty. The movie's file keeps none of them as layers.
+bool has_painted_layers(canvas& doc);
+
 class FrameLayers {
 public:
     // Those that show are in the frame's pixels from now on.
@@ -24,8 +27,7 @@ public:
     void Leave(int32_t frame, canvas& doc);
     bool TurnTo(int32_t frame, canvas& doc); // true when it has to be stored again, as they may have changed meanwhile
     bool ShowAsTurnedTo(canvas& doc) const { return InUse(doc) == shown; }
-    bool IsAnyInNone(canvas& doc) const; // with paint that no stored frame has
-    void Forget() { worked_at = -1; }    // what the user was working at: the stored frame holds
+    void Forget() { worked_at = -1; } // what the user was working at: the stored frame holds
 
 private:
     std::set<const cruiser*> InUse(canvas& doc) const; // those that show or would, were they not put aside

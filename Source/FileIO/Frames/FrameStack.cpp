@@ -233,7 +233,6 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     frames->path = path;
     frames->name = path.substr(path.rfind('/') + 1);
     frames->document = doc;
-    frames->began_unsaved = doc->dirty && !emptyqueue(&doc->children);
     frames->sheet_count = sheet_count;
     frames->current_slot = sheet_count - 1;
     frames->thumb_height = static_cast<int16_t>(std::clamp(height * kThumbWidth / width, 1, kThumbHeight));
