@@ -97,6 +97,21 @@ Fact OfMask(const user_mask& mask, const Rect& place, const Rect& page, uint8_t 
     return digest.AsFact();
 }
 
+// Paint that the layer doesn't know of: commands see only what lies within its bounds.
+Fact BeyondBounds(const layer& l) {
+    Digest digest(0);
+    std::vector<uint32_t> row(static_cast<size_t>(l.width));
+    for (int y = 0; y < l.height; ++y) {
+        l.color_plane->pb_get_extended(y, 0, l.width, row.data());
+        for (int x = 0; x < l.width; ++x) {
+            const Point place{static_cast<int16_t>(y + l.offset_v), static_cast<int16_t>(x + l.offset_h)};
+            if ((row[static_cast<size_t>(x)] & kTopByte) != kTopByte && !PtInRect(place, &l.bounds))
+                digest.Add(place.h, place.v, 1);
+        }
+    }
+    return digest.AsFact();
+}
+
 void AddPicture(Facts& facts, const std::string& name, const picture& p) {
     facts[name + "depth"] = OfPlane(p, p.depth_plane);
     facts[name + "wet paint"] = OfPlane(p, p.wet_plane);
@@ -162,6 +177,7 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
         }
         if (const auto* l = dynamic_cast<const layer*>(item)) {
             facts[name + "colour"] = OfPlane(*l, l->color_plane, kAllBits, kTopByte, kTopByte);
+            facts[name + "paint beyond its bounds"] = BeyondBounds(*l);
             facts[name + "method, depth method, opacity"] =
                 Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
             facts[name + "reference"] = l->is_reference() ? "yes" : "";
