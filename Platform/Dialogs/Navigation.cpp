@@ -276,8 +276,9 @@ struct NavChooser {
             window, all.files, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
             FolderView::Events{[this](const std::string& path, bool folder) { return shows(path, folder); },
                                [this] { selectionChanged(); }, [this] { wantsAccept = true; }});
-        SetDataBrowserEmptyText(files->control(), hasPreview() && hasKinds() ? "No pictures to open in this folder"
-                                                                             : "Nothing to show in this folder");
+        SetDataBrowserEmptyText(files->control(), !options.emptyText.empty()   ? options.emptyText
+                                                  : hasPreview() && hasKinds() ? "No pictures to open in this folder"
+                                                                               : "Nothing to show in this folder");
         if (hasPreview()) {
             ControlRef pane = nullptr;
             MakeControl<PreviewPane>(&pane, window, &record.previewRect);

@@ -46,6 +46,7 @@ struct NavDialogOptions {
     std::string savedFileName; // UTF-8
     Str255 message = {};
     uint32_t preferenceKey = 0;
+    std::string emptyText;                       // of a folder with nothing to show; there is a text for all
     std::vector<NavMenuItemSpec> popupExtension; // entries of the pop-up
 };
 OSErr NavGetDefaultDialogOptions(NavDialogOptions* options);

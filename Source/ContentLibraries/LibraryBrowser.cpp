@@ -208,6 +208,7 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     NavDialogOptions options;
     options.dialogOptionFlags = kNavNoTypePopup | kNavDontAutoTranslate | kNavAllowPreviews;
     SetPascal(options.windowTitle, IndexedString(kTextList, facts(kind).title));
+    options.emptyText = text_of_folder_without(get_library_ostype(kind));
     SFDirectory& folder = remembered_folder(kind);
     AEDesc start;
     if (folder.volume) set_stdfile_location(static_cast<int16_t>(-folder.volume), folder.folder, &start);

@@ -147,6 +147,17 @@ bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, st
     return isWanted(type);
 }
 
+std::string text_of_folder_without(OSType type) {
+    constexpr int16_t kNoFiles = 267;
+    const char* known = GetExtFromFileType(type, true);
+    if (!known) return {};
+    std::string extension = *known ? known : GetExtFromFileType(type, false);
+    std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
+    std::string text = UTF8FromMacRoman(IndexedString(kTextList, kNoFiles));
+    if (const size_t place = text.find('%'); place != text.npos) text.replace(place, 2, extension);
+    return text;
+}
+
 void LimitFileName(std::string& name, size_t extra) {
     if (const size_t folder = name.rfind('/') + 1; folder > 0) { // a whole path may be typed
         std::string own = name.substr(folder);
@@ -197,6 +208,7 @@ bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int
                      UpdateEventProc update, NavEventUPP custom, SFDirectory* remembered) {
     Chooser chooser{.types = {types, static_cast<size_t>(typeCount)}, .update = update, .custom = custom};
     NavDialogOptions options = Options(title);
+    if (typeCount > 0) options.emptyText = text_of_folder_without(types[0]);
     Location start(remembered);
     NavReplyRecord reply;
     const OSErr error = NavGetFile(start.Get(), &reply, &options, OnChooserEvent, nullptr, ShowItem, nullptr, &chooser);

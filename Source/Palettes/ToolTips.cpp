@@ -157,6 +157,12 @@ std::string object_tool_tip(palette_obj* control, Point where) {
             command && !command->GetToolTip().empty())
             own = command->GetToolTip();
         break;
+    case ControlType::PushButton: // on a palette of the user's own, where it already says what it does
+        if (dynamic_cast<CCustomPalCommand*>(control->command.get())) {
+            constexpr int16_t kHowItMoves = 266;
+            return IndexedString(kTextList, kHowItMoves) + reason_to_be_dim(*control);
+        }
+        break;
     case ControlType::DrawingArea:
         if (CPalettedBuddy* buddy = static_cast<quickdraw_rect_object*>(control)->buddy.get()) {
             Str255 text = {};
