@@ -186,12 +186,12 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     frames.layers.Leave(frames.current, *doc);
     flatten_canvas(*doc);
     establish_frame(frames, frame, clear_new);
-    const bool changed = frames.layers.TurnTo(frame, *doc);
+    frames.to_store_again = frames.layers.TurnTo(frame, *doc);
     if (is_current) {
         dirty_selection(nullptr);
         external_set_pencil(frames.drawing_mode);
     }
-    doc->dirty = changed;
+    doc->dirty = false;
     show_new_canvas(*doc);
     doc->UpdateWindowTitle();
     for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
@@ -278,7 +278,7 @@ void take_up_frame_stack() {
 
 bool end_frame_access(canvas* doc) {
     if (!doc->frame_stack) return true;
-    if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
+    if (!save_current_frame(doc->frame_stack) && (doc->dirty || doc->frame_stack->to_store_again)) return false;
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
     return true;
@@ -295,12 +295,12 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 bool save_current_frame(multiframe_file* frames) {
     canvas* doc = frames->document;
     if (doc->dirty) frames->layers_are_saved = false;
-    if (doc->dirty || frames->current == frames->count()) {
+    if (doc->dirty || frames->to_store_again || frames->current == frames->count()) {
         if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
             return false;
         }
-        doc->dirty = false;
+        doc->dirty = frames->to_store_again = false;
         if (frames == frame_chan) inval_thumbnails();
     }
     return true;
@@ -323,7 +323,7 @@ void revert_frame() {
     }
     frame_chan->layers_are_saved = false;
     frame_chan->layers.Forget();
-    frame_chan->layers.TurnTo(frame_chan->current, *doc);
+    frame_chan->to_store_again = frame_chan->layers.TurnTo(frame_chan->current, *doc);
     doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
