@@ -121,7 +121,7 @@ bool water_color_layer::Commit() { return commit_wet_layer(this); }
 void water_color_layer::ForgetWater() {
     waters.clear(), water_numbers.clear(), water_levels.clear();
     wet_area = still_wet = painted = {};
-    next_row = 0;
+    next_row = 0, rounds = 0;
     WaterSheet::ForgetMemory();
 }
 
@@ -164,7 +164,7 @@ uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
 void water_color_layer::add_wet_rect(const Rect& r) {
     const uint8_t number = NumberOf(WaterSettings(bdef));
     if (number != painting) TakeUpPaint();
-    painting = number;
+    painting = number, rounds = 0;
     const Rect all = whole();
     Rect touched;
     if (!SectRect(&r, &all, &touched)) return;
@@ -251,15 +251,19 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     TakeUpPaint();
     const bool new_round = next_row == 0;
+    int size = 1; // of a step
     const WetRows water = NextWater(pace ? kOnASheet : kInAMoment / (water_numbers.empty() ? 1 : 2));
     if (!new_round || next_row > 0) {
         steps = 1; // the rest must keep up
+        // Once it has mostly levelled out, larger steps make up for the turns: else it would be wet for many minutes.
+        constexpr int kMostlyLevel = 60, kLargest = 8;
+        size = std::clamp(1 + (rounds - kMostlyLevel) / 10, 1, kLargest);
         // Taking it out of the planes each time costs half as much again.
         if (pace) pace->left -= water.Pixels() / 2.0;
     }
     WaterSheet sheet(view, water, steps, &document);
     for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
-        const int size = pace ? pace->NextStep(sheet.wet().Pixels(), new_round) : 1;
+        if (pace) size = pace->NextStep(sheet.wet().Pixels(), new_round);
         const bool flows = !pace || pace->Flows();
         std::vector<WaterSettings> in_this_step;
         for (const WaterSettings& settings : waters) {
@@ -286,6 +290,7 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
         UnionRect(&bounds, &in_document, &bounds); // paint runs beyond what the brush touched
     }
     if (next_row > 0) return;
+    ++rounds;
     wet_area = std::exchange(still_wet, Rect{});
     if (!EmptyRect(&wet_area)) return;
     ForgetWater();

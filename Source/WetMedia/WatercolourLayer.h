@@ -16,6 +16,7 @@ struct water_color_layer : layer {
     // A large sheet flows in turns, some rows at a time.
     int16_t next_row = 0; // 0 when all are done
     Rect still_wet{};     // of those that had their turn
+    int rounds = 0;       // since somebody painted there
     std::vector<WaterSettings> waters;
     std::vector<uint8_t> water_numbers; // which of them each pixel has; empty while there is only one
     std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since

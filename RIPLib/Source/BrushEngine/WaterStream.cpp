@@ -123,7 +123,7 @@ EACH_PROCESSOR void find_room(const Giver* givers, int neighbours, const float* 
 // Dyes don't gather: as water brings them to where there are more, it leaves them behind. Else they would make a dark
 // line wherever they settle faster than beside it.
 inline void hold_back(const Floats& from, const Floats& to, Floats& moved) {
-    constexpr float kHardlySeen = 20, kAmongEqual = 0.6f, kSteepness = 5;
+    constexpr float kHardlySeen = 20, kAmongEqual = 0.75f, kSteepness = 5;
     const Floats none{}, all = none + 1;
     const Floats share = (from - to) / (from + kHardlySeen) * kSteepness + kAmongEqual;
     moved *= share < none ? none : share > all ? all : share;
