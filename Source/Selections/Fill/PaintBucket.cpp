@@ -52,10 +52,9 @@ int16_t alert_without_lines(const PixelTarget& target) {
 }
 
 // By colour, a click beside the selection fills what isn't selected; otherwise nothing, which the user is told.
-bool is_beside_selection(const PixelTarget& target, Point seed) {
+bool is_beside_selection(canvas& doc, Point seed) {
     constexpr int16_t kOutsideSelection = 29;
-    const bool limited = target.mask() || what_to_fill(target) == WhatToFill::cel;
-    canvas& doc = target.document();
+    const bool limited = is_channel(doc.get_selected_mask()) || bucket.layer_to_fill == 1;
     if (!limited || !is_selection(&doc, nullptr) || in_a_selection(&doc, seed, nullptr)) return false;
     caution_alrt(kOutsideSelection);
     return true;
@@ -131,9 +130,10 @@ bool is_locked_out(const PixelTarget& target, Point seed) {
 }
 
 bool bucket_down(const DocEvent& e) {
+    if (is_beside_selection(*e.canvas, in_picture(e))) return false;
     const cruiser* before = e.canvas->current_layer;
     const std::optional<PixelTarget> target = bucket_target(e.canvas);
-    if (!target || is_locked_out(*target, in_picture(e)) || is_beside_selection(*target, in_picture(e))) return false;
+    if (!target || is_locked_out(*target, in_picture(e))) return false;
     const WhatToFill what = what_to_fill(*target);
     // After a question the button is up again.
     if ((what != WhatToFill::region && what != WhatToFill::cel) || before != e.canvas->current_layer) {

@@ -104,8 +104,10 @@ bool play_click(int16_t token, Point click, const playback_state& state) {
     const bool oldest = token == token_paintbucket_down;
     if (oldest) bucket.tolerance = bucket.feather = bucket.antialias = false;
     if (!oldest && is_locked_out(*target, click)) return true;
-    if (fillmain(*target, oldest ? oldest_what : what_to_fill(*target), click, limit, !oldest))
-        rec_fields(token, kClickFields, &click);
+    const WhatToFill what = oldest ? oldest_what : what_to_fill(*target);
+    // In older sessions colour between lines ran past a selection.
+    const bool as_clicked = !oldest && (what != WhatToFill::cel || state.version >= kPlacesOnPage);
+    if (fillmain(*target, what, click, limit, as_clicked)) rec_fields(token, kClickFields, &click);
     return true;
 }
 
