@@ -52,6 +52,9 @@ namespace {
 ITile* wet_tile = nullptr;
 std::unique_ptr<uint32_t[]> span_buffer;
 
+// Of the thin line that tells a page of the desk's own tone from the desk.
+uint32_t rim_colour() { return Look::mix(window_background_color, Look::colours().quiet, 56); }
+
 // Everything that painting one band needs.
 class BandPainter {
 public:
@@ -127,7 +130,7 @@ bool BandPainter::Paint() {
                 window_background_color);
     if (!PaintPage() || !(Spills() ? PaintWithinPage() : PaintItems()) || (overlays && !PaintChannels())) return false;
     if (is_smooth_when_turned(view.window_to_picture, doc.zoom))
-        soften_page_edge(view.window_to_picture, page, band, window_background_color);
+        soften_page_edge(view.window_to_picture, page, band, rim_colour());
     return true;
 }
 
@@ -483,26 +486,29 @@ bool compose_band(canvas* doc, uint32_t* pixels, const Rect& band, const Overlay
     return false;
 }
 
-// A thin line tells a page of the desk's own tone from the desk. A reduced page may reach a pixel further than it
-// should.
+// Around a page that is upright or turned by quarters; the edge of another fades into the line's colour. A reduced page
+// may reach a pixel further than it should, which the line covers.
 void draw_page_rim(const canvas& doc, uint32_t* pixels, const Rect& band) {
     const Rect whole = doc.whole();
     Fixed corners[8]; // the first and the last pair are opposite ones
     doc.transforms.picture_rect_to_window_rect4(&whole, corners);
-    // The first pixel that begins in the page, but for a trace, is the first that shows it.
-    constexpr int64_t kNearlyOne = kFixedOne - kFixedOne / 32;
+    // The first pixel that begins in the page, but for a trace, is the first that shows it. Where the page runs back,
+    // its end is not in it.
+    constexpr int64_t kNearlyOne = kFixedOne - kFixedOne / 32, kFarAway = INT16_MAX - 1;
     const auto edge = [&](int i) {
-        return static_cast<int16_t>(std::min<int64_t>((corners[i] + kNearlyOne) >> 16, INT16_MAX));
+        const bool runs_back = corners[i % 2] > corners[6 + i % 2];
+        const int64_t first = (corners[i] + (runs_back ? kFixedOne : kNearlyOne)) >> 16;
+        return static_cast<int16_t>(std::clamp(first, -kFarAway, kFarAway));
     };
-    const Rect page{edge(1), edge(0), edge(7), edge(6)};
-    if (doc.angle != 0 || EmptyRect(&page) || common_part(band, page) == band) return;
-    const uint32_t line = Look::mix(window_background_color, Look::colours().quiet, 56);
+    Rect page;
+    Pt2Rect({edge(1), edge(0)}, {edge(7), edge(6)}, &page);
+    const bool is_aligned = corners[1] == corners[3] || corners[0] == corners[2];
+    if (!is_aligned || EmptyRect(&page) || common_part(band, page) == band) return;
     const Region rim = (Region(inset_rect(page, -1, -1)) - Region(page)) & Region(band);
     for (const Rect& r : rim.rects())
-        for (int row = r.top; row < r.bottom; ++row) {
-            uint32_t* first = pixels + (row - band.top) * RectWidthOf(band) + r.left - band.left;
-            std::replace(first, first + RectWidthOf(r), window_background_color, line);
-        }
+        for (int row = r.top; row < r.bottom; ++row)
+            std::fill_n(pixels + (row - band.top) * RectWidthOf(band) + r.left - band.left, RectWidthOf(r),
+                        rim_colour());
 }
 
 // All that a band of the window shows. True when input has interrupted it: nothing has reached the window then.

@@ -304,7 +304,7 @@ bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom) {
     return a != 0 && b != 0 && zoom <= kFixedOne && prefs.flags & prefs_record::kAreaAveraging;
 }
 
-void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t desk) {
+void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around) {
     Fixed a, b, c, d, h, v;
     view.Fetch(&a, &b, &c, &d, &h, &v);
     const double step = std::hypot(a, b); // a pixel of the window, in the picture
@@ -328,7 +328,7 @@ void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const Displ
                 if (i >= edge.first + edge.count) break;
             }
             const Fixed inside = std::max(std::min({x, y, right - x, bottom - y}), 0);
-            if (inside < inset) out[i] = mix_colors(desk, out[i], static_cast<uint16_t>(inside / step * 65535));
+            if (inside < inset) out[i] = mix_colors(around, out[i], static_cast<uint16_t>(inside / step * 65535));
         }
     }
 }

@@ -61,8 +61,8 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
 
 // Whether this view mixes neighbouring pixels: one that is turned by any angle but a right one, and not magnified.
 bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom);
-// Lets the last pixels of a turned page fade into the desk around it.
-void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t desk);
+// Lets the last pixels of a turned page fade into the colour around it.
+void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around);
 
 struct MaskSource {
     const uint8_t* bytes = nullptr;
