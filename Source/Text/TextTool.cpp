@@ -6,6 +6,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -64,6 +65,20 @@ struct {
     const cruiser* text = nullptr;
     cruiser* before = nullptr;
 } last_made;
+
+// The text that was left last, and the layer chosen since then.
+struct {
+    cruiser* text = nullptr;
+    const cruiser* since = nullptr;
+} last_left;
+
+// Who takes the layer adjuster after a text wants to put it in its place.
+void take_left_text(canvas* doc) {
+    const auto [text, since] = std::exchange(last_left, {});
+    if (!text || CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster || doc->current_layer != since) return;
+    const SavedStateGuard guard(doc);
+    if (real_find_enclosing_group(doc, text)) select_floater(doc, text, {.show_tool_state = true, .record = true});
+}
 
 void text_layer_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
@@ -184,9 +199,11 @@ void extend_text_selection(canvas* doc, uint8_t key) {
 }
 
 void leave_text(canvas* doc) {
-    cruiser* before = doc->current_layer == last_made.text ? last_made.before : nullptr;
+    cruiser* text = doc->current_layer;
+    cruiser* before = text == last_made.text ? last_made.before : nullptr;
     deselect_floater(doc, true);
     if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
+    last_left = {text, doc->current_layer};
 }
 
 void text_loop(canvas* doc) {
@@ -198,6 +215,7 @@ void text_loop(canvas* doc) {
 }
 
 void text_tool_changed(canvas* doc) {
+    take_left_text(doc);
     const CText* text = selected_text(doc);
     if (!text) return;
     text->RedrawFloater();
