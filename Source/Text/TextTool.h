@@ -23,7 +23,7 @@ void move_text_caret(canvas* doc, uint8_t key); // left, right, Home and End; th
 void extend_text_selection(canvas* doc, uint8_t key);
 void leave_text(canvas* doc);        // for the layer that was chosen before it was made
 void text_loop(canvas* doc);         // blinks the caret
-void text_tool_changed(canvas* doc); // its box shows otherwise; an empty text goes; the layer adjuster takes the one just left
+void text_tool_changed(canvas* doc); // an empty text goes; the layer adjuster takes the one that was just left
 void select_all_text(canvas* doc);   // of its current layer
 // Cut, copy, paste or clear, by their tokens.
 void text_edit_command(text_cruiser* item, int16_t command);

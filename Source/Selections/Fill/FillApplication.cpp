@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Windows/Help.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
@@ -11,6 +12,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -187,7 +189,11 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     FillRegion region(search);
     cel ? region.seed_fill_search(seed) : region.flood_search(seed);
     aborted = false;
-    if (!region.is_marked(seed.h, seed.v)) return SysBeep(1), true; // a line, or filled already: no step to undo
+    if (!region.is_marked(seed.h, seed.v)) { // a line, or filled already: no step to undo
+        constexpr int16_t kNothingClear = 268;
+        if (cel) ShowPassingHelp(IndexedString(kTextList, kNothingClear));
+        return SysBeep(1), true;
+    }
     if (fill_with == kFillGradient) bitsetextents(region.totrect, seed, region.row(0), region.bitrowbytes);
     const bool plain = target.mask() || (!cel && !soft);
     const bool done = plain ? fillbitset(target, region)
