@@ -156,7 +156,10 @@ uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
     if (known != waters.end()) return static_cast<uint8_t>(known - waters.begin());
     const size_t pixels = PixelAt(height, 0);
     if (waters.empty()) water_levels.assign(pixels, 0);
-    if (waters.size() == 1) water_numbers.assign(pixels, 0);
+    if (waters.size() == 1) {
+        water_numbers.resize(pixels);
+        std::ranges::transform(water_levels, water_numbers.begin(), [](uint8_t level) { return level ? 0 : kNoWater; });
+    }
     if (waters.size() < kNoWater) waters.push_back(settings);
     return static_cast<uint8_t>(waters.size() - 1);
 }
@@ -256,8 +259,9 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     if (!new_round || next_row > 0) {
         steps = 1; // the rest must keep up
         // Once it has mostly levelled out, larger steps make up for the turns: else it would be wet for many minutes.
+        // Several waters would leave speckles where they mix.
         constexpr int kMostlyLevel = 60, kLargest = 8;
-        size = std::clamp(1 + (rounds - kMostlyLevel) / 10, 1, kLargest);
+        if (water_numbers.empty()) size = std::clamp(1 + (rounds - kMostlyLevel) / 10, 1, kLargest);
         // Taking it out of the planes each time costs half as much again.
         if (pace) pace->left -= water.Pixels() / 2.0;
     }
