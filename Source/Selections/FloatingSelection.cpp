@@ -254,7 +254,7 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     const uint16_t opacity = opacity_within(*holder, item);
     layer_mask* const own_mask = item.layer_mask;
     std::unique_ptr<layer_mask> rest;
-    if (const auto *outer = mask_in_force(holder), *own = mask_in_force(&item); outer && own) {
+    if (const auto* outer = mask_in_force(holder), *own = mask_in_force(&item); outer && own) {
         rest = hidden_beyond(*outer, *own, rows.area);
         item.layer_mask = rest.get();
     }
