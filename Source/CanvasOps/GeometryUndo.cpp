@@ -284,7 +284,10 @@ void show_geometry(canvas& doc) {
         item->SetCacheDirty(true);
         if (auto* water = dynamic_cast<water_color_layer*>(item)) water->FindWater();
         if (item->has_pixels()) normalize_layer_border(static_cast<layer*>(item));
-        if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) ink->m2d_draw_R(nullptr); // it may have been cut
+        if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) {
+            ink->m2d_draw_R(nullptr); // it may have been cut
+            recompute_mask_bounds(ink, true);
+        }
         return true;
     });
     recompute_group_rects(&doc);

@@ -82,6 +82,7 @@ void exchange_look(liquid_ink_layer* item, ink_look& look) {
     std::swap(item->parameters.threshold, look.threshold);
     std::swap(item->parameters.amount, look.amount);
     item->m2d_draw_R(nullptr);
+    recompute_mask_bounds(item, true);
     inval_floating_selection(canvas::main_buffer, item);
 }
 
