@@ -6,6 +6,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Selections/Masks/Channels.h"
 
 // A script that takes the tool gets its brush with it.
 static void build_unrecorded() {
@@ -70,7 +71,7 @@ void SetDab(int32_t type) {
 void take_ink_eraser_dab() {
     const canvas* doc = canvas::main_buffer;
     const cruiser* current = doc ? doc->current_layer : nullptr;
-    if (inkEraserDab || !current || current->kind != CruiserKind::LiquidInk ||
+    if (inkEraserDab || !current || current->kind != CruiserKind::LiquidInk || is_channel(doc->get_selected_mask()) ||
         !BrushSubstitution::instance().getCurrentBrush()->is_eraser())
         return;
     inkEraserDab = true;
