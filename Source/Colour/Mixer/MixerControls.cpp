@@ -135,6 +135,22 @@ void use_tool(const MixerDisplay& display, CColorMixTabletServices& pen) {
     } while (pen.GetPoint());
 }
 
+void select_tool(int16_t tool) {
+    pad.tool = tool >= Pad::kPaint && tool <= Pad::kMultiSample ? static_cast<Pad::Tool>(tool) : Pad::kNoTool;
+    update_short_dispatcher(UpdateCategory::CurrentMixerTool, pad.tool, false);
+}
+
+// While the option key is held.
+void let_dropper_stand_in(bool wanted) {
+    static Pad::Tool own = Pad::kNoTool;
+    if (!wanted) {
+        if (own != Pad::kNoTool) select_tool(std::exchange(own, Pad::kNoTool));
+    } else if (pad.tool != Pad::kSample) {
+        if (own == Pad::kNoTool) own = pad.tool;
+        select_tool(Pad::kSample);
+    }
+}
+
 bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
     load_saved_mixer();
     const MixerDisplay display = display_of(control);
@@ -146,15 +162,11 @@ bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
         CCursor::set_cursor(kHandCursor);
         drag_pad(display, pen);
     } else {
+        let_dropper_stand_in(event.modifiers & optionKey); // the pointer may not have been drawn since
         use_tool(display, pen);
     }
     mixer_changed();
     return true;
-}
-
-void select_tool(int16_t tool) {
-    pad.tool = tool >= Pad::kPaint && tool <= Pad::kMultiSample ? static_cast<Pad::Tool>(tool) : Pad::kNoTool;
-    update_short_dispatcher(UpdateCategory::CurrentMixerTool, pad.tool, false);
 }
 
 void SetMixerSwatchColour(Handle pic, int n) {
@@ -180,15 +192,8 @@ bool mixer_swatch_hit(rect_program_object* control, const EventRecord&) {
 
 } // namespace
 
-// The dropper stands in while the option key is held.
 int16_t GetMixerPaletteCursor() {
-    static Pad::Tool own = Pad::kNoTool;
-    if (!is_held(kOptionKey)) {
-        if (own != Pad::kNoTool) select_tool(std::exchange(own, Pad::kNoTool));
-    } else if (pad.tool != Pad::kSample) {
-        if (own == Pad::kNoTool) own = pad.tool;
-        select_tool(Pad::kSample);
-    }
+    let_dropper_stand_in(is_held(kOptionKey));
     constexpr int16_t kCursors[] = {0, kMixerCursor, kDropperCursor, kSampleSeveralCursor};
     return kCursors[pad.tool + 1];
 }
