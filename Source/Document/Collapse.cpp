@@ -63,6 +63,7 @@ void merge(layer* source, picture* target, const layer_mask* mask) {
     if (!SectRect(&area, &source->bounds, &area)) return;
     const int widest = std::min<int>(RectWidthOf(area), kLongestSpan);
     std::vector<uint32_t> from(widest), to(widest);
+    ReliefMerge relief(*source, *target);
     for (int row = area.top; row < area.bottom; ++row) {
         for (int col = area.left; col < area.right; col += widest) {
             const Span at{false, row, col, std::min(widest, area.right - col)};
@@ -73,7 +74,7 @@ void merge(layer* source, picture* target, const layer_mask* mask) {
             read_span(target->color_plane, there, to.data());
             collapse_scan(*source, from.data(), to.data(), at.count, col, row);
             target->color_plane->pb_put(there.row, there.col, at.count, to.data());
-            merge_relief(*source, at, std::span(from).first(at.count), mask, *target);
+            relief.Row(at, std::span(from).first(at.count), mask);
         }
     }
 }

@@ -59,12 +59,16 @@ public:
         const Span there = In(target, at);
         target.color_plane->pb_put(there.row, there.col, there.count, to.data());
     }
-    void MergeRelief(const Span& at) { merge_relief(source, at, from, mask_in_force(&source), target); }
+    void MergeRelief(const Span& at) {
+        if (!relief) relief.emplace(source, target);
+        relief->Row(at, from, mask_in_force(&source));
+    }
 
     picture& target;
     layer& source;
     Rect area;
     std::vector<uint32_t> from, to;
+    std::optional<ReliefMerge> relief;
 };
 
 void select_coverage(const std::vector<uint32_t>& source, std::vector<uint32_t>& document) {

@@ -170,25 +170,32 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
     }
 }
 
-void merge_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, picture& below) {
-    if (item.opacity == 0 || !below.depth_plane.valid()) return;
+ReliefMerge::ReliefMerge(layer& item, picture& below) : item_(item), below_(below) {
+    if (item.opacity > 0 && below.depth_plane.valid() && depth_method_of(item) == Renderer::kIgnoreDepth)
+        level_.emplace(item, below);
+}
+
+void ReliefMerge::Row(const Span& at, std::span<uint32_t> colors, const layer_mask* mask) {
+    if (item_.opacity == 0 || !below_.depth_plane.valid()) return;
     static std::vector<uint32_t> own, depth;
-    const Span there = at.moved(-below.offset_h, -below.offset_v);
+    const Span there = at.moved(-below_.offset_h, -below_.offset_v);
     depth.resize(colors.size());
-    read_span(below.depth_plane, there, depth.data());
-    own.assign(colors.size(), Renderer::kFlatDepth);
-    const bool shows_relief = depth_method_of(item) != Renderer::kIgnoreDepth;
-    if (shows_relief) read_span(item.depth_plane, at.moved(-item.offset_h, -item.offset_v), own.data());
-    const int16_t method = shows_relief ? item.depth_method : int16_t{Renderer::kReplaceDepth};
+    read_span(below_.depth_plane, there, depth.data());
+    own.resize(colors.size());
+    if (level_)
+        level_->Read(at, own);
+    else
+        read_span(item_.depth_plane, at.moved(-item_.offset_h, -item_.offset_v), own.data());
+    const int16_t method = level_ ? int16_t{Renderer::kReplaceDepth} : item_.depth_method;
     if (method == Renderer::kReplaceDepth)
-        fade(colors.data(), at.count, item.opacity);
+        fade(colors.data(), at.count, item_.opacity);
     else
         mask_relief(own.data(), at.count, mask, at);
     Renderer::depth_combine_setup(method);
     Renderer::call_depth_combine_proc(depth.data(), own.data(), colors.data(), 0, at.count);
     for (uint32_t& value : depth)
         value = (value & 0xFF000000) | std::min<uint32_t>(value & 0xFFFFFF, UINT16_MAX);
-    below.depth_plane->pb_put(there.row, there.col, there.count, depth.data());
+    below_.depth_plane->pb_put(there.row, there.col, there.count, depth.data());
 }
 
 void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {

@@ -3,7 +3,9 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "Source/Document/Compositing/ReliefLevel.h"
 
+#include <optional>
 #include <span>
 
 struct Span;
@@ -29,10 +31,19 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
 // How the relief of a layer lies on what is below: not at all when it has none.
 int16_t depth_method_of(const layer& item);
 
-// When a row of a layer becomes one with the picture below: changes that picture's own relief, if it has any, so that
-// it looks as before. Paint without relief levels what it covers. The colours are those that the mask shows; they may
-// change.
-void merge_relief(layer& item, const Span& at, std::span<uint32_t> colors, const layer_mask* mask, picture& below);
+// A layer becomes one with the picture below, row by row: changes that picture's own relief, if it has any, so that it
+// looks as before. Paint without relief levels what it covers.
+class ReliefMerge {
+public:
+    ReliefMerge(layer& item, picture& below);
+    // The colours are those that the mask shows; they may change.
+    void Row(const Span& at, std::span<uint32_t> colors, const layer_mask* mask);
+
+private:
+    layer& item_;
+    picture& below_;
+    std::optional<ReliefLevel> level_; // of flat paint
+};
 // Flat paint covers a part of the picture itself and its relief; the top byte of each colour says how clear it is.
 void level_relief(picture& pixels, const Span& at, const uint32_t* paint);
 
