@@ -1,4 +1,5 @@
 // What the controls and commands for choosing a brush do.
+#include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
@@ -6,10 +7,13 @@
 #include "Source/BrushLibrary/NewBrush.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/strokes/StrokeDriver.h"
 
 static bool brush_pal_menu_hit(quickdraw_rect_object* area, const EventRecord& event) {
     const Rect place = global_rect(area->window(), area->hit_rect);
@@ -18,7 +22,26 @@ static bool brush_pal_menu_hit(quickdraw_rect_object* area, const EventRecord& e
     return true;
 }
 
+namespace {
+
+// A sign in the property bar while the layer's blend doesn't suit the brush.
+class BrushCaution : public CPalettedBuddy {
+public:
+    bool OnHit(WindowRef, const Rect&, Point, uint32_t, uint16_t) override { return false; }
+    void OnDraw(WindowRef, const Rect& area) override {
+        if (show_brush_caution_icon) draw_icon("caution", area);
+    }
+    bool OnToolTip(const Rect&, Point, unsigned char* text) override {
+        constexpr int16_t kHidesPaint = 269, kDoesNotDarken = 270;
+        SetPascal(text, IndexedString(kTextList, layer_needs_gel ? kDoesNotDarken : kHidesPaint));
+        return show_brush_caution_icon;
+    }
+};
+
+} // namespace
+
 void add_brush_library_controls(ControlTables& t) {
+    t.buddy("Brush Caution Icon", [](quickdraw_rect_object*) { return std::make_unique<BrushCaution>(); });
     add_selector_rows(t, "Current Brush", []() -> CDropDownListControl* { return CBrushSelector::getInstance(); });
     add_selector_rows(t, "Current Variant", []() -> CDropDownListControl* { return CVariantSelector::getInstance(); });
     t.draw("Current Variant Label", [](quickdraw_rect_object* area, const Rect&) {

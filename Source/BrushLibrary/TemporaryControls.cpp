@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/Controls/Sliders.h"
 #include "Source/Palettes/PackedPalettes.h"
@@ -68,6 +69,14 @@ struct Row {
         AddTempBrushObject(std::move(field));
         x += kBarGap;
     }
+
+    void AddCaution() {
+        constexpr Rect kPlace = {0, 0, 20, 20};
+        packed_quickdraw_rect_object area;
+        area.update_category = "Brush Caution Icon";
+        const packed_palette_obj header{.type = ControlType::DrawingArea, .hit_rect = kPlace, .draw_rect = kPlace};
+        AddTempBrushObject(std::make_unique<quickdraw_rect_object>(header, area));
+    }
 };
 
 } // namespace
@@ -99,6 +108,7 @@ void UpdateBrushPropBar() {
         row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain,
                        UpdateCategory::BrushGrain);
     subst_controls_on = false;
+    if (!tool->own_brush) row.AddCaution();
     if (reset) {
         reset->translate(row.x - reset->draw_rect.left, 0);
         state->controls.PushBack(state->controls.Remove(reset));

@@ -22,6 +22,7 @@
 #include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/strokes/StrokeDriver.h"
 
 #include <utility>
 
@@ -37,7 +38,10 @@ void show_document() {
         refresh_flo_list();
     if (masks || pixels) update_void_dispatcher(UpdateCategory::MaskList, false);
     if (pixels) update_void_dispatcher(UpdateCategory::InfoPreview, false);
-    if (layers || pixels) show_paint_in_thumbnail();
+    if (layers || pixels) {
+        show_paint_in_thumbnail();
+        display_brush_caution_icon();
+    }
     if (document) update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }
 

@@ -230,7 +230,8 @@ void setup_brush_buildup_cover_flags() {
 
 bool update_show_brush_caution_icon() {
     const canvas* doc = canvas::main_buffer;
-    const bool on_layer = doc && !is_channel(doc->get_selected_mask()) && doc->current_layer &&
+    const bool has_own_layers = bdef.is_wet_brush() || bdef.is_liquid_ink_brush();
+    const bool on_layer = doc && !has_own_layers && !is_channel(doc->get_selected_mask()) && doc->current_layer &&
                           doc->current_layer->kind == CruiserKind::Layer && !get_prefs_preserve_transparency() &&
                           Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
     const bool shown = std::exchange(show_brush_caution_icon, false);
