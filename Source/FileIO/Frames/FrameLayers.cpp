@@ -81,13 +81,22 @@ void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
         drawn[frame] = std::move(in);
 }
 
-void FrameLayers::Leave(int32_t frame, canvas& doc) {
-    if (AreIn(frame) && aside.empty()) {
-        worked_at = frame;
-        below = look_of(doc);
-    } else if (AreIn(worked_at) && !(layers_are_as_before(doc) && InUse(doc) == drawn[worked_at])) {
+void FrameLayers::Leave(int32_t frame, canvas& doc, bool is_last) {
+    if (AreIn(frame) && aside.empty())
+        worked_at = {frame, look_of(doc)};
+    else if (frame == worked_at.frame) // now without layers
+        Forget();
+    else if (AreIn(worked_at.frame) && !(layers_are_as_before(doc) && InUse(doc) == drawn[worked_at.frame]))
         Forget(); // with layers that were changed or dropped here, that frame would lose what they had drawn into it
-    }
+    // With layers put aside, the canvas has them in its paint.
+    if (is_last && (aside.empty() || last.frame != frame))
+        last = worked_at.frame == frame ? worked_at : Bare{frame, look_of(doc)};
+}
+
+void FrameLayers::CopyLast(canvas& doc) const { put_pixels(last.pixels, doc); }
+
+void FrameLayers::Painted(int32_t frame) {
+    if (frame == last.frame) last.frame = -1;
 }
 
 // A new layer may come to lie in memory where one was that is gone, and is in no frame yet.
@@ -102,8 +111,8 @@ void FrameLayers::ForgetLost(canvas& doc) {
 bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     ForgetLost(doc);
     const std::set<const cruiser*> before = std::exchange(aside, {});
-    const auto in = frame == worked_at ? drawn.end() : drawn.find(frame);
-    if (frame == worked_at) put_pixels(below, doc);
+    const auto in = frame == worked_at.frame ? drawn.end() : drawn.find(frame);
+    if (frame == worked_at.frame) put_pixels(worked_at.pixels, doc);
     cruiser* again = nullptr;
     for (cruiser* item : all_layers(doc)) {
         const bool was_aside = before.contains(item);
@@ -121,7 +130,7 @@ bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     if (again && !doc.current_layer) set_floating_picture(&doc, again);
     if (!before.empty() || !aside.empty()) note_change(Change::layers);
     shown = InUse(doc);
-    return frame == worked_at;
+    return frame == worked_at.frame;
 }
 
 DocumentLent::DocumentLent(multiframe_file& frames)

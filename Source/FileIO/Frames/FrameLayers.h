@@ -24,10 +24,13 @@ public:
     bool AreIn(int32_t frame) const { return drawn.contains(frame); }
     // Over a frame that has them they would hide what was painted there, and replace it with the next change. So they
     // are put aside there, until one comes that is without them, or the one at which the user was working with them.
-    void Leave(int32_t frame, canvas& doc);
+    void Leave(int32_t frame, canvas& doc, bool is_last);
     bool TurnTo(int32_t frame, canvas& doc); // true when it has to be stored again, as they may have changed meanwhile
+    // The last frame without them, once it was left: a new one may begin so.
+    void CopyLast(canvas& doc) const;
+    void Painted(int32_t frame); // it was stored with other paint
     bool ShowAsTurnedTo(canvas& doc) const { return InUse(doc) == shown; }
-    void Forget() { worked_at = -1; } // what the user was working at: the stored frame holds
+    void Forget() { worked_at.frame = -1; } // what the user was working at: the stored frame holds
 
 private:
     std::set<const cruiser*> InUse(canvas& doc) const; // those that show or would, were they not put aside
@@ -37,8 +40,11 @@ private:
     std::set<const cruiser*> aside;
     std::set<const cruiser*> shown;  // those in use when the frame was turned to
     const cruiser* chosen = nullptr; // the current layer, when it was put aside
-    int32_t worked_at = -1;
-    std::vector<uint32_t> below; // what that frame showed without the layers
+    struct Bare {
+        int32_t frame = -1;
+        std::vector<uint32_t> pixels; // what it showed without the layers
+    };
+    Bare worked_at, last;
 };
 
 // While the document is lent to other frames, its layers, wet paint and relief are put aside, or they would lie over

@@ -183,8 +183,9 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (is_current && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
     free_frisket_queue(&doc->friskets);
     doc->rect_selection = false;
-    frames.layers.Leave(frames.current, *doc);
+    frames.layers.Leave(frames.current, *doc, frames.current == frames.count() - 1);
     flatten_canvas(*doc);
+    if (!frames.has_frame(frame)) frames.layers.CopyLast(*doc);
     establish_frame(frames, frame, clear_new);
     frames.to_store_again = frames.layers.TurnTo(frame, *doc);
     if (is_current) {
@@ -300,6 +301,7 @@ bool save_current_frame(multiframe_file* frames) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
             return false;
         }
+        if (!paint_is_as_stored(*doc)) frames->layers.Painted(frames->current);
         doc->dirty = frames->to_store_again = false;
         if (frames == frame_chan) inval_thumbnails();
     }
