@@ -406,6 +406,36 @@ TEST_F(Media, WaterDriesOnlyInItsTurn) {
     EXPECT_EQ(view.wet->GetPixel(240, 300), water[0]);
 }
 
+TEST_F(Media, SeveralWatersKeepTheirDyeWhereTheyMeet) {
+    const PictureView& view = host.layer.view;
+    host.layer.make_watercolour();
+    std::vector<uint8_t> numbers(480 * 480);
+    std::vector<uint32_t> water(300), dye(300, 300);
+    for (int y = 90; y < 390; ++y) {
+        for (int x = 0; x < 300; ++x) {
+            const int number = x / 100 + (y > 240 ? 1 : 0);
+            numbers[static_cast<size_t>(y * 480 + x + 90)] = static_cast<uint8_t>(number);
+            water[static_cast<size_t>(x)] = std::bit_cast<uint32_t>(number == 1 ? 100.0f : 5.0f);
+        }
+        view.wet->pb_put(y, 90, 300, water.data());
+        view.digital_wet->pb_put(y, 90, 300, dye.data());
+        view.depth->pb_put(y, 90, 300, dye.data());
+    }
+    brush.pickup = 0.05f, brush.diffusion_amount = 0.8f;
+    std::vector<WaterSettings> waters(4, WaterSettings(brush));
+    waters[1].dry_rate = 0.1f, waters[2].accurate = !waters[2].accurate, waters[3].wind = 1;
+    WaterSheet sheet(view, find_water(view, {0, 0, 480, 480}), 30);
+    for (int step = 0; step < 30; ++step)
+        sheet.Step(waters, numbers, true);
+    sheet.Store();
+    double all = 0;
+    for (int y = 0; y < 480; ++y)
+        for (IPictureDatabase* plane : {view.depth, view.digital_wet})
+            for (int x = 0; x < 480; ++x)
+                all += dyePixel(plane->GetPixel(y, x)).GetYellow();
+    EXPECT_NEAR(all, 300 * 300 * 600, 500);
+}
+
 TEST_F(Media, WaterOnDryPaintLeavesNoDarkOutline) {
     const PictureView& view = host.layer.view;
     host.layer.make_watercolour();
@@ -421,7 +451,7 @@ TEST_F(Media, WaterOnDryPaintLeavesNoDarkOutline) {
         for (int y = 210; y < 230; ++y)
             for (IPictureDatabase* plane : {view.depth, view.digital_wet})
                 sum += dyePixel(plane->GetPixel(y, x)).GetYellow() / 20.0;
-        EXPECT_LT(sum, 500) << x;
+        EXPECT_LT(sum, 360) << x;
     }
 }
 

@@ -26,7 +26,7 @@ struct WaterSettings {
 
     float pickup, dry_rate, evaporation_threshold, diffusion_amount, capillary_factor, grain_soak_in;
     float wind_direction, wind;
-    float mixing = 0.2f; // how much of its dyes level water exchanges
+    float mixing = 0.5f; // how much of its dyes level water exchanges
     bool accurate;
 };
 

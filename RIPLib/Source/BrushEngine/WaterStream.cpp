@@ -120,37 +120,52 @@ EACH_PROCESSOR void find_room(const Giver* givers, int neighbours, const float* 
     }
 }
 
-// Dyes don't gather: as water brings them to where there are more, it leaves them behind. Else they would make a dark
-// line wherever they settle faster than beside it.
-inline void hold_back(const Floats& from, const Floats& to, Floats& moved) {
-    constexpr float kHardlySeen = 20, kAmongEqual = 0.75f, kSteepness = 5;
-    const Floats none{}, all = none + 1;
-    const Floats share = (from - to) / (from + kHardlySeen) * kSteepness + kAmongEqual;
-    moved *= share < none ? none : share > all ? all : share;
+using Whole [[gnu::vector_size(4 * kAtOnce)]] = int32_t;
+
+// How dark a pixel is, floating and settled: all three dyes in one number, as whoever looks for the neighbour to which
+// water runs picks it from sixteen.
+EACH_PROCESSOR void find_stains(const float* const* wash, const float* const* settled, int count, float* stains) {
+    const Floats most = Floats{} + dyePixel::kMost;
+    for (int i = 0; i < count; i += kAtOnce) {
+        Whole stain{};
+        for (int c = 0; c < kDyes; ++c) {
+            const Floats dye = at(wash[c] + i) + at(settled[c] + i);
+            stain = stain << 10 | __builtin_convertvector(dye < most ? dye : most, Whole);
+        }
+        at(stains + i) = reinterpret_cast<Floats>(stain);
+    }
+}
+
+// Dyes don't gather: as much of one may go as makes both pixels alike, and a little more. Else it would make a dark
+// line wherever it settles faster than beside it.
+inline void hold_back(const Floats& from, const Floats& to, int dye, float more, Floats& moved) {
+    const int place = 20 - 10 * dye;
+    const Floats here = __builtin_convertvector(reinterpret_cast<Whole>(from) >> place & int{dyePixel::kMost}, Floats);
+    const Floats there = __builtin_convertvector(reinterpret_cast<Whole>(to) >> place & int{dyePixel::kMost}, Floats);
+    const Floats none{}, most = (here - there) / 2 + here * more;
+    moved = moved < most ? moved : most > none ? most : none;
 }
 
 struct Taker {
-    const float *room, *stains[kDyes];
+    const float *room, *stains;
 };
 
 EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways, const float* amount,
-                         const float* const* stains, const float* const* wash, int count, float* const* given) {
+                         const float* stains, const float* const* wash, int count, float* const* given) {
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
-        const Floats way = at(ways + i);
-        Floats room = none, there[kDyes] = {};
+        const Floats way = at(ways + i), here = at(stains + i);
+        Floats room = none, there = none;
         for (int k = 0; k < neighbours; ++k) {
             const auto chosen = way == static_cast<float>(k);
             room = chosen ? Floats(at(takers[k].room + i)) : room;
-            for (int c = 0; c < kDyes; ++c)
-                there[c] = chosen ? Floats(at(takers[k].stains[c] + i)) : there[c];
+            there = chosen ? Floats(at(takers[k].stains + i)) : there;
         }
         const Floats water = at(wash[kWater] + i), flows = at(amount + i) * (room < none ? -room : room);
         const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
         for (int c = 0; c < kDyes; ++c) {
-            const Floats here = at(stains[c] + i);
             Floats gives = at(wash[c] + i) * share;
-            hold_back(here, there[c], gives);
+            hold_back(here, there, c, 0, gives);
             at(given[c] + i) = gives;
         }
         at(given[kWater] + i) = flows;
@@ -159,18 +174,20 @@ EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways,
 
 // Water that stands level doesn't run, but its dyes mix.
 EACH_PROCESSOR void mix(const float* water, const float* other_water, const float* const* wash,
-                        const float* const* other_wash, const float* const* stains, const float* const* other_stains,
-                        float mixing, int count, float* const* mixed) {
+                        const float* const* other_wash, const float* stains, const float* other_stains, float mixing,
+                        int count, float* const* mixed) {
+    constexpr float kForGrain = 0.05f; // the paper's hollows take more than the rest
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats a = at(water + i), b = at(other_water + i);
         const Floats low = a < b ? a : b, high = a < b ? b : a;
         const Floats part = low * mixing / (high > kDrop ? high : none + kDrop);
+        const Floats here = at(stains + i), there = at(other_stains + i);
         for (int c = 0; c < kDyes; ++c) {
-            Floats comes = at(other_wash[c] + i) - at(wash[c] + i);
-            const Floats here = at(stains[c] + i), there = at(other_stains[c] + i);
-            hold_back(comes > none ? there : here, comes > none ? here : there, comes);
-            at(mixed[c] + i) = comes * part;
+            const Floats comes = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
+            Floats moved = comes > none ? comes : -comes;
+            hold_back(comes > none ? there : here, comes > none ? here : there, c, kForGrain, moved);
+            at(mixed[c] + i) = comes > none ? moved : -moved;
         }
     }
 }
@@ -262,15 +279,16 @@ void WaterStream::Look(const Band& band, int y) {
     if (span.count() == 0) return;
     const WashRow row = band.row(std::clamp(y, 0, height_ - 1));
     float *draw = At(Draw, y), *water = At(Water, y);
-    float* const stains[] = {At(Stain, y), At(Stain + 1, y), At(Stain + 2, y)};
+    float* stains = At(Stain, y);
     for (int x = span.begin; x < span.end; ++x) {
         water[x] = row.wash[kWater][x];
         draw[x] = static_cast<float>(row.rise[x]) * band.pass.capillary - water[x];
     }
+    const float *wash[kDyes], *settled[kDyes];
     for (int c = 0; c < kDyes; ++c)
-        for (int x = span.begin; x < span.end; ++x)
-            stains[c][x] = row.wash[c][x] + row.settled[c][x];
-    for (float* line : {draw, water, stains[0], stains[1], stains[2]})
+        wash[c] = row.wash[c] + span.begin, settled[c] = row.settled[c] + span.begin;
+    find_stains(wash, settled, span.count(), stains + span.begin);
+    for (float* line : {draw, water, stains})
         for (int i = 0; i < WaterPass::kFarthest; ++i) {
             if (span.begin == 0) line[-1 - i] = line[0];
             if (span.end >= width_) line[width_ + i] = line[width_ - 1];
@@ -341,17 +359,15 @@ void WaterStream::Give(const Band& band, int y) {
     for (int k = 0; k < band.pass.neighbours; ++k) {
         const auto [dy, dx] = band.pass.offsets[k];
         const auto line = [&, to = y + dy, x = span.begin + dx](int which) { return At(which, to) + x; };
-        takers[k] = {line(Room), {line(Stain), line(Stain + 1), line(Stain + 2)}};
+        takers[k] = {line(Room), line(Stain)};
     }
     const WashRow row = band.row(y);
-    const float *wash[WashRow::kChannels], *stains[kDyes];
+    const float* wash[WashRow::kChannels];
     float* given[WashRow::kChannels];
-    for (int c = 0; c < kDyes; ++c)
-        stains[c] = At(Stain + c, y) + span.begin;
     for (int c = 0; c < WashRow::kChannels; ++c)
         wash[c] = row.wash[c] + span.begin, given[c] = At(Given + c, y) + span.begin;
-    give(takers, band.pass.neighbours, At(Ways, y) + span.begin, At(Amount, y) + span.begin, stains, wash, span.count(),
-         given);
+    give(takers, band.pass.neighbours, At(Ways, y) + span.begin, At(Amount, y) + span.begin, At(Stain, y) + span.begin,
+         wash, span.count(), given);
     Mix(band, y, span);
 }
 
@@ -365,14 +381,12 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
     };
     if (wet.count() == 0 || y + dy >= height_) return keep_apart(span.begin, span.end);
     const WashRow row = band.row(y), other = band.row(y + dy);
-    const float *here[kDyes], *there[kDyes], *stains[kDyes], *other_stains[kDyes];
+    const float *here[kDyes], *there[kDyes];
     float* out[kDyes];
     for (int c = 0; c < kDyes; ++c)
         here[c] = row.wash[c] + span.begin, there[c] = other.wash[c] + span.begin + dx, out[c] = mixed[c] + span.begin;
-    for (int c = 0; c < kDyes; ++c)
-        stains[c] = At(Stain + c, y) + span.begin, other_stains[c] = At(Stain + c, y + dy) + span.begin + dx;
-    mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, stains, other_stains,
-        band.pass.mixing, span.count(), out);
+    mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, At(Stain, y) + span.begin,
+        At(Stain, y + dy) + span.begin + dx, band.pass.mixing, span.count(), out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
     if (!row.numbers && !row.selected) return;

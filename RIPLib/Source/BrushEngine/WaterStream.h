@@ -49,7 +49,7 @@ public:
 
 private:
     // What is known of the rows round the one that is due.
-    enum Line { Draw, Water, Stain, Ways = Stain + 3, Amount, Room, Given, Mixed = Given + 4, kLines = Mixed + 3 };
+    enum Line { Draw, Water, Stain, Ways, Amount, Room, Given, Mixed = Given + 4, kLines = Mixed + 3 };
     struct Band;
 
     float* At(int line, int y) const {
