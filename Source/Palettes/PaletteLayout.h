@@ -57,4 +57,5 @@ private:
     Point place_;
     std::optional<uint32_t> since_;
     bool pressed_ = false; // there: whoever has clicked a control knows it, and looks at what it opened
+    bool held_ = false;    // and not let go
 };

@@ -35,13 +35,14 @@ bool ToolTipTimer::IsDue(const EventRecord& event) {
     constexpr uint32_t kRest = 10;
     if (!get_tool_tips_on() || in_moveable_modal) return false;
     constexpr int kBesidePress = 24;
+    if (std::exchange(held_, false)) place_ = event.where; // what began there may have been a drag
     const int slop = pressed_ ? kBesidePress : slop_;
     const bool close = std::abs(event.where.h - place_.h) <= slop && std::abs(event.where.v - place_.v) <= slop;
     if (!close || event.what == mouseDown) {
         dispose_global_tool_tip();
         since_.reset();
         place_ = event.where;
-        pressed_ = event.what == mouseDown;
+        pressed_ = held_ = event.what == mouseDown;
         return false;
     }
     if (pressed_) return false;
