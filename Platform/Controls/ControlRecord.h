@@ -58,6 +58,7 @@ struct Control {
     Control* parent = nullptr;
     std::vector<Control*> children; // the last one lies on top
     Rect bounds;
+    Rect wheelArea; // over which the wheel turns the control, beside its own bounds
     bool visible = true;
     bool active = true;
     ControlPartCode pressedPart = kControlNoPart;

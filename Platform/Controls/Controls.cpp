@@ -28,6 +28,7 @@ struct WindowRecord {
     ControlRef root = nullptr;
     ControlRef focus = nullptr;
     ControlRef hovered = nullptr;
+    ControlRef pointed = nullptr; // under the pointer, also when it is inactive
     uint32_t Look::Palette::*ground = &Look::Palette::panel;
     bool hasGround = false; // the layer draws it when the window is drawn again
 };
@@ -171,6 +172,8 @@ void pressControls(WindowRef window) {
 void hoverControls(WindowRef window, const Point* local) {
     WindowRecord* record = recordOf(window);
     if (!record) return;
+    ControlRef pointed = local ? controlAt(record->root, *local, false) : nullptr;
+    if (pointed != record->pointed) TrackControlHelp(record->pointed = pointed);
     ControlRef under = local ? controlAt(record->root, *local, true) : nullptr;
     if (under == record->hovered) return;
     const bool wasText = record->hovered && record->hovered->hasTextCursor();
@@ -184,7 +187,6 @@ void hoverControls(WindowRef window, const Point* local) {
     }
     const bool isText = under && under->hasTextCursor();
     if (isText != wasText) SetThemeCursor(isText ? kThemeIBeamCursor : kThemeArrowCursor);
-    TrackControlHelp(under);
 }
 
 void activateControls(WindowRef window, bool active) {
@@ -211,6 +213,9 @@ void disposeControls(WindowRef window) {
 }
 
 EventTargetRef controlTargetAt(WindowRef window, Point local) {
+    if (const WindowRecord* record = recordOf(window))
+        for (const Control* control : record->root->children)
+            if (control->isShown() && PtInRect(local, &control->wheelArea)) return control->target;
     ControlRef control = FindControlUnderMouse(local, window, nullptr);
     return control ? control->target : nullptr;
 }
@@ -281,6 +286,7 @@ void bury(ControlRef control) {
     if (WindowRecord* record = recordOf(control->window)) {
         if (record->focus == control) record->focus = nullptr;
         if (record->hovered == control) record->hovered = nullptr;
+        if (record->pointed == control) record->pointed = nullptr;
     }
     HMSetControlHelpContent(control, nullptr); // or the next control at this address would show its tag
     liveControls().erase(control);

@@ -175,6 +175,7 @@ ControlRef makeScrollBar(List& list, bool isVertical) {
     ControlRef bar = nullptr;
     if (CreateScrollBarControl(list.window, &place, 0, 0, 0, 1, true, scrollAction, &bar) == noErr) {
         SetControlReference(bar, &list);
+        if (isVertical) bar->wheelArea = list.rView;
     }
     return bar;
 }

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Lists.h"
 #include "Platform/Look/Look.h"
+#include "Platform/Windows/Help.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryListing.h"
@@ -26,6 +27,7 @@ namespace {
 using enum LibraryKind;
 
 constexpr OSType kPresets = 'PPRE';
+constexpr int16_t kWhyNotNew = 271;
 
 struct BrowserFacts {
     int16_t title, new_prompt;
@@ -116,9 +118,14 @@ struct Browser {
     void Start(const NavCBRec& chooser, Handle buttons) {
         NavCustomControl(chooser.context, kNavCtlAddControlList, buttons);
         NavCustomControl(chooser.context, kNavCtlGetFirstControlID, &first_item);
-        if (!facts(kind).can_be_new)
-            DeactivateControl(
-                ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + kNewLibrary)));
+        if (facts(kind).can_be_new) return;
+        const ControlRef button =
+            ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + kNewLibrary));
+        static const CFStringRef why = CFStringCreateWithUTF8(UTF8FromMacRoman(IndexedString(kTextList, kWhyNotNew)));
+        HMHelpContent tip;
+        tip.content[0] = {kHMCFStringContent, why};
+        HMSetControlHelpContent(button, &tip);
+        DeactivateControl(button);
     }
 
     void Handle(const NavCBRec& chooser, const EventRecord& event) {
@@ -179,8 +186,10 @@ bool is_in_use(LibraryKind kind, const LibraryPlace& place) {
 
 bool new_library(LibraryKind kind, FSSpec& file) {
     const OSType type = get_library_ostype(kind);
-    if (!PSaveFileDialog(&file, PStr(message_text(facts(kind).new_prompt)), PStr(message_text(kUntitledMessage)),
-                         nullptr, nullptr, type, &remembered_folder(kind)))
+    // The extension tells what the file is also where it is copied without its companion.
+    const std::string name = message_text(kUntitledMessage) + '.' + usual_extension(type);
+    if (!PSaveFileDialog(&file, PStr(message_text(facts(kind).new_prompt)), PStr(name), nullptr, nullptr, type,
+                         &remembered_folder(kind)))
         return false;
     const bool in_use = is_in_use(kind, LibraryPlace::of(file));
     if (!in_use && create_library(kind, LibraryPlace::of(file))) return true;

@@ -147,12 +147,18 @@ bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, st
     return isWanted(type);
 }
 
-std::string text_of_folder_without(OSType type) {
-    constexpr int16_t kNoFiles = 267;
+std::string usual_extension(OSType type) {
     const char* known = GetExtFromFileType(type, true);
     if (!known) return {};
     std::string extension = *known ? known : GetExtFromFileType(type, false);
     std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
+    return extension;
+}
+
+std::string text_of_folder_without(OSType type) {
+    constexpr int16_t kNoFiles = 267;
+    const std::string extension = usual_extension(type);
+    if (extension.empty()) return {};
     std::string text = UTF8FromMacRoman(IndexedString(kTextList, kNoFiles));
     if (const size_t place = text.find('%'); place != text.npos) text.replace(place, 2, extension);
     return text;

@@ -35,5 +35,7 @@ bool get_resource_filename(const unsigned char* title, unsigned char* name, int1
 bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, std::span<const OSType> types);
 // What a chooser says in a folder that has no such file: the ending of their names. Empty for types without one.
 std::string text_of_folder_without(OSType type);
+// In small letters, without a dot; empty for types that have none.
+std::string usual_extension(OSType type);
 // Cuts a name that someone typed to 100 characters and `extra`, before its extension when that is near the end.
 void LimitFileName(std::string& name, size_t extra = 0);

@@ -354,7 +354,9 @@ OSStatus MenuOpens(EventHandlerCallRef, EventRef event, void*) {
 OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     const auto where = EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint);
     const auto notches = EventParameter<int32_t>(event, kEventParamMouseWheelDelta, typeSInt32);
-    if (palette_wheel(where, -notches)) return noErr;
+    WindowRef window = nullptr;
+    FindWindow(where, &window);
+    if (palette_wheel(where, -notches) || GetDialogFromWindow(window)) return noErr;
     HandleMouseWheel(where, EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32), notches,
                      EventParameter<uint16_t>(event, kEventParamMouseWheelAxis, typeMouseWheelAxis));
     return noErr;

@@ -12,12 +12,14 @@
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
+#include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
+#include "Source/DocumentView/DragAndDrop.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -316,12 +318,24 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     }
 }
 
+Point global_point(WindowRef window, Point local) {
+    const PortGuard port(GetWindowPort(window));
+    LocalToGlobal(&local);
+    return local;
+}
+
+// A locked layer stays in the picture, as any does that is dragged with Option.
+void keep_in_portfolio(canvas* doc, cruiser* item) {
+    const bool stays = item->flags & kCruiserLocked || GetCurrentKeyModifiers() & optionKey;
+    stays ? void(save_cruiser_to_portfolio(doc, item)) : drop_on_portfolio(doc, false);
+}
+
 // The row follows the pointer; the move is made for good from where it began. Not before the pointer has left the place
 // of the press, though: choosing the layer takes an empty text away, and moves the rows below it up.
 void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, cruiser* item) {
     canvas* doc = canvas::main_buffer;
     const Rect held = RowOf(RowAt(area, pressed.v), area);
-    bool moves = false;
+    bool moves = false, into_portfolio = false;
     queue* const start = item->prev;
     const auto link = [item](queue* place) {
         if (place == item) return;
@@ -331,13 +345,16 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
     redraw_list();
     follow_pointer(window, [&](Point at) {
         moves = moves || at.v < held.top || at.v >= held.bottom;
-        if (!moves) return;
+        into_portfolio = is_over_portfolio(global_point(window, at));
+        if (into_portfolio && item->prev != start) link(start), redraw_list();
+        if (!moves || into_portfolio) return;
         scroll_to(first_row() + (at.v >= area.bottom) - (at.v < area.top));
         queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), row_count() - 2));
         if (!place) return;
         link(place);
         redraw_list();
     });
+    if (into_portfolio) return keep_in_portfolio(doc, item);
     queue* const end = item->prev;
     if (end == start) return;
     link(start);
