@@ -238,6 +238,11 @@ void compute_pattern_square(Handle pic, const Rect&, int16_t message) {
 
 void drag_pattern_square() { drag_preview(view_origin, UpdateCategory::ClonePoints); }
 
+void show_painted_pattern() {
+    if (canvas::main_buffer && tiling_pattern() == canvas::main_buffer)
+        update_void_dispatcher(UpdateCategory::ClonePoints, false);
+}
+
 // --- Commands
 
 void check_out_pattern() {

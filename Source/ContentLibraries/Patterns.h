@@ -47,6 +47,7 @@ void init_patterns(); // the controls show it
 // The view of it in a palette, which the user can drag about.
 void compute_pattern_square(Handle pic, const Rect& area, int16_t message);
 void drag_pattern_square();
+void show_painted_pattern(); // after a change of the current document, which may be the pattern
 
 // --- Commands
 

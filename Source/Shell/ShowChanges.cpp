@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
@@ -38,6 +39,7 @@ void show_document() {
         refresh_flo_list();
     if (masks || pixels) update_void_dispatcher(UpdateCategory::MaskList, false);
     if (pixels) update_void_dispatcher(UpdateCategory::InfoPreview, false);
+    if (pixels) show_painted_pattern();
     if (layers || pixels) {
         show_paint_in_thumbnail();
         display_brush_caution_icon();
