@@ -137,13 +137,15 @@ EACH_PROCESSOR void find_stains(const float* const* wash, const float* const* se
 }
 
 // Dyes don't gather: as much of one may go as makes both pixels alike, and a little more. Else it would make a dark
-// line wherever it settles faster than beside it.
-inline void hold_back(const Floats& from, const Floats& to, int dye, float more, Floats& moved) {
+// line wherever it settles faster than beside it. What is gained comes from the other pixel.
+inline void hold_back(const Floats& here, const Floats& there, int dye, float more, Floats& gained) {
     const int place = 20 - 10 * dye;
-    const Floats here = __builtin_convertvector(reinterpret_cast<Whole>(from) >> place & int{dyePixel::kMost}, Floats);
-    const Floats there = __builtin_convertvector(reinterpret_cast<Whole>(to) >> place & int{dyePixel::kMost}, Floats);
-    const Floats none{}, most = (here - there) / 2 + here * more;
-    moved = moved < most ? moved : most > none ? most : none;
+    const Floats own = __builtin_convertvector(reinterpret_cast<Whole>(here) >> place & int{dyePixel::kMost}, Floats);
+    const Floats other =
+        __builtin_convertvector(reinterpret_cast<Whole>(there) >> place & int{dyePixel::kMost}, Floats);
+    const Floats none{}, level = (other - own) / 2, over = (other + own) * (more / 2);
+    const Floats most = level + over > none ? level + over : none, least = level - over < none ? level - over : none;
+    gained = gained > most ? most : gained < least ? least : gained;
 }
 
 struct Taker {
@@ -165,7 +167,7 @@ EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways,
         const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
         for (int c = 0; c < kDyes; ++c) {
             Floats gives = at(wash[c] + i) * share;
-            hold_back(here, there, c, 0, gives);
+            hold_back(there, here, c, 0, gives);
             at(given[c] + i) = gives;
         }
         at(given[kWater] + i) = flows;
@@ -176,7 +178,7 @@ EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways,
 EACH_PROCESSOR void mix(const float* water, const float* other_water, const float* const* wash,
                         const float* const* other_wash, const float* stains, const float* other_stains, float mixing,
                         int count, float* const* mixed) {
-    constexpr float kForGrain = 0.05f; // the paper's hollows take more than the rest
+    constexpr float kForGrain = 0.03f; // the paper's hollows take more than the rest
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats a = at(water + i), b = at(other_water + i);
@@ -184,10 +186,9 @@ EACH_PROCESSOR void mix(const float* water, const float* other_water, const floa
         const Floats part = low * mixing / (high > kDrop ? high : none + kDrop);
         const Floats here = at(stains + i), there = at(other_stains + i);
         for (int c = 0; c < kDyes; ++c) {
-            const Floats comes = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
-            Floats moved = comes > none ? comes : -comes;
-            hold_back(comes > none ? there : here, comes > none ? here : there, c, kForGrain, moved);
-            at(mixed[c] + i) = comes > none ? moved : -moved;
+            Floats gained = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
+            hold_back(here, there, c, kForGrain, gained);
+            at(mixed[c] + i) = gained;
         }
     }
 }
