@@ -238,11 +238,14 @@ private:
     }
 
     void ChangeWorkspace(int16_t item) {
+        if (item == kExport) {
+            CommitName();
+            return manager().ExportWorkspace();
+        }
         // A change of workspace takes all elements away.
         ListChildrenOf(nullptr);
         branches.clear();
         std::string name;
-        if (item == kExport) manager().ExportWorkspace();
         if (item == kImport && !manager().ImportWorkspace(name, nullptr)) name.clear();
         if (item == kAdd) name = ask_for_new_workspace().value_or("");
         if (item == kWorkspaces && popup_respond(&workspaces)) name = workspaces.Chosen();
