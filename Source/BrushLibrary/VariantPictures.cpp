@@ -16,13 +16,15 @@ std::vector<uint32_t> row_of(const PicView& painted, int row) {
     return {pixels, pixels + painted.width};
 }
 
+uint64_t whiteness(uint32_t pixel) { return std::min({pixel & 255, pixel >> 8 & 255, pixel >> 16 & 255}); }
+
 // How light the paint is on white, up to 255 for none.
 uint64_t lightness(const PicView& painted) {
     uint64_t sum = 0, count = 0;
     for (int row = 0; row < painted.height; ++row)
         for (const uint32_t pixel : row_of(painted, row))
             if ((pixel & 0xFFFFFF) != 0xFFFFFF) {
-                sum += std::min({pixel & 255, pixel >> 8 & 255, pixel >> 16 & 255});
+                sum += whiteness(pixel);
                 ++count;
             }
     return count ? sum / count : 255;
@@ -34,9 +36,9 @@ void save_stroke(const std::string& path, int16_t width, int16_t height) {
     const auto paint = [&](const PreviewGround& ground) {
         return paint_stroke_preview(width * kScale, height * kScale, 2, ground);
     };
-    constexpr uint64_t kPale = 0xD0;
+    constexpr uint64_t kPale = 0xD0, kPaleColour = 0xA8;
     OwnedHandle painted = paint(white);
-    if (painted && lightness(PicView(painted.get())) >= kPale) {
+    if (painted && (whiteness(fore_rgb_color) >= kPaleColour || lightness(PicView(painted.get())) >= kPale)) {
         constexpr uint32_t kDark = 0x303848;
         const ScopedValue chosen(fore_rgb_color, kDark), of_brush(pBSR->color, kDark);
         BLBrushController::instance().setCurrentBrush(bdef, false, 0); // some take their colour here
