@@ -501,8 +501,12 @@ private:
         closeBehind(at.menu);
         at.menu->setHot(at.item);
         const MenuItem* item = at.menu->menu()->item(at.item);
-        if (openSubmenu() || !item || std::exchange(explained_, item) == item) return;
-        ShowHelpTag(item->help, at.menu->rowOf(at.item), true);
+        const bool explains = !openSubmenu() && item;
+        if (std::exchange(explained_, item) == item) return;
+        if (explains)
+            ShowHelpTag(item->help, at.menu->rowOf(at.item), true);
+        else
+            HMHideTag();
     }
 
     void closeBehind(OpenMenu* menu) {
