@@ -95,6 +95,14 @@ DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
         DragWindow(own, event.where, nullptr);
         return DialogChoice::None;
     }
+    if (dialog_hooks.typed_beside()) {
+        if (event.what == keyDown || event.what == autoKey) return OnDeactivate(event);
+        if (event.what == mouseDown && IsOver(own, event)) {
+            EventRecord end = event;
+            end.what = keyDown, end.message = kReturnCharacter;
+            OnDeactivate(end);
+        }
+    }
     const bool is_own = !IsPointerEvent(event) || IsOver(own, event);
     if (is_own && event.what != osEvt && IsDialogEvent(&event)) return HandleDialogEvent(event);
     if (event.what == nullEvent) {

@@ -237,12 +237,7 @@ bool ProcessScaleEdit(const KeyEvent& key) {
 }
 
 bool ProcessPaletteEdit(const KeyEvent& key) {
-    const int character = Character(key);
-    if (!get_obj_with_focus() || character == kFunctionKey) return false;
-    if (character == kEnterCharacter || character == kReturnCharacter) {
-        deactivate_obj_with_focus();
-        return true; // it is no line break, and doesn't ask for the layer's settings
-    }
+    if (!get_obj_with_focus() || Character(key) == kFunctionKey) return false;
     EventRecord event;
     event.what = key.repeat ? autoKey : keyDown;
     event.message = key.message;

@@ -336,6 +336,11 @@ void deactivate_obj_with_focus() {
     if (auto* control = dynamic_cast<focus_control*>(std::exchange(obj_with_focus, nullptr))) control->Commit();
 }
 
+bool is_typing_in_palette() {
+    const auto* field = dynamic_cast<focus_control*>(obj_with_focus);
+    return field && field->box.IsActive();
+}
+
 // Tab goes on to the next field of the same card or bar, and after the last to the first.
 static void go_to_next_field(bool backwards) {
     const palette_obj* from = obj_with_focus;
@@ -355,6 +360,10 @@ static void go_to_next_field(bool backwards) {
 
 bool key_to_obj_with_focus(const EventRecord& event) {
     const uint32_t character = event.message & charCodeMask;
+    if (character == kEnterCharacter || character == kReturnCharacter) {
+        deactivate_obj_with_focus();
+        return true; // it is no line break, and doesn't ask for the layer's settings
+    }
     auto* field = dynamic_cast<focus_control*>(obj_with_focus);
     const bool typing = field && field->box.IsActive(),
                leaves = character == kTabCharacter || character == kEscapeCharacter;

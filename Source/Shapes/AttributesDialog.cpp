@@ -155,7 +155,7 @@ private:
         process_modal_event(event, Dialog());
         if (fore_rgb_color != current) Change(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
         if (back_rgb_color != background) Change(kFillColor, static_cast<int32_t>(back_rgb_color));
-        if (event.what == mouseDown) {
+        if (event.what != nullEvent && event.what != updateEvt) {
             sn_color_focus = editing_current_color() ? kStrokeSwatch : kFillSwatch;
             RedrawItem(Dialog(), kStrokeSwatch), RedrawItem(Dialog(), kFillSwatch);
         }

@@ -6,6 +6,7 @@
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -128,6 +129,13 @@ void process_modal_event(const EventRecord& event, DialogRef dialog) {
     case mouseDown:
         PressBesideDialog(event, dialog);
         break;
+    case keyDown:
+    case autoKey: {
+        const BesideDialog beside;
+        key_to_obj_with_focus(event);
+        preview_inval();
+        break;
+    }
     case updateEvt:
         // It may be for the tip, which has just gone.
         if (IsValidWindowPtr(reinterpret_cast<WindowRef>(event.message))) UpdateBesideDialog(event, dialog);
@@ -158,8 +166,14 @@ int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bo
     int16_t item = 0;
     while (!CurrentHost().Gone()) {
         GetModalEvent(everyEvent, event, kSleep);
+        const bool key = event->what == keyDown || event->what == autoKey;
+        if (key && is_typing_in_palette()) {
+            process_modal_event(*event, dialog);
+            continue;
+        }
+        if (event->what == mouseDown && IsDialogEvent(event)) deactivate_obj_with_focus();
         if (first && first(*event)) return 0;
-        const bool works = event->what == mouseDown || event->what == keyDown || event->what == autoKey;
+        const bool works = event->what == mouseDown || key;
         if (modal_event_filter(event, dialog, &item)) return item;
         if (!works || !IsDialogEvent(event))
             process_modal_event(*event, dialog);

@@ -14,6 +14,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -50,6 +51,7 @@ const uint8_t* marquee_patterns = nullptr;
         .pointer_changes = [] { CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true); },
         .modal = modal_menu_state,
         .other_event = process_modal_event,
+        .typed_beside = is_typing_in_palette,
         .update_window = UpdateWindow,
         .document_window = []() -> WindowRef {
             const UmbrEditArea* area = UmbrEditArea::GetCurrent();
