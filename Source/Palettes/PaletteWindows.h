@@ -69,7 +69,7 @@ void set_obj_with_focus(palette_obj* control);
 bool key_to_obj_with_focus(const EventRecord& event); // true when it was for the control
 void deactivate_obj_with_focus();                     // also runs its function
 bool is_typing_in_palette();
-void idle_obj_with_focus();                           // its caret blinks
+void idle_obj_with_focus(); // its caret blinks
 
 // --- Places
 

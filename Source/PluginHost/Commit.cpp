@@ -100,7 +100,10 @@ int16_t name_of_kind(const cruiser* item) {
 class CommitDialog : public CDialogHandler {
 public:
     explicit CommitDialog(const cruiser* item) : CDialogHandler(155, nullptr) {
+        constexpr int16_t kOtherLayer = 272, kTextByHand = 273;
+        const int16_t advice = item->kind == CruiserKind::Text ? kTextByHand : kOtherLayer;
         ParamTextUTF8(0, UTF8FromMacRoman(IndexedString(kTextList, name_of_kind(item))));
+        ParamTextUTF8(1, UTF8FromMacRoman(IndexedString(kTextList, advice)));
     }
 
 private:

@@ -293,7 +293,7 @@ void UpdateWindowModification(WindowRef window, bool modified) {
 }
 
 void modal_menu_state(bool on) {
-    static int dialogs = 0; // one may open another
+    static int dialogs = 0;              // one may open another
     if (on) deactivate_obj_with_focus(); // the keys are for the dialog
     dialogs = std::max(0, dialogs + (on ? 1 : -1));
     if (in_modal_menu_state == (dialogs > 0)) return;
