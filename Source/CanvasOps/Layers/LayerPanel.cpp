@@ -231,6 +231,10 @@ public:
     bool OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) override;
     bool OnToolTip(const Rect& area, Point where, unsigned char* text) override;
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override;
+    bool HandlesOptionKey() const override { // a layer may be copied into the portfolio
+        const quickdraw_rect_object* portfolio = get_qdraw_rect_object(UpdateCategory::ImageList);
+        return portfolio && portfolio->in_sight();
+    }
     using CThumbListUmbrane::RowOf;
     void OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen);
 

@@ -77,6 +77,8 @@ bool quickdraw_rect_object::draw(Handle, const Rect& area, int16_t pass) {
     return true;
 }
 
+bool quickdraw_rect_object::HandlesOptionKey(const EventRecord&) { return buddy && buddy->HandlesOptionKey(); }
+
 bool quickdraw_rect_object::hit(const EventRecord& event) {
     if (disabled) return false;
     deactivate_obj_with_focus();
