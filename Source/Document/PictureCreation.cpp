@@ -27,6 +27,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
 
@@ -344,6 +345,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
 }
 
 void add_layer_tiles(layer* item, int above, int before, int below, int after) {
+    const Rect old_planes = offset_rect(item->whole(), before * kTileSide, above * kTileSide);
     for (picture_database* db :
          {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane, &item->depth_plane})
         if (db->valid()) RIP_resize_database(*db, above, before, below, after);
@@ -360,6 +362,7 @@ void add_layer_tiles(layer* item, int above, int before, int below, int after) {
         translate_annotations(item, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
         OffsetRect(&item->selection_bounds, dh, dv);
     }
+    if (auto* water = dynamic_cast<water_color_layer*>(item)) water->KeepWaterInPlace(old_planes);
 }
 
 void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {

@@ -164,6 +164,27 @@ uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
     return static_cast<uint8_t>(waters.size() - 1);
 }
 
+void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
+    if (dry()) return;
+    const Rect all = whole();
+    Rect kept;
+    SectRect(&old_planes, &all, &kept);
+    const auto move = [&](std::vector<uint8_t>& values, uint8_t none) {
+        if (values.empty()) return;
+        const auto old = std::exchange(values, std::vector<uint8_t>(PixelAt(height, 0), none));
+        const auto old_row = static_cast<size_t>(RectWidthOf(old_planes));
+        for (int y = kept.top; y < kept.bottom; ++y)
+            std::copy_n(&old[old_row * static_cast<size_t>(y - old_planes.top) + (kept.left - old_planes.left)],
+                        RectWidthOf(kept), &values[PixelAt(y, kept.left)]);
+    };
+    move(water_levels, 0), move(water_numbers, kNoWater);
+    for (Rect* r : {&wet_area, &still_wet, &painted}) {
+        OffsetRect(r, old_planes.left, old_planes.top);
+        SectRect(r, &all, r);
+    }
+    if (next_row > 0) next_row = static_cast<int16_t>(std::max(next_row + old_planes.top, 1));
+}
+
 void water_color_layer::add_wet_rect(const Rect& r) {
     const uint8_t number = NumberOf(WaterSettings(bdef));
     if (number != painting) TakeUpPaint();
@@ -179,7 +200,6 @@ void water_color_layer::add_wet_rect(const Rect& r) {
 // What was painted flows as its brush says. Where other water stood, either may have the pixel, the more often the more
 // there is of it.
 void water_color_layer::TakeUpPaint() {
-    if (water_levels.size() != PixelAt(height, 0)) FindWater(); // tiles came or went
     const Rect fresh = std::exchange(painted, Rect{});
     if (EmptyRect(&fresh)) return;
     std::vector<uint32_t> water(static_cast<size_t>(RectWidthOf(fresh)));

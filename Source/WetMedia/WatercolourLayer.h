@@ -32,10 +32,11 @@ struct water_color_layer : layer {
     bool suspension_loop(std::vector<Rect>* changed);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
-    void FlowAndShow(); // one step, in the active document
-    void RunDry();      // all steps that are left
-    void draw_icon();   // shows in the list of layers whether it flows
-    void FindWater();   // after its planes were read or exchanged
+    void FlowAndShow();                            // one step, in the active document
+    void RunDry();                                 // all steps that are left
+    void draw_icon();                              // shows in the list of layers whether it flows
+    void FindWater();                              // after its planes were read or exchanged
+    void KeepWaterInPlace(const Rect& old_planes); // after tiles came or went: where the planes were, as counted now
 
 private:
     struct Pace;
