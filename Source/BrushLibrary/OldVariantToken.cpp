@@ -66,8 +66,8 @@ bool read(session_channel* channel, const token_header& header, variant_body& bo
 
 void print(const variant_body& body) {
     constexpr size_t kBytesInLine = 64;
-    const auto quoted = [](const unsigned char* name) { return " \"" + std::string(TextOf(name)) + '"'; };
-    script_output(("variant_body" + quoted(body.library) + quoted(body.category) + quoted(body.variant) + " size " +
+    const auto name = [](const unsigned char* text) { return ' ' + quoted(std::string(TextOf(text))); };
+    script_output(("variant_body" + name(body.library) + name(body.category) + name(body.variant) + " size " +
                    std::to_string(body.record.size()) + '\n')
                       .c_str());
     for (size_t from = 0; from < body.record.size(); from += kBytesInLine) {

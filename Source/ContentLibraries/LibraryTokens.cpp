@@ -281,8 +281,8 @@ bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
 void print_body(LibraryKind kind, const item_names& names, std::vector<uint8_t>& payload) {
     constexpr size_t kBytesInLine = 64;
     constexpr char kDigits[] = "0123456789ABCDEF";
-    script_output((std::string(keyword_of_token(tokens_of(kind).body, false)) + " \"" + names.library_name() + "\" \"" +
-                   names.item_name() + "\" size " + std::to_string(payload.size()) + '\n')
+    script_output((std::string(keyword_of_token(tokens_of(kind).body, false)) + ' ' + quoted(names.library_name()) +
+                   ' ' + quoted(names.item_name()) + " size " + std::to_string(payload.size()) + '\n')
                       .c_str());
     turn_for_text(kind, payload);
     for (size_t at = 0; at < payload.size(); at += kBytesInLine) {

@@ -110,7 +110,7 @@ void print_draft(weaving& draft) {
     const auto line = [](const std::string& text) { script_output((text + '\n').c_str()); };
     line("weaving_draft");
     for (const DraftText& text : kTexts)
-        line(std::string(text.keyword) + " \"" + text.in(draft).substr(0, UINT8_MAX) + '"');
+        line(std::string(text.keyword) + ' ' + quoted(text.in(draft).substr(0, UINT8_MAX)));
     for (size_t treadle = 0; treadle < kShownLoom; ++treadle) {
         std::string row = "  tieup " + std::to_string(treadle) + ':';
         for (const uint8_t lifts : std::span(draft.tieup[treadle]).first(kShownLoom))

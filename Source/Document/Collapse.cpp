@@ -300,17 +300,14 @@ void open_commit_step(int16_t command, bool& step_open) {
 bool commit_shape(shape* item) {
     canvas* doc = canvas::main_buffer;
     cruiser* before = doc->current_layer;
-    if (before != item) {
-        deselect_floater(doc, false);
-        set_floating_picture(doc, item);
-    }
+    set_floating_picture(doc, item);
     const bool made = shape_to_floater(item);
-    if (before != item) select_floater(doc, before, {.extend = true});
+    if (before != item) set_floating_picture(doc, before);
     return made;
 }
 
 void commit_mask(layer* item, bool& step_open) {
-    if (!item->layer_mask) return;
+    if (!mask_in_force(item)) return;
     apply_layer_mask_with_undo(item);
     step_open = false;
 }
@@ -356,7 +353,8 @@ void convert_to_floater() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer) return;
     bool step_open = false;
-    for_all_selected_floaters([&](cruiser* item) { commit_item(item, step_open); });
+    for (cruiser* item : selected_floaters()) // the choice changes with each
+        commit_item(item, step_open);
     doc->dirty = true;
     rec_token(token_convert_to_floater);
     redo_floating_picture();

@@ -84,7 +84,7 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     }
     if (mode == kPrintMode && !whole) {
         if (!handle_fields(token_open, fields, &file, kPlayMode, channel, header, text, false)) return false;
-        script_output(("umbrane5_open convert_paths 0 \"" + std::string(TextOf(file.path)) + "\"\n").c_str());
+        script_output(("umbrane5_open convert_paths 0 " + quoted(std::string(TextOf(file.path))) + '\n').c_str());
         return true;
     }
     if (!handle_fields(token_open, fields, &file, mode, channel, header, text, alternate)) return false;

@@ -22,7 +22,8 @@ bool err_abort = false;
 namespace {
 
 constexpr char kLineEnd = '\r';
-constexpr int kLongestLine = 256;
+constexpr int kLongestLine = 256;     // of those that go on with a command
+constexpr int kLongestCommand = 1024; // with up to three names or a path
 constexpr size_t kLongestWord = 62;
 constexpr double kRadianInDegrees = 3754925.0; // 16.16
 
@@ -68,16 +69,16 @@ Fixed to_fixed(double value) { return Truncate(value * kFixedOne + (value < 0 ? 
 
 // A line ends with a carriage return, whatever ends it in the file. One that is too long is cut and has none; the rest
 // follows as a line of its own. Text behind the last line end is no line.
-bool read_line(char* buffer) {
+bool read_line(char* buffer, int longest) {
     int length = 0;
     bool ended = false;
-    for (int c; length < kLongestLine && !ended && (c = source->get()) != EOF;) {
+    for (int c; length < longest && !ended && (c = source->get()) != EOF;) {
         ended = c == '\n' || c == '\r';
         if (c == '\r' && source->peek() == '\n') source->get();
         buffer[length++] = ended ? kLineEnd : static_cast<char>(c);
     }
     buffer[length] = 0;
-    return ended || length == kLongestLine;
+    return ended || length == longest;
 }
 
 } // namespace
@@ -119,7 +120,7 @@ bool getqstring(char** cursor, char* out) {
     if (**cursor != '"') return false;
     const char* from = *cursor + 1;
     const char* to = from + std::strcspn(from, "\"\r");
-    if (*to != '"') return false;
+    if (*to != '"' || to - from > UINT8_MAX) return false;
     *std::copy(from, to, out) = 0;
     *cursor += to - *cursor + 1;
     return true;
@@ -256,7 +257,7 @@ bool kw_fixed(char** cursor, const char* keyword, Fixed* out, double min, double
 bool input_qstring(char** cursor, unsigned char* out) {
     skwhit(cursor);
     if (**cursor == kLineEnd) return fail(kTextStringMissing);
-    char text[kLongestLine + 1];
+    char text[UINT8_MAX + 1];
     if (!getqstring(cursor, text)) return fail(kTextStringNotClosed);
     c2pstrcpy(out, text);
     skwhit(cursor);
@@ -341,7 +342,7 @@ bool string2DTR(char** cursor, DateTimeRec* out) {
 bool continuation_line(char** cursor, char* buffer, const char* keyword) {
     if (!source) return fail(kTextNoFile);
     ++line_number;
-    if (!read_line(buffer)) return fail(kTextFileEnded);
+    if (!read_line(buffer, kLongestLine)) return fail(kTextFileEnded);
     *cursor = buffer;
     skwhit(cursor);
     char word[kLongestWord + 1];
@@ -392,9 +393,9 @@ void show_error() {
 bool read_lines(session_channel* session, double size) {
     const ProgressScope progress(kReadingTitle);
     const KeywordTable keywords = all_keywords();
-    for (char line[kLongestLine + 1];;) {
+    for (char line[kLongestCommand + 1];;) {
         ++line_number;
-        if (!read_line(line)) return true;
+        if (!read_line(line, kLongestCommand)) return true;
         if (wk_fraction(static_cast<double>(source->tellg()) / size, true)) return false;
         if (!read_token_line(keywords, session, line)) return false;
     }

@@ -24,6 +24,11 @@ FILE* output = nullptr;
 
 void script_output(const char* text) { std::fputs(text, output); }
 
+std::string quoted(std::string text) {
+    std::ranges::replace(text, '"', '\'');
+    return '"' + text + '"';
+}
+
 void output_slider_change(const char* label, int32_t value, int16_t type) {
     switch (type) {
     case kPercent:

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Types.h"
 
 #include <cstdio>
+#include <string>
 
 // What can't be written as text ends it there; false then.
 bool session_to_text_file(int16_t number, int16_t use, FILE* file);
@@ -12,6 +13,7 @@ bool session_to_text_file(int16_t number, int16_t use, FILE* file);
 // For handlers in print mode: a whole line, its line end included.
 void script_output(const char* text);
 [[gnu::format(printf, 1, 2)]] void script_printf(const char* format, ...);
+std::string quoted(std::string text); // in quotation marks; there are no escapes, so those within become apostrophes
 void output_slider_change(const char* label, int32_t value, int16_t type); // a SliderParameterType
 void output_check_box(const char* label, int16_t value);
 void output_popup(const char* label, int16_t item);

@@ -138,7 +138,7 @@ std::string printed(const token_field& field, const void* values) {
     case kColourField:
         return printed_colour(value_of<uint32_t>(field, values), field.format);
     case kStringField:
-        return '"' + std::string(TextOf(&value_of<unsigned char>(field, values))) + '"';
+        return quoted(std::string(TextOf(&value_of<unsigned char>(field, values))));
     }
     return {};
 }

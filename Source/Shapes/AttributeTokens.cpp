@@ -146,8 +146,7 @@ void print_attributes(shape_values values, attribute_set which) {
     script_output((flags + '\n').c_str());
     for (size_t i = 0; i < std::size(kFields); ++i)
         if (which[i]) script_output((kFields[i].keyword + printed(kFields[i], values.number[i]) + '\n').c_str());
-    std::ranges::replace(values.name, '"', '\'');
-    if (which[kShapeName]) script_output(("shape_name \"" + values.name + "\"\n").c_str());
+    if (which[kShapeName]) script_output(("shape_name " + quoted(values.name) + '\n').c_str());
     script_output("end_shape_attributes\n");
 }
 

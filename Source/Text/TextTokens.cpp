@@ -163,7 +163,6 @@ bool parse_parameters(session_channel* channel, char** cursor) {
 }
 
 void print_parameters(parameter_values values) {
-    std::ranges::replace(values.p.font, '"', '\'');
     SetPascal(values.font, values.p.font, kFontBlock);
     print_line(keyword_of_token(token_text_parameter_change, false), kFirstLine, &values);
     for (const listing_token& line : kFurtherLines)

@@ -205,7 +205,7 @@ struct path_body {
 
     void Print() const {
         constexpr size_t kPerLine = 64;
-        script_printf("path_body \"%s\" \"%s\" size %zu\n", library.c_str(), name.c_str(), data.size());
+        script_printf("path_body %s %s size %zu\n", quoted(library).c_str(), quoted(name).c_str(), data.size());
         for (size_t i = 0; i < data.size(); ++i)
             script_printf("%s%2.2X%s", i % kPerLine ? "" : "  hex_data  ", data[i],
                           (i + 1) % kPerLine && i + 1 < data.size() ? "" : "\n");

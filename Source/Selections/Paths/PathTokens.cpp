@@ -54,7 +54,7 @@ void print_head(const frisket& path) {
     if (path.grouplevel) line += " grouplevel " + std::to_string(path.grouplevel);
     if (path.opacity != UINT16_MAX) line += " opacity " + std::to_string(path.opacity);
     if (path.feather_radius) line += " feather_radius " + std::to_string(path.feather_radius);
-    if (path.name[0]) line += " name \"" + std::string(TextOf(path.name)) + '"';
+    if (path.name[0]) line += " name " + quoted(std::string(TextOf(path.name)));
     if (path.has(frisket::kInverted)) line += " inverted";
     if (path.open) line += " open";
     if (path.group) line += " group";

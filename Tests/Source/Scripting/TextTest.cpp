@@ -61,6 +61,33 @@ TEST_F(ScriptText, ReadsWhatItWrites) {
     EXPECT_EQ(ThereAndBack("\n  \t\r" + foreign + "\ncolor without line end"), script);
 }
 
+TEST_F(ScriptText, ReadsBackAnyName) {
+    const std::string long_path = "umbrane5_open convert_paths 0 \"" + std::string(255, 'p') + "\"\n";
+    EXPECT_EQ(ThereAndBack(long_path), long_path);
+
+    std::string script = "artist_name \"`Ada`\"\n"
+                         "incremental_frisket_selection op 0 create_undo\n"
+                         "frisket points 2 holes 0 name \"`sky`\"\n"
+                         "frisket_start_points\n"
+                         "  fpnt x    1.00 y    2.00\n"
+                         "  fpnt x    3.00 y    4.00\n"
+                         "frisket_end_points\n"
+                         "end_frisket\n"
+                         "frisket_selection_end\n"
+                         "variant_body \"`a`\" \"`b`\" \"`c`\" size 2\n"
+                         "  hex_data  0000\n"
+                         "paper_body \"`a`\" \"`b`\" size 2\n"
+                         "  hex_data  0000\n"
+                         "path_body \"`a`\" \"`b`\" size 2\n"
+                         "  hex_data  0000\n";
+    session_channel channel = InMemory({});
+    ASSERT_TRUE(text_file_to_session(&channel, Put("in.txt", script).c_str()));
+    std::ranges::replace(channel.data, '`', '"');
+    ASSERT_TRUE(export_session(Store(channel.data), At("out.txt").c_str()));
+    std::ranges::replace(script, '`', '\''); // there are no escapes
+    EXPECT_EQ(TextIn(At("out.txt")), script);
+}
+
 TEST_F(ScriptText, TellsWhatIsWrong) {
     const std::pair<const char*, const char*> cases[] = {
         {"42 color\n", "error 1"},
