@@ -206,6 +206,7 @@ const uint32_t* BandPainter::WithOnionSkins(const VisibleTile& tile, ITile* colo
     const ViewTracingProcedure blend = RIP_get_view_tracing(static_cast<int16_t>(count));
     if (!blend) return colors->GetData();
     ITile* sheets[4] = {};
+    const bool was_locked = colors->GetFlag(kTileLocked); // the tile with wet paint always is
     colors->Lock();
     bool complete = true;
     for (int i = 0; i < count - 1 && complete; ++i) {
@@ -217,7 +218,7 @@ const uint32_t* BandPainter::WithOnionSkins(const VisibleTile& tile, ITile* colo
     Rect local = tile.local;
     if (complete)
         blend(colors, sheets[0], sheets[1], sheets[2], sheets[3], tr_pixels.get(), kTileSide, kTileSide, 1, &local);
-    colors->Unlock();
+    if (!was_locked) colors->Unlock();
     for (ITile* sheet : sheets)
         if (sheet) sheet->Unlock();
     return complete ? tr_pixels.get() : nullptr;
