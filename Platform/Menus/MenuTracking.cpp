@@ -340,12 +340,15 @@ public:
         announce(menu);
         levels_.push_back(std::make_unique<OpenMenu>(menu, true, [&](int, const std::vector<int>& tops) {
             const int row = item >= 1 && static_cast<size_t>(item) < tops.size() ? tops[item - 1] : 0;
-            // One that would be cut short at the foot of the screen opens upwards, clear of the pointer.
+            // One that would be cut short at an end of the screen opens to the other side, clear of the pointer.
             constexpr int kClear = 12;
+            const int highest = ScreenBounds().top + GetMBarHeight(), lowest = ScreenBounds().bottom - kClear;
             const int above = std::min(corner.v, pointer.v) - kClear - tops.back();
-            const bool upwards = item <= 1 && corner.v + tops.back() > ScreenBounds().bottom - kClear &&
-                                 above >= ScreenBounds().top + GetMBarHeight();
-            return Point{static_cast<int16_t>(upwards ? above : corner.v - row), corner.h};
+            const int below = std::max(corner.v, pointer.v) + kClear;
+            int top = corner.v - row;
+            if (item <= 1 && top + tops.back() > lowest && above >= highest) top = above;
+            if (top < highest && below + tops.back() <= lowest) top = below;
+            return Point{static_cast<int16_t>(top), corner.h};
         }));
         levels_[0]->setHot(item);
     }
@@ -445,7 +448,8 @@ private:
 
     void release(Point where, double time) {
         const bool moved = std::abs(where.h - start_.h) > 3 || std::abs(where.v - start_.v) > 3;
-        const bool wasClick = !released_ && !moved && time - opened_ < kClickTime;
+        // Also a slow one, where the menu opened beside the pointer.
+        const bool wasClick = !released_ && !moved && (time - opened_ < kClickTime || !menuAt(where));
         released_ = true;
         if (wasClick || titleAt(where)) return;
         OpenMenu* menu = menuAt(where);

@@ -188,6 +188,13 @@ TEST_F(MenusTest, PopUpWithTheCurrentItemUnderThePointer) {
     Play(Kind::pointerDown, 210, 310);
     Play(Kind::pointerUp, 210, 310);
     EXPECT_EQ(PopUpMenuSelect(edit, 300, 200, 2), Choice(11, 2));
+    // Right under the menu bar there is no room for the items above: all stand below the pointer.
+    Play(Kind::pointerDown, 210, 35);
+    Settle();
+    Play(Kind::pointerUp, 210, 35);
+    Play(Kind::pointerMove, 210, 62);
+    PlayKey(kReturn, 0);
+    EXPECT_EQ(PopUpMenuSelect(edit, 30, 200, 2), Choice(11, 1));
     EXPECT_EQ(FindMenuChoice("File/Export/TIFF"), Choice(12, 2));
     EXPECT_EQ(FindMenuChoice("File/Revert"), 0);
 }
