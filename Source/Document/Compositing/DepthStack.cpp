@@ -16,8 +16,10 @@
 void read_wet_combined(picture* p, const Span& span, uint32_t* out) {
     read_span(p->color_plane, span, out);
     if (!p->digital_wet || p->digital_wet->AllDry() || !p->digital_wet_plane.valid()) return;
-    read_span(p->digital_wet_plane, span, itemdepth);
-    DigitalWet::ApplyWetPaint(*p, out, itemdepth, span.count, global_wet_fringe);
+    by_parts(span, kLongestSpan, [&](const Span& part, int skip) {
+        read_span(p->digital_wet_plane, part, itemdepth);
+        DigitalWet::ApplyWetPaint(*p, out + skip, itemdepth, part.count, global_wet_fringe);
+    });
 }
 
 void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out) {

@@ -219,8 +219,10 @@ void read_mask_span(const layer_mask& mask, const Span& at, uint8_t* values) {
 }
 
 void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels) {
-    read_mask_span(mask, at, mask_bytes);
-    apply_mask(pixels, mask_bytes, at.count);
+    by_parts(at, kLongestSpan, [&](const Span& part, int skip) {
+        read_mask_span(mask, part, mask_bytes);
+        apply_mask(pixels + skip, mask_bytes, part.count);
+    });
 }
 
 void read_shown(layer& item, const Span& at, uint32_t* out) {

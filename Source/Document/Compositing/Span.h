@@ -16,6 +16,13 @@ struct Span {
     Span part(int skip, int length) const { return {down, down ? row + skip : row, down ? col : col + skip, length}; }
 };
 
+// A layer may be wider than any page, and than the buffers that spans of pages fit into: by parts that do.
+template <typename Work>
+void by_parts(const Span& span, int longest, Work work) {
+    for (int done = 0; done < span.count; done += longest)
+        work(span.part(done, std::min(longest, span.count - done)), done);
+}
+
 // The part of a span within a rectangle.
 struct SpanPart {
     int skip = 0; // pixels of the span before it

@@ -65,6 +65,16 @@ TEST_F(CompositingTest, RowsColumnsAndBitmapsAgree) {
     }
 }
 
+TEST_F(CompositingTest, ReadsLayersWiderThanAnyPage) {
+    Open(2, 100);
+    const Rect all{0, 0, 2, 20000};
+    layer* item = AddLayer(all, 0x222222);
+    ASSERT_TRUE(new_layer_mask(item, all, 0));
+    std::vector<uint32_t> row(all.right);
+    read_shown(*item, {false, 0, 0, all.right}, row.data());
+    EXPECT_TRUE(std::ranges::all_of(row, [](uint32_t pixel) { return pixel >> 24 == 255; }));
+}
+
 TEST_F(CompositingTest, StopsBelowAnItem) {
     canvas* doc = Open(10, 10, 0x111111);
     AddLayer({0, 0, 10, 10}, 0x222222);
