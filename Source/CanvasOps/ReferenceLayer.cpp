@@ -349,7 +349,10 @@ bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t
 
 void floater_to_reference() {
     canvas* doc = canvas::main_buffer;
-    auto* old = doc ? dynamic_cast<layer*>(settle_floaters(doc, doc->current_layer)) : nullptr;
+    cruiser* chosen = doc ? doc->current_layer : nullptr;
+    if (!chosen) return;
+    // What was cut from a layer gets handles of its own; what floats on the chosen layer goes with it.
+    auto* old = dynamic_cast<layer*>(as_container(chosen) ? settle_floaters(doc, chosen) : chosen);
     if (!old || old->is_reference()) return;
     const CMetaUndo one_step(doc, L"Undo", L"Free Transform");
     if (old->digital_wet && !old->digital_wet->AllDry()) {
