@@ -4,6 +4,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Document/Changes.h"
@@ -80,10 +81,15 @@ struct other_layer_mask : undo_item {
     }
 };
 
-// The item has another mask now, or none. The open step gets the old one; without a step it goes.
+// The item has another mask now, or none. The open step gets the old one.
 void keep_old_mask(cruiser* item, layer_mask* before) {
-    auto record = std::make_unique<other_layer_mask>(item, before);
-    if (open_undo_step) add_undo_item(std::move(record));
+    add_undo_item(std::make_unique<other_layer_mask>(item, before));
+}
+
+// Whether a step has been opened. What memory is too short for is not done: no mask may go for good.
+bool can_be_undone() {
+    if (!open_undo_step) stop_alert(kCannotUndoMessage);
+    return open_undo_step;
 }
 
 class CopyMaskDialog : public CDialogHandler {
@@ -112,7 +118,9 @@ private:
 mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command) {
     user_mask* channel = new_user_mask(doc, doc, name);
     if (!channel) return nullptr;
-    if (init_other_undo(doc, kUndoChannelAdded, command, false)) open_undo_step->mask_position = channel;
+    init_other_undo(doc, kUndoChannelAdded, command, false);
+    if (!can_be_undone()) return delete_user_mask(doc, channel), nullptr;
+    open_undo_step->mask_position = channel;
     return get_mask_line(doc, channel);
 }
 
@@ -153,16 +161,14 @@ void do_delete_this_mask(mask_entry* entry) {
     if (entry->kind == MaskKind::LayerMask) return layer_mask_delete();
     canvas* doc = canvas::main_buffer;
     user_mask* channel = entry->mask;
+    init_other_undo(doc, kUndoChannelRemoved, token_delete_mask, false);
+    if (!can_be_undone()) return;
+    open_undo_step->saved_mask = channel;
+    open_undo_step->mask_position = channel->prev;
     record_mask(token_delete_mask, entry);
     if (entry->selected)
         select_mask(doc, static_cast<mask_entry*>(entry->next != &doc->masks ? entry->next : entry->prev));
-    if (init_other_undo(doc, kUndoChannelRemoved, token_delete_mask, false)) {
-        open_undo_step->saved_mask = channel;
-        open_undo_step->mask_position = channel->prev;
-        remqueue(channel);
-    } else {
-        delete_user_mask(doc, channel);
-    }
+    remqueue(channel);
     finish_mask_command(doc);
 }
 
@@ -200,7 +206,8 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
         target = add_channel(doc, nullptr, token_copy_mask);
     } else {
         save_mask_for_undo(doc, target, doc->whole(), token_copy_mask);
-        if (open_undo_step) add_undo_item(std::make_unique<channel_look>(target->mask));
+        if (!can_be_undone()) return;
+        add_undo_item(std::make_unique<channel_look>(target->mask));
     }
     if (!target) return;
     if (source->kind == MaskKind::LayerChannel) clear_mask_rect(target, doc->whole());
@@ -243,6 +250,7 @@ void do_copy_to_floater_mask() {
     // White is clear, but in a layer's mask it shows the layer.
     const uint32_t shown = source->kind == MaskKind::LayerMask ? 255 : 0;
     save_floating_for_undo(doc, item, nullptr, token_copy_mask_to_floater);
+    if (!can_be_undone()) return;
     DigitalWet::DryWithinStep(doc, item);
     std::vector<uint8_t> values(RectWidthOf(r));
     std::vector<uint32_t> row(values.size());
@@ -265,6 +273,7 @@ void new_layer_mask() {
         !new_layer_mask(item, canvas::main_buffer->bounds, 255))
         return;
     init_other_undo(canvas::main_buffer, kUndoRecords, token_new_layer_mask, false);
+    if (!can_be_undone()) return dispose_layer_mask(item);
     keep_old_mask(item, nullptr);
     finish_layer_command(item, token_new_layer_mask);
 }
@@ -273,15 +282,18 @@ void layer_mask_delete() {
     cruiser* item = active_item();
     if (!item || !item->layer_mask) return;
     init_other_undo(canvas::main_buffer, kUndoRecords, token_delete_layer_mask, false);
+    if (!can_be_undone()) return;
     keep_old_mask(item, std::exchange(item->layer_mask, nullptr));
     finish_layer_command(item, token_delete_layer_mask);
 }
 
-void apply_layer_mask_with_undo(layer* item) {
+bool apply_layer_mask_with_undo(layer* item) {
     save_floating_for_undo(canvas::main_buffer, item, nullptr, token_apply_layer_mask);
+    if (!can_be_undone()) return false;
     apply_layer_mask(item);
     keep_old_mask(item, std::exchange(item->layer_mask, nullptr));
     recompute_mask_bounds(item, false);
+    return true;
 }
 
 void layer_mask_apply() {
@@ -291,8 +303,7 @@ void layer_mask_apply() {
     if (!plain && !commit_to_floater_dialog(item)) return;
     auto* target = dynamic_cast<layer*>(active_item());
     if (!target || !target->layer_mask) return;
-    apply_layer_mask_with_undo(target);
-    finish_layer_command(target, token_apply_layer_mask);
+    if (apply_layer_mask_with_undo(target)) finish_layer_command(target, token_apply_layer_mask);
 }
 
 void new_layer_mask_from_trans(cruiser* item) {
@@ -301,6 +312,7 @@ void new_layer_mask_from_trans(cruiser* item) {
     canvas* doc = canvas::main_buffer;
     auto* target = static_cast<layer*>(item);
     save_floating_for_undo(doc, target, nullptr, token_new_layer_mask_from_trans);
+    if (!can_be_undone()) return;
     layer_mask* before = std::exchange(target->layer_mask, nullptr);
     copy_transparency_to_layer_mask(target, target, doc->bounds, true);
     keep_old_mask(target, before);

@@ -16,6 +16,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/MaskCommands.h"
 
 namespace {
 
@@ -326,6 +327,22 @@ TEST_F(UndoTest, WhatCannotBeSavedOpensNoStep) {
     EXPECT_FALSE(init_floating_undo(doc, item, false, kFill, nullptr));
     EXPECT_EQ(Kept(doc->undo_queue), 0);
     item->color_plane = plane;
+    NoAlerts = false;
+}
+
+TEST_F(UndoTest, MasksStayWhenThereIsNoMemoryForUndo) {
+    Open(10, 10);
+    layer* item = AddLayer(Doc()->bounds, 0x222222);
+    set_floating_picture(Doc(), item);
+    ASSERT_TRUE(new_layer_mask(item, Doc()->bounds, 0));
+    const layer_mask* mask = item->layer_mask;
+    NoAlerts = Doc()->undo_off = true;
+    for (const auto command : {layer_mask_delete, layer_mask_apply, do_new_mask}) {
+        command();
+        EXPECT_EQ(item->layer_mask, mask);
+        EXPECT_EQ(item->color_plane->GetPixel(-item->offset_v, -item->offset_h), 0x222222u);
+        EXPECT_TRUE(emptyqueue(&Doc()->user_masks));
+    }
     NoAlerts = false;
 }
 
