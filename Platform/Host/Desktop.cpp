@@ -276,6 +276,7 @@ protected:
             return true;
         }
         case QEvent::Leave: // nothing lies under the pointer any more
+            LoseButton();
             pointer = {-1, -1};
             Add(Make(Kind::pointerMove));
             break;
@@ -346,10 +347,20 @@ private:
         return input;
     }
 
+    // A held button keeps the pointer in the window. A desktop that takes it away all the same, as some do while the
+    // program is busy, tells nobody of the release: what was begun ends where it is.
+    void LoseButton() {
+        if (!heldButton) return;
+        HostInput release = Make(Kind::pointerUp);
+        release.button = std::exchange(heldButton, 0);
+        Add(std::move(release));
+    }
+
     void AddPointer(Kind kind, const QSinglePointEvent& event, std::optional<HostPen> pen = {}) {
         pointer = event.position();
         HostInput input = Stamped(kind, event);
         input.button = ButtonNumber(event.button());
+        if (kind != Kind::pointerMove) heldButton = kind == Kind::pointerDown && !pen ? input.button : 0;
         input.pen = pen;
         Add(std::move(input));
     }
@@ -377,6 +388,7 @@ private:
 
     std::optional<double> clockOffset;
     double lastTime = 0;
+    uint8_t heldButton = 0; // of the mouse
     bool capsLock = false;
     QTemporaryDir dropped{QDir::tempPath() + kDroppedPictures + "XXXXXX"};
     int droppedCount = 0;

@@ -1,6 +1,7 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 
 #include "Platform/Basics/Time.h"
+#include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
@@ -400,8 +401,11 @@ void water_color_layer::RunDry() {
     const WaitCursor wait;
     std::vector<Rect> changed;
     Pace pace(WorkToDry());
-    while (!dry() && pace.left > 0)
+    while (!dry() && pace.left > 0) {
         Flow(kStepsAtOnce, &changed, &pace);
+        EventRecord waiting;
+        EventAvail(0, &waiting); // shows the desktop that the program lives; what the hand does waits its turn
+    }
     Rect all{};
     for (const Rect& band : changed)
         UnionRect(&all, &band, &all);

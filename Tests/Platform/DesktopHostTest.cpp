@@ -137,6 +137,21 @@ TEST_F(DesktopHostTest, ABusyProgramHearsWhenThingsHappened) {
     EXPECT_NEAR(press(5100) - first, 0.1, 0.001);
 }
 
+// Some desktops take the pointer from a program that is busy, and keep the release.
+TEST_F(DesktopHostTest, ADragEndsWhereThePointerIsTakenAway) {
+    QMouseEvent press(QEvent::MouseButtonPress, {20, 30}, {20, 30}, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(window, &press);
+    for (const bool holds : {true, false}) {
+        QEvent leave(QEvent::Leave);
+        QCoreApplication::sendEvent(window, &leave);
+        const auto release = Next(Kind::pointerUp);
+        ASSERT_EQ(release.has_value(), holds);
+        if (release) {
+            EXPECT_EQ(std::pair(release->x, release->y), std::pair(20.0, 30.0));
+        }
+    }
+}
+
 // The desktop library may repeat a key before it reads that the key was released.
 TEST_F(DesktopHostTest, AReleasedKeyDoesNotRepeat) {
     const auto key = [](QEvent::Type type, bool repeats) {
