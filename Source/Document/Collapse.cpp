@@ -267,9 +267,9 @@ picture* cruiser::CreateLMCache() {
 }
 
 bool group_needs_commit(cruiser* item) {
-    if (!item) return false;
-    if (item->kind == CruiserKind::Layer) return !item->is_document && static_cast<const layer*>(item)->is_reference();
-    if (item->kind != CruiserKind::Group) return true;
+    if (!item || item->is_document) return false;
+    const bool is_layer = item->kind == CruiserKind::Layer;
+    if (is_layer ? static_cast<const layer*>(item)->is_reference() : item->kind != CruiserKind::Group) return true;
     for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
         if (group_needs_commit(member)) return true;
     return false;

@@ -13,6 +13,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -37,6 +38,11 @@ void note_chosen_layers() {
     done_with_undo();
 }
 
+// Groups, and layers on which something floats.
+bool commits_members(const cruiser* item) {
+    return item->kind == CruiserKind::Group || (item->kind == CruiserKind::Layer && !is_reference_layer(item));
+}
+
 bool commit_group(cruiser_group* group) {
     std::vector<cruiser*> members;
     for (cruiser* member : listed<cruiser>(group->children))
@@ -57,7 +63,7 @@ bool in_undo_step(int16_t failure, Work work) {
 
 bool commit_by_kind(canvas* doc, cruiser* item) {
     constexpr int16_t kCannotCommit = 568, kCannotCommitShape = 573;
-    if (item->kind == CruiserKind::Group) return commit_group(as_container(item));
+    if (commits_members(item)) return commit_group(as_container(item));
     if (item != doc->current_layer) select_floater(doc, item);
     switch (item->kind) {
     case CruiserKind::Shape:
@@ -138,8 +144,7 @@ cruiser* item_to_commit(cruiser* item) {
 bool commit_to_floater(cruiser* item) {
     canvas* doc = canvas::main_buffer;
     if (!(item = item_to_commit(item))) return false;
-    const bool is_group = item->kind == CruiserKind::Group;
-    if (const RecordingPause pause; is_group) {
+    if (const RecordingPause pause; commits_members(item)) {
         const auto work = [&] { return note_chosen_layers(), commit_by_kind(doc, item); };
         if (!all_or_nothing(*doc, L"Commit", work)) return false;
         select_floater(doc, item);
@@ -162,7 +167,7 @@ bool commit_to_floater_dialog(cruiser* item) {
 bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     std::vector<cruiser*> items;
     flo_list_traverse_deep(canvas::main_buffer, [&](auto, cruiser* item, auto, auto) {
-        if (item->kind != CruiserKind::Group && group_needs_commit(item) && wanted(item)) items.push_back(item);
+        if (!commits_members(item) && group_needs_commit(item) && wanted(item)) items.push_back(item);
         return true;
     });
     if (items.empty()) return true;

@@ -199,10 +199,14 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
     return true;
 }
 
+static bool is_plain_layer(const cruiser* item) {
+    return item && item->kind == CruiserKind::Layer && !is_reference_layer(item);
+}
+
 bool float_current_selection(canvas* doc, bool copy) {
     cruiser* current = doc->current_layer;
-    const bool of_layer = current && current->kind == CruiserKind::Layer && !is_reference_layer(current);
-    if (!float_selection(doc, of_layer ? static_cast<picture*>(current) : doc, doc->rect_selection, copy, true, true))
+    if (!float_selection(doc, is_plain_layer(current) ? static_cast<picture*>(current) : doc, doc->rect_selection, copy,
+                         true, true))
         return false;
     remove_selection_with_undo(doc);
     return true;
@@ -219,8 +223,9 @@ bool float_rectangle(canvas* doc, const Rect& area, bool copy) {
 void CMDFloat(const CMDParams& params) {
     canvas* doc = canvas::main_buffer;
     if (!is_selection(doc, nullptr)) return;
+    cruiser* current = doc->current_layer;
     const bool needs_pixels =
-        doc->current_layer && doc->current_layer->kind != CruiserKind::Group && group_needs_commit(doc->current_layer);
+        current && current->kind != CruiserKind::Group && !is_plain_layer(current) && group_needs_commit(current);
     if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
     float_current_selection(doc, params.keyEvent.modifiers & optionKey);
 }
