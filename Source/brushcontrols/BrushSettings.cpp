@@ -25,9 +25,11 @@
 
 namespace {
 
-// Before a brush says otherwise: a mouse presses fully, and strokes are smoothed a little.
+// Before a brush says otherwise: a mouse presses fully, strokes are smoothed a little, and the wet paint of a picture
+// that is opened has the dark rims of our watercolour brushes.
 constexpr Fixed value_at_start(std::string_view value) {
     if (value == "global_mouse_pressure" || value == "global_mouse_wheel") return kFixedOne;
+    if (value == "global_wet_fringe") return kFixedOne / 2;
     return value == "global_damping" ? kFixedOne * 3 / 10 : 0;
 }
 
