@@ -285,7 +285,7 @@ bool GeometryChange::Fail() {
 void show_geometry(canvas& doc) {
     flo_list_traverse_deep(&doc, [](auto, cruiser* item, auto, auto) {
         item->SetCacheDirty(true);
-        if (auto* water = dynamic_cast<water_color_layer*>(item)) water->FindWater();
+        if (auto* water = dynamic_cast<water_color_layer*>(item)) water->FindWater({water->waters});
         if (item->has_pixels()) normalize_layer_border(static_cast<layer*>(item));
         if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) {
             ink->m2d_draw_R(nullptr); // it may have been cut

@@ -113,7 +113,8 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
         ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
         ink->m2d_draw_R(nullptr); // its new edge
     }
-    if (auto* water = dynamic_cast<water_color_layer*>(&*made)) water->FindWater();
+    if (auto* water = dynamic_cast<water_color_layer*>(&*made))
+        water->FindWater(static_cast<water_color_layer*>(selected.source)->Ways());
     if (selected.masked) {
         made->feather_state = selected.source->feather_state;
         made->feather = selected.source->feather;

@@ -159,7 +159,8 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
     if (copy->digital_wet) copy->digital_wet->SetWetRect(copy);
     copy_belongings(item, copy);
     copy_reference(item, copy);
-    if (copy->kind == CruiserKind::WaterColor) static_cast<water_color_layer*>(copy)->FindWater();
+    if (copy->kind == CruiserKind::WaterColor)
+        static_cast<water_color_layer*>(copy)->FindWater(static_cast<water_color_layer*>(item)->Ways());
     if (copy->kind == CruiserKind::LiquidInk && r) { // where it was cut, its edge lies beyond its bounds
         normalize_layer_border(copy);
         static_cast<liquid_ink_layer*>(copy)->m2d_draw_R(nullptr);

@@ -35,6 +35,8 @@ constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearWhitePixel, 
                                       {&picture::depth_plane, 0, kDyeData},
                                       {&picture::wet_plane, 0, kFloatData}};
 
+constexpr uint8_t kNoWater = 255;
+
 CRect wide(const Rect& r) { return {r.top, r.left, r.bottom, r.right}; }
 
 water_color_layer* current_watercolour() {
@@ -88,7 +90,6 @@ void change_cells(water_color_layer* item, void (*change)(const WetCell&)) {
             planes[i]->pb_put(y, span.begin, span.count(), rows[i].data());
     }
     painted.ForBands([item](const Rect& band) { item->draw_R(&band, false); });
-    item->waters.clear(); // it flows on by the brush in hand
     item->FindWater();
 }
 
@@ -126,19 +127,38 @@ void water_color_layer::ForgetWater() {
     WaterSheet::ForgetMemory();
 }
 
-void water_color_layer::FindWater() {
-    const WaterSettings settings = dry() ? WaterSettings(bdef) : waters.back();
+WaterWays water_color_layer::Ways() {
+    TakeUpPaint();
+    Rect area;
+    UnionRect(&wet_area, &still_wet, &area);
+    WaterWays ways{waters, {}, offset_rect(area, offset_h, offset_v)};
+    for (int y = area.top; !water_numbers.empty() && y < area.bottom; ++y)
+        ways.numbers.insert(ways.numbers.end(), &water_numbers[PixelAt(y, area.left)],
+                            &water_numbers[PixelAt(y, area.left)] + RectWidthOf(area));
+    return ways;
+}
+
+void water_color_layer::FindWater(const WaterWays& ways) {
     ForgetWater();
     const WetRows found = find_water(view_picture(this), wide(whole()));
     if (found.Bounds().Null()) return;
     found.Bounds().TGet(wet_area);
-    NumberOf(settings);
+    NumberOf(ways.waters.empty() ? WaterSettings(bdef) : ways.waters.front());
     LearnLevels(found);
+    if (ways.numbers.empty()) return;
+    for (const WaterSettings& settings : ways.waters)
+        NumberOf(settings);
+    const Rect all = whole(), area = offset_rect(ways.area, -offset_h, -offset_v);
+    Rect kept;
+    SectRect(&area, &all, &kept);
+    for (int y = kept.top; y < kept.bottom; ++y)
+        for (int x = kept.left; x < kept.right; ++x) {
+            const uint8_t known = ways.numbers[static_cast<size_t>(y - area.top) * RectWidthOf(area) + (x - area.left)];
+            if (uint8_t& number = water_numbers[PixelAt(y, x)]; number != kNoWater && known != kNoWater) number = known;
+        }
 }
 
 namespace {
-
-constexpr uint8_t kNoWater = 255;
 
 // A byte for an amount of water: 0 for none, and eight steps for each doubling.
 constexpr int kLowestLevel = (127 - 16) * 8, kLevelShift = 20;

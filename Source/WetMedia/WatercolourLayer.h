@@ -4,6 +4,13 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "Source/Document/Picture.h"
 
+// How the water of a layer flows: for a copy, and for Undo, which brings water back.
+struct WaterWays {
+    std::vector<WaterSettings> waters;
+    std::vector<uint8_t> numbers = {}; // which of them each pixel of an area has; empty for one water
+    Rect area{};                       // in the document
+};
+
 struct water_color_layer : layer {
     ~water_color_layer() override;
     // A layer over a rectangle, linked nowhere; null when memory runs out.
@@ -32,11 +39,14 @@ struct water_color_layer : layer {
     bool suspension_loop(std::vector<Rect>* changed);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
-    void FlowAndShow();                            // one step, in the active document
-    void RunDry();                                 // all steps that are left
-    void draw_icon();                              // shows in the list of layers whether it flows
-    void FindWater();                              // after its planes were read or exchanged
-    void KeepWaterInPlace(const Rect& old_planes); // after tiles came or went: where the planes were, as counted now
+    void FlowAndShow(); // one step, in the active document
+    void RunDry();      // all steps that are left
+    void draw_icon();   // shows in the list of layers whether it flows
+    WaterWays Ways();
+    // After its planes were read or exchanged. Without ways, its water flows as the brush in hand says.
+    void FindWater(const WaterWays& = {});
+    // After tiles came or went: where the planes were, as counted now.
+    void KeepWaterInPlace(const Rect& old_planes);
 
 private:
     struct Pace;

@@ -18,6 +18,7 @@ struct canvas;
 struct cruiser;
 struct picture;
 struct user_mask;
+struct WaterWays;
 
 // What a step is. Where a partner stands, undo turns the step into it and redo turns it back.
 enum undo_kind : int16_t {
@@ -85,6 +86,7 @@ struct undo_stack_entry : queue {
     picture* target = nullptr;
     int16_t saved_size[4] = {}; // height, width, origin h, origin v
     int16_t saved_offset[2] = {};
+    std::shared_ptr<const WaterWays> water_ways; // of a wet layer's pixels
     picture_database color, wet, depth, digital_wet, mosaic;
     user_mask* mask = nullptr; // the mask that was saved instead of pixels
     queue* mask_position = nullptr;

@@ -439,12 +439,14 @@ void undo_redo_inner(undo_stack_entry* entry) {
     const KeepUndoStep keep(entry);
     const WaitCursor wait;
     const ScopedValue now_restoring(restoring, true);
+    auto* water = entry->kind == kUndoPixels ? dynamic_cast<water_color_layer*>(entry->target) : nullptr;
+    const auto water_ways =
+        water ? std::exchange(entry->water_ways, std::make_shared<WaterWays>(water->Ways())) : nullptr;
     if (undo_frame_has_ud(entry)) restore_pixels(*entry);
     if (kind->restore) kind->restore(*entry);
     if (DigitalWet* wet = entry->has_digital_wet ? entry->target->digital_wet : nullptr)
         wet->SetWetRect(entry->target); // there may be wet paint again, or none
-    if (entry->kind == kUndoPixels && entry->target->kind == CruiserKind::WaterColor)
-        static_cast<water_color_layer*>(entry->target)->FindWater();
+    if (water) water->FindWater(*water_ways);
     if (entry->target && entry->target->kind == CruiserKind::LiquidInk)
         static_cast<liquid_ink_layer*>(entry->target)->m2d_draw_R(nullptr); // the light may have changed since
     else if (!undo_frame_has_ud(entry))

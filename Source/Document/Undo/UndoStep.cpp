@@ -137,6 +137,8 @@ bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t comm
     undo_stack_entry* step = open_pixel_step(doc, target, mask_only, command, mask);
     if (!step) return false;
     step->layer_step = true;
+    if (auto* water = dynamic_cast<water_color_layer*>(target))
+        step->water_ways = std::make_shared<WaterWays>(water->Ways());
     const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
     std::copy_n(size, 4, step->saved_size);
     return true;
