@@ -140,15 +140,21 @@ void select_tool(int16_t tool) {
     update_short_dispatcher(UpdateCategory::CurrentMixerTool, pad.tool, false);
 }
 
+Pad::Tool replaced_tool = Pad::kNoTool; // for which the dropper stands in
+
 // While the option key is held.
 void let_dropper_stand_in(bool wanted) {
-    static Pad::Tool own = Pad::kNoTool;
     if (!wanted) {
-        if (own != Pad::kNoTool) select_tool(std::exchange(own, Pad::kNoTool));
+        if (replaced_tool != Pad::kNoTool) select_tool(std::exchange(replaced_tool, Pad::kNoTool));
     } else if (pad.tool != Pad::kSample) {
-        if (own == Pad::kNoTool) own = pad.tool;
+        if (replaced_tool == Pad::kNoTool) replaced_tool = pad.tool;
         select_tool(Pad::kSample);
     }
+}
+
+void choose_tool(int16_t tool) {
+    replaced_tool = Pad::kNoTool; // it would come back when the pointer is over the pad again
+    select_tool(tool);
 }
 
 bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
@@ -206,7 +212,7 @@ void add_mixer_controls(ControlTables& t) {
             if (pass == DrawPass::Offscreen) SetMixerSwatchColour(pic, n);
         });
     t.programHit("Mixer Swatch", mixer_swatch_hit);
-    t.choice("Set Mixer Tool", select_tool);
+    t.choice("Set Mixer Tool", choose_tool);
     t.doubleClick("Mixer Tool", [](int16_t) {}); // its tools have no options
     t.button("Mixer Palette Zoom In", [] { pad.ZoomIn(), mixer_changed(); });
     t.button("Mixer Palette Zoom Out", [] { pad.ZoomOut(), mixer_changed(); });
