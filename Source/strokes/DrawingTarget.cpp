@@ -13,6 +13,7 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Preferences.h"
@@ -79,6 +80,7 @@ void lay_as_suits_brush(layer& target) {
     if (open_undo_step) keep_layer_methods(&target);
     set_composite_method(target.method = method);
     set_composite_depth_method(target.depth_method = depth_method);
+    inval_floating_selection(main_drawing_buffer, &target); // its earlier paint may take the light otherwise
 }
 
 // Strokes reach as far beyond the page as they do on a layer: it may be moved later.
@@ -238,7 +240,8 @@ bool update_show_brush_caution_icon() {
     if (on_layer) {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
-        const bool unsuited = (layer_needs_lerp && target.method != 0) ||
+        const bool blends = target.method != kCombineDefault && target.method != kCombineNormal;
+        const bool unsuited = (layer_needs_lerp && blends) ||
                               (layer_needs_gel && target.method != kCombineDye && target.method != kCombineMultiply);
         show_brush_caution_icon = unsuited && !is_blank(target);
     }
