@@ -27,6 +27,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
 
@@ -53,6 +54,7 @@ void copy_into(canvas* target, const std::vector<cruiser*>& items) {
 void copy_all_selected_floaters(canvas* source, canvas* target, bool made_for_this) {
     if (!target || source != canvas::main_buffer || source == target) return;
     const std::vector<cruiser*> items = selected_floaters();
+    let_watercolour_dry(*source); // a copy flows no further
     if (!made_for_this) return copy_into(target, items);
     undo(false);
     {
