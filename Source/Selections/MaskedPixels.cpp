@@ -144,7 +144,10 @@ struct selection_dropped : undo_item {
 
     void replay(undo_stack_entry& step, bool undoing) override {
         const RecordingPause pause;
-        if (!undoing) return do_selection_remove(step.canvas);
+        if (!undoing) {
+            if (step.kind != kUndoFriskets) do_selection_remove(step.canvas); // else it selects again
+            return;
+        }
         kept.RestoreAndActivate();
         external_set_pencil(drawing_mode);
     }
@@ -170,6 +173,14 @@ void remove_selection_with_undo(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
     const RecordingPause pause;
     if (!doc->undo_off && newest_undo_step(doc)) add_undo_item(std::make_unique<selection_dropped>());
+    do_selection_remove(doc);
+}
+
+void select_nothing(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return;
+    const undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
+    if (last && (last->kind == kUndoPixels || last->kind == kUndoFriskets))
+        add_undo_item(std::make_unique<selection_dropped>());
     do_selection_remove(doc);
 }
 

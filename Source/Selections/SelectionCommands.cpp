@@ -17,6 +17,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
@@ -236,13 +237,13 @@ bool proc_transform_selection(int16_t mode, session_channel* channel, token_head
 }
 
 COMMAND_HANDLER(invert_selection, [] { invert_selection(true); })
-COMMAND_HANDLER(remove_selection, [] { do_selection_remove(canvas::main_buffer); })
+COMMAND_HANDLER(remove_selection, [] { select_nothing(canvas::main_buffer); })
 COMMAND_HANDLER(reselect, [] { do_selection_reselect(canvas::main_buffer); })
 
 // --- The menu's commands
 
 void CMDSelectAll(const CMDParams& params) { do_selection_all(!params.mayRun); }
-void CMDRemoveSelection(const CMDParams&) { do_selection_remove(canvas::main_buffer); }
+void CMDRemoveSelection(const CMDParams&) { select_nothing(canvas::main_buffer); }
 void CMDReselect(const CMDParams&) { do_selection_reselect(canvas::main_buffer); }
 
 void CMDSelectNone(const CMDParams& params) {
