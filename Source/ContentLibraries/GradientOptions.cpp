@@ -60,10 +60,12 @@ Point middle_of(const Rect& ring) {
             static_cast<int16_t>((ring.left + ring.right) / 2 - 1)};
 }
 
-// Against the clock from the right.
+// Against the clock from the right. On so small a ring a pixel is two degrees, and most gradients are to be level or
+// upright: just beside an axis counts as on it. Farther out every angle can be had.
 Fixed angle_in(const Rect& ring, Point where) {
     const Point middle = middle_of(ring);
-    const Fixed angle = FixATan2(where.h - middle.h, middle.v - where.v);
+    const auto settled = [](int way) { return std::abs(way) > 1 ? way : 0; };
+    const Fixed angle = FixATan2(settled(where.h - middle.h), settled(middle.v - where.v));
     return angle < 0 ? angle + kFixedTurn : angle;
 }
 
