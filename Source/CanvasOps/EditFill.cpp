@@ -148,6 +148,8 @@ private:
 
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
         if (item >= kFirstSource && item <= kFirstSource + kFillWeave) Choose(item - kFirstSource);
+        if (const int picture = item - kFirstPicture; picture >= kFillColour && picture <= kFillWeave)
+            if (picture != kFillCloneSource || clone_source) Choose(static_cast<int16_t>(picture));
         if (item == kPreview) {
             EventRecord local = event;
             GlobalToLocal(&local.where);
