@@ -419,7 +419,7 @@ bool test_layers_of_movie(canvas& doc) {
     if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !has_painted_layers(doc))) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
     case Answer::save:
-        return save_frame_as_picture(doc);
+        return save_frame_as_picture(doc, false);
     case Answer::discard:
         return true;
     default:

@@ -172,7 +172,7 @@ void SaveMovieAs(canvas& doc) {
     if (!save_movie_dialog(output) || !save_current_frame(doc.frame_stack)) return;
     switch (output) {
     case MovieOutput::currentFrame:
-        save_frame_as_picture(doc);
+        save_frame_as_picture(doc, true);
         break;
     case MovieOutput::video:
         frame_stack_to_qt_movie();

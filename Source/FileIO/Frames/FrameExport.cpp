@@ -186,10 +186,11 @@ bool save_movie_dialog(MovieOutput& output) {
 
 namespace {
 
-// Meanwhile a frame is offered a place beside its movie, and a name like "walk07". Then the document has its own again.
+// Meanwhile a frame is offered a place beside its movie, and a name like "walk07", or the movie's without a number.
+// Then the document has its own again.
 class NamedAfterMovie {
 public:
-    NamedAfterMovie(const multiframe_file& frames, int32_t frame);
+    NamedAfterMovie(const multiframe_file& frames, std::optional<int32_t> frame);
     NamedAfterMovie(const NamedAfterMovie&) = delete;
     NamedAfterMovie& operator=(const NamedAfterMovie&) = delete;
     ~NamedAfterMovie();
@@ -199,15 +200,17 @@ private:
     const TQzStringUTF8 own_name, own_folder;
 };
 
-NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, int32_t frame)
+NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, std::optional<int32_t> frame)
     : doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()) {
-    const std::string number = std::to_string(frame + 1);
-    const size_t digits = std::max<size_t>(std::to_string(frames.count()).size(), 2);
     doc.setPathPOSIX(TQzStringUTF8::FromUTF8(frames.path.substr(0, frames.path.rfind('/') + 1)));
     std::string name = without_extension(frames.name);
-    if (!name.empty() && name.back() >= '0' && name.back() <= '9') name += '_'; // "walk2_07"
-    doc.setNameOnDisk(
-        TQzStringUTF8::FromUTF8(name + std::string(digits - std::min(digits, number.size()), '0') + number));
+    if (frame) {
+        if (!name.empty() && name.back() >= '0' && name.back() <= '9') name += '_'; // "walk2_07"
+        const std::string number = std::to_string(*frame + 1);
+        const size_t digits = std::max<size_t>(std::to_string(frames.count()).size(), 2);
+        name += std::string(digits - std::min(digits, number.size()), '0') + number;
+    }
+    doc.setNameOnDisk(TQzStringUTF8::FromUTF8(name));
 }
 
 NamedAfterMovie::~NamedAfterMovie() {
@@ -217,8 +220,8 @@ NamedAfterMovie::~NamedAfterMovie() {
 
 } // namespace
 
-bool save_frame_as_picture(canvas& doc) {
-    const NamedAfterMovie named(*doc.frame_stack, doc.frame_stack->current);
+bool save_frame_as_picture(canvas& doc, bool numbered) {
+    const NamedAfterMovie named(*doc.frame_stack, numbered ? std::optional(doc.frame_stack->current) : std::nullopt);
     if (!write_file(&doc, true, false, true)) return false;
     const int16_t kind = doc.file_type->GetFileType();
     if (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop) doc.frame_stack->layers_are_saved = true;

@@ -15,7 +15,9 @@ enum class MovieOutput : int16_t { currentFrame, video, numberedFiles, animatedG
 // Asks how the open movie is to be saved; false when the user gave up.
 bool save_movie_dialog(MovieOutput& output);
 bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension);
-bool save_frame_as_picture(canvas& movie); // with its layers, under a name that the user is asked for
+// With its layers, under a name that the user is asked for. With the frame's number it is one of those of the numbered
+// files, which may replace it later.
+bool save_frame_as_picture(canvas& movie, bool numbered);
 bool frame_stack_to_qt_movie();
 bool save_numbered_files(); // each frame in a file of its own
 // A new document with all frames in a grid, for the image hose.

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/Keys.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/ControlTables.h"
@@ -107,7 +106,6 @@ void PaletteTextBox::Activate(WindowRef window, const Rect& field, bool number) 
     TESetAlignment(number ? teFlushRight : teFlushDefault, edit_);
     TEAutoView(true, edit_);
     SetText(std::string(text_));
-    activated_ = LastInputTicks();
     TEActivate(edit_);
 }
 
@@ -128,7 +126,7 @@ void PaletteTextBox::Draw(const Rect& field, bool enabled, bool number) const {
 
 // The second half of a double click that opened the field leaves all of it selected.
 void PaletteTextBox::Click(const EventRecord& event) {
-    if (static_cast<int32_t>(event.when - activated_) >= static_cast<int32_t>(GetDblTime()))
+    if (!opened_.IsSecond(event.where, event.when, GetDblTime()))
         TEClick(event.where, event.modifiers & shiftKey, edit_);
 }
 
@@ -172,7 +170,7 @@ bool slider_object::hit(const EventRecord& event) {
     const bool inReadout = PtInRect(event.where, &readout_rect) && readout_kind != Readout::None;
     if (inReadout && box.IsActive()) return edited = true, box.Click(event), true;
     deactivate_obj_with_focus();
-    if (inReadout) return Open();
+    if (inReadout) return box.OpenedBy(event), Open();
     place_record();
     tracking = true;
     Track(*record, event.where, command_name, [this] { Refresh(readout_rect, true); });
@@ -317,6 +315,7 @@ bool edit_text_object::hit(const EventRecord& event) {
         drop_down->ShowSlider({static_cast<int16_t>(place.bottom + 4), place.left});
         return true;
     }
+    box.OpenedBy(event);
     return Open();
 }
 

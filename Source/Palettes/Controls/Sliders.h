@@ -1,6 +1,7 @@
 // Controls that edit a number: the slider with its readout, the field, and the upright slider with notches.
 #pragma once
 
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Text/TextEdit.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/PaletteObject.h"
@@ -27,6 +28,7 @@ public:
     void Activate(WindowRef window, const Rect& field, bool number);
     void Deactivate();
     void Draw(const Rect& field, bool enabled, bool number) const;
+    void OpenedBy(const EventRecord& click) { opened_.Remember(click.where); }
     void Click(const EventRecord& event);
     void Key(const EventRecord& event);
     void Idle();
@@ -34,7 +36,7 @@ public:
 private:
     std::string text_;
     TEHandle edit_ = nullptr;
-    uint32_t activated_ = 0;
+    ClickMemory opened_;
 };
 
 // What the two that can have the focus share.
