@@ -23,6 +23,7 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
@@ -139,7 +140,7 @@ bool set_brush_variant(int index) {
     save_category_data_file(keys);
     zap_penpic(); // it belongs to the brush before
     take_brush(*brush);
-    brush_is_taken();
+    global_pbs ? brush_is_played() : brush_is_taken(); // a tool that a script takes may bring its brush
     rec_current_variant_complete();
     auto_painting_follows_brush();
     show_current_brush();
