@@ -172,11 +172,6 @@ bool open_file(const FSRef* ref, bool quiet, bool report_errors, bool add_to_rec
     return open_file(known ? &file : nullptr, quiet, report_errors, add_to_recent);
 }
 
-bool open_document_file(const char* path, bool add_to_recent) {
-    FSSpec file;
-    return path && SpecFromPath(path, &file) == noErr && open_file(&file, false, true, add_to_recent);
-}
-
 void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* first_print) {
     constexpr OSType kLibraries[] = {'KVWZ', 'KVPB', 'KVBL', 'KVPP', 'KVSE', 'K5SD', 'KVGZ',
                                      'KVPF', 'PATL', 'NOZL', 'PICD', 'MSWT', 'SCRT', 'PWS '};

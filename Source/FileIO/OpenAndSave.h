@@ -11,8 +11,6 @@ struct canvas;
 // A file as a new document in a window; asks for one when there is none.
 bool open_file(const FSSpec* file, bool quiet, bool report_errors, bool add_to_recent);
 bool open_file(const FSRef* file, bool quiet, bool report_errors, bool add_to_recent);
-// A path as it stands, not a link. False when nothing was opened.
-bool open_document_file(const char* path, bool add_to_recent = true);
 // The document that stands for the file in a window, other than the one given; null when there is none.
 canvas* open_already(const std::string& path, const canvas* but = nullptr);
 // A file of any kind that the desktop handed over: libraries go to their owners. first_print is cleared by the first

@@ -21,6 +21,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/MenuNames.h"
 #include "Source/Text/TextTool.h"
@@ -65,17 +66,6 @@ void list_documents(MenuRef menu, const std::vector<std::string>& titles) {
         SetMenuItemGuid(menu, item, kUseDocument);
         CheckMenuItem(menu, item, windows_on_menu[i] == UmbrEditArea::GetCurrent());
     }
-}
-
-void mark_clone_source() {
-    const MenuRef menu = GetMenuInfo(kCloneSourceMenu).menu;
-    if (!menu || !CountMenuItems(menu)) return;
-    const picture* pattern = GetCurrentPatternFromLibrary();
-    pattern ? EnableMenuItem(menu, 1) : DisableMenuItem(menu, 1);
-    CheckMenuItem(menu, 1, pattern && clone_source == pattern);
-    int16_t item = 2;
-    for (const UmbrEditArea* area : windows_on_menu)
-        CheckMenuItem(menu, item++, clone_source == area->GetCanvas());
 }
 
 void list_clone_sources(MenuRef menu, const std::vector<std::string>& titles) {
@@ -140,6 +130,17 @@ void enable_pasting(const canvas* doc) {
 
 } // namespace
 
+void mark_clone_source() {
+    const MenuRef menu = GetMenuInfo(kCloneSourceMenu).menu;
+    if (!menu || !CountMenuItems(menu)) return;
+    const picture* pattern = GetCurrentPatternFromLibrary();
+    pattern ? EnableMenuItem(menu, 1) : DisableMenuItem(menu, 1);
+    CheckMenuItem(menu, 1, pattern && clone_source == pattern);
+    int16_t item = 2;
+    for (const UmbrEditArea* area : windows_on_menu)
+        CheckMenuItem(menu, item++, clone_source == area->GetCanvas());
+}
+
 void redo_windows_menu() {
     const MenuRef menu = GetMenuInfo(kWindowMenu).menu;
     if (!menu) return;
@@ -185,11 +186,12 @@ void open_template_file_from_menu(int16_t item) {
 }
 
 bool open_template_with_path(const char* path) {
-    const canvas* before = canvas::main_buffer;
-    // Found among the recent documents it would be opened, and saved, as one of the user's pictures.
-    const bool opened = open_document_file(path, false);
-    canvas* doc = canvas::main_buffer;
-    if (!opened || !doc || doc == before) return opened;
+    FSSpec file;
+    if (!path || SpecFromPath(path, &file) != noErr) return false;
+    // Found among the recent documents it would be opened, and saved, as one of the user's pictures; so would the
+    // template itself, where that is being painted.
+    canvas* doc = read_file(&file, {.although_open = true, .add_to_recent = false});
+    if (!doc || !show_read_document(doc)) return false;
     Str255 name;
     get_untitled_name(name);
     doc->setFileName(name);
@@ -198,7 +200,7 @@ bool open_template_with_path(const char* path) {
     doc->dirty = false;
     doc->setTutorial();
     doc->UpdateWindowTitle();
-    return opened;
+    return true;
 }
 
 void undo_paste_enables() {

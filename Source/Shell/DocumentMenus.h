@@ -22,6 +22,8 @@ bool open_template_with_path(const char* path);
 
 // --- The clone source
 
+// Ticks it in its menu.
+void mark_clone_source();
 // Null is ignored.
 void set_clone_source(canvas* document);
 // An item of the menu of clone sources: the current pattern, then the documents.

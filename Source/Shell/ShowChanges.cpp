@@ -100,4 +100,5 @@ void show_changes() {
     if (full_playback || in_modal_menu_state || !take_change(Change::commands)) return;
     menu_update();
     undo_paste_enables();
+    mark_clone_source();
 }
