@@ -3,6 +3,7 @@
 #include "Platform/Host/Host.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
@@ -60,6 +61,13 @@ void toggle_tracing_paper(bool force) {
 
 void update_tracing_paper_state() {
     if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
+}
+
+void lay_own_tracing_paper(canvas& doc) {
+    const bool own = doc.frame_stack || doc.GetEmbeddedCloneSource();
+    if (own ? clone_tracing == prefs.tracing_paper_on : !clone_tracing || !can_use_tracing_paper(&doc)) return;
+    const ScopedValue wanted(prefs.tracing_paper_on, prefs.tracing_paper_on);
+    toggle_tracing_paper(true);
 }
 
 float get_tracing_paper_opacity() { return prefs.tracing_paper_opacity; }

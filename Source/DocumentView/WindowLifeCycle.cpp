@@ -27,6 +27,7 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
@@ -129,7 +130,10 @@ bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUni
         before->vuvudAzoHandler->deactivate_brush_lab_ui();
     }
     if (!make_edit_window(doc, kind >= 1)) return false;
-    if (kind < 1) return true;
+    if (kind < 1) {
+        lay_own_tracing_paper(*doc);
+        return true;
+    }
     UmbrEditArea& area = *doc->GetEditArea();
     area.vuvudAzoHandler = MakeBLEventHandler(area, kind != 2);
     area.UpdateWindowTitle();

@@ -161,6 +161,7 @@ void end_top_playback() {
     if (global_pbs) return;
     full_playback = false;
     put_back_played_sizes();
+    put_back_clone_source(*state);
 }
 
 } // namespace
@@ -177,6 +178,7 @@ bool playback_init(int16_t id, int16_t kind) {
     if (!state->channel) return false;
     state->previous = global_pbs;
     state->frame_tick = TickCount();
+    keep_clone_source(*state);
     global_pbs = state.release();
     aborted = false;
     full_playback = true;
@@ -204,6 +206,7 @@ bool playback_step(playback_state* state, bool update_windows) {
     token_header header;
     if (!read_header(state->channel.get(), &header))
         return state == global_pbs && state->previous && playback_stop(false);
+    state->token_before = std::exchange(state->token, header.token);
     if (new_frame && is_stroke_token(header.token)) start_undo_for_painting(token_stroke_start);
     return play_token(header, *state);
 }

@@ -19,8 +19,9 @@ struct playback_state {
     Fixed scale_x = 0, scale_y = 0;
     Fixed target_x = 0, target_y = 0;
     bool mapping = false;
-    uint32_t frame_tick = 0;  // when the last movie frame was begun
-    uint32_t resume_tick = 0; // steps do nothing before; 0 when nothing waits
+    int16_t token = 0, token_before = 0; // the one that plays, and the one before it
+    uint32_t frame_tick = 0;             // when the last movie frame was begun
+    uint32_t resume_tick = 0;            // steps do nothing before; 0 when nothing waits
     canvas* document = nullptr;
     std::unique_ptr<session_channel> channel;
     int16_t kind = kScriptSession;
@@ -33,6 +34,8 @@ struct playback_state {
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
+    canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
+    bool tracing = false;                     // tracing paper showed it
     bool told_of_missing = false;
 
     // Kept by the player of strokes.

@@ -2,13 +2,17 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -93,6 +97,29 @@ canvas* find_recorded_document(const playback_state& state, const unsigned char*
         return IdenticalString(PStr(doc->getFileName().StrGet()), name, nullptr) == 0;
     });
     return found == buffers.end() ? nullptr : *found;
+}
+
+canvas* played_clone_source(playback_state& state, const unsigned char* name) {
+    canvas* recorded = find_recorded_document(state, name);
+    canvas* page = canvas::main_buffer;
+    // A recording begins with the settings, of which the wind is the last, and the source that its picture had.
+    const bool begins = state.token_before == token_wind_direction_change;
+    if (!begins || recorded == page || state.clone_source == page || !is_open(state.clone_source)) return recorded;
+    const auto same = state.documents.find(page->getFileName().StrGet());
+    if (recorded && same != state.documents.end() && same->second == page) return recorded;
+    return state.documents[std::string(TextOf(name))] = state.clone_source; // another picture has its own
+}
+
+void keep_clone_source(playback_state& state) {
+    state.clone_source = as_document(clone_source);
+    state.tracing = clone_tracing;
+}
+
+void put_back_clone_source(const playback_state& state) {
+    if (!is_open(state.clone_source)) return;
+    const bool paints_pattern = brush_clones() || bdef.brush_source >= BrushSource::Pattern;
+    if (clone_source == GetCurrentPatternFromLibrary() && !paints_pattern) use_as_clone_source(state.clone_source);
+    if (state.tracing && !clone_tracing && clone_source == state.clone_source) toggle_tracing_paper(false);
 }
 
 DocumentWatch::DocumentWatch() : open_(buffers.size()) {}

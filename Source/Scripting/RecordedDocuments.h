@@ -27,6 +27,12 @@ bool belongs_in_recording(const token_header& header);
 
 // The open document that the script calls so; null when there is none.
 canvas* find_recorded_document(const playback_state& state, const unsigned char* name);
+// What brushes are to clone from, where the script names that document. Null when it isn't open.
+canvas* played_clone_source(playback_state& state, const unsigned char* name);
+// The settings that a recording begins with put the pattern in the place of the picture's own source. It has that again
+// when the script ends, unless the brush in hand now paints with the pattern.
+void keep_clone_source(playback_state& state);
+void put_back_clone_source(const playback_state& state);
 // Takes note of the documents that a token has opened.
 class DocumentWatch {
 public:

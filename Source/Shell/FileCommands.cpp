@@ -97,14 +97,14 @@ bool show_read_document(canvas* doc) {
     TakeUpStoredSelection(*doc);
     take_up_frame_stack();
     if (doc->impasto) recompute_all_liquid_ink_layers(); // its relief shows again, even when it was saved hidden
-    doc->dirty = changed;                                // some tools let go of the current layer
+    lay_own_tracing_paper(*doc);
+    doc->dirty = changed; // some tools let go of the current layer
     return true;
 }
 
 void open_document(const FSSpec* file, bool addToRecent, const unsigned char* prompt) {
     canvas* doc = read_file(file, {.add_to_recent = addToRecent}, prompt);
     if (!doc || !show_read_document(doc)) return;
-    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
     Str255 path;
     if (FSSpec opened; FileOf(*doc, &opened) && filepath(opened, path)) rec_open(path);
 }

@@ -128,7 +128,7 @@ bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header*
     if (clone_movie && played_state(cursor).kind == kAppliedToMovie) return true; // its frames go on by themselves
     if (source.name[0] == 0)
         canvas::main_buffer->SwitchCloneSource(true); // that of the picture itself
-    else if (canvas* doc = find_recorded_document(played_state(cursor), source.name))
+    else if (canvas* doc = played_clone_source(played_state(cursor), source.name))
         use_as_clone_source(doc);
     return true;
 }
