@@ -141,13 +141,16 @@ void set_layer_bits(canvas* doc, const Rect* area, uint32_t kept, uint32_t value
 struct selection_dropped : undo_item {
     int16_t drawing_mode = get_pencil_value();
     frisket_backup kept{canvas::main_buffer};
+    bool goes_again = true;
 
     void replay(undo_stack_entry& step, bool undoing) override {
         const RecordingPause pause;
         if (!undoing) {
-            if (step.kind != kUndoFriskets) do_selection_remove(step.canvas); // else it selects again
+            if (goes_again) do_selection_remove(step.canvas);
             return;
         }
+        // Not with a step that selects, nor when it was selected anew.
+        goes_again = step.kind != kUndoFriskets && !is_selection(step.canvas, nullptr);
         kept.RestoreAndActivate();
         external_set_pencil(drawing_mode);
     }
