@@ -5,9 +5,9 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/Colour/ColourSetMaking.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
-#include "Source/Colour/MedianCut.h"
 #include "Source/Colour/Mixer/MixerFiles.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -202,34 +202,13 @@ void CMDAddSwatchToColorSet(const CMDParams&) {
     rec_color_change(true, in_hand);
 }
 
-// Between two colours that were mixed lie dozens that nobody can tell apart.
-static std::vector<uint32_t> distinct(std::span<const uint32_t> colours) {
-    constexpr int kNearlyEqual = 20;
-    const auto alike = [](uint32_t a, uint32_t b) {
-        return std::ranges::all_of(std::array{16, 8, 0}, [=](int shift) {
-            return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) < kNearlyEqual;
-        });
-    };
-    std::vector<uint32_t> kept;
-    for (const uint32_t colour : colours)
-        if (std::ranges::none_of(kept, [=](uint32_t other) { return alike(colour, other); })) kept.push_back(colour);
-    return kept;
-}
-
 void CMDMakeMixerColorSet(const CMDParams&) {
-    constexpr int16_t kBits = 5;
-    if (!init_quantize(kBits)) return;
     std::array<uint32_t, CColorMixCanvas::kSide> seen;
-    for (int y = 0; y < CColorMixCanvas::kSide; ++y) {
+    make_color_set_of(CColorMixCanvas::kSide, [&](int y) {
         std::transform(pad().Row(y), pad().Row(y) + seen.size(), seen.begin(),
                        [](uint32_t paint) { return gPixelBlend(paint, g_ColorMixCanvas.background) & 0xFFFFFF; });
-        add_popularity(seen.data(), CColorMixCanvas::kSide, kBits);
-    }
-    std::array<uint32_t, 256> colours;
-    colours.fill(pad().background & 0xFFFFFF);
-    const bool found = do_median_cut(colours.data(), colours.size(), kBits);
-    term_quantize();
-    if (found) add_colors_to_set(distinct(colours));
+        return std::span<const uint32_t>(seen);
+    });
 }
 
 void CMDSubtractiveColorMixing(const CMDParams&) { g_ColorMixCanvas.ToggleMixingMode(); }
