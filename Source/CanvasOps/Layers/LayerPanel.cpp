@@ -401,7 +401,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
 bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !PtInRect(where, &area)) return false;
-    const int16_t row = RowAt(area, where.v);
+    const int16_t row = PressedIndex(where, RowAt(area, where.v));
     if (row >= row_count()) {
         const SavedStateGuard guard(doc);
         if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);

@@ -216,6 +216,10 @@ bool CThumbListUmbrane::IsDoubleClick(Point where, int16_t index) {
     return last_click.Add(where, LastInputTicks(), GetDblTime() - 1) && same;
 }
 
+int16_t CThumbListUmbrane::PressedIndex(Point where, int16_t index) const {
+    return last_click.IsSecond(where, LastInputTicks(), GetDblTime() - 1) ? last_index : index;
+}
+
 // --- Their modes
 
 constexpr int16_t kLayersRecord = 1, kMasksRecord = 2;

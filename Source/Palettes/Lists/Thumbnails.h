@@ -71,6 +71,8 @@ protected:
     // At the left of a row; `rect` becomes the place of the eye.
     void DrawEyeBox(WindowRef window, Rect& rect, bool highlighted, bool open);
     bool IsDoubleClick(Point where, int16_t index);
+    // The second press of a double click is for the item of the first, though that may lie in another row since.
+    int16_t PressedIndex(Point where, int16_t index) const;
 
 private:
     ClickMemory last_click;
