@@ -18,19 +18,9 @@ struct water_color_layer : layer {
     // Puts an image layer in its place, with undo records; false when nothing has changed.
     bool Commit();
 
-    // Water flows as the brush that brought it says, whichever is in hand by now.
-    Rect wet_area{}; // in the layer's own pixels
-    // A large sheet flows in turns, some rows at a time.
-    int16_t next_row = 0; // 0 when all are done
-    Rect still_wet{};     // of those that had their turn
-    int rounds = 0;       // since somebody painted there
-    std::vector<WaterSettings> waters;
-    std::vector<uint8_t> water_numbers; // which of them each pixel has; empty while there is only one
-    std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
-    Rect painted{};                     // since then
-    uint8_t painting = 0;               // the number of that water
-    bool delayed = false;               // it flows only some time after the last stroke
-    uint32_t last_output_ticks = 0;     // when that was
+    std::vector<WaterSettings> waters; // each flows as the brush that brought it says, whichever is in hand by now
+    bool delayed = false;              // it flows only some time after the last stroke
+    uint32_t last_output_ticks = 0;    // when that was
 
     bool dry() const { return waters.empty(); } // nothing flows
     void add_wet_rect(const Rect& r);           // paint landed there
@@ -61,6 +51,16 @@ private:
     void TakeUpPaint();
     void LearnLevels(const WetRows&);
     double WorkToDry() const;
+
+    Rect wet_area{}; // in the layer's own pixels
+    // A large sheet flows in turns, some rows at a time.
+    int16_t next_row = 0;               // 0 when all are done
+    Rect still_wet{};                   // of those that had their turn
+    int rounds = 0;                     // since somebody painted there
+    std::vector<uint8_t> water_numbers; // which of the waters each pixel has; empty while there is only one
+    std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
+    Rect painted{};                     // since then
+    uint8_t painting = 0;               // the number of that water
 };
 
 // The layer whose flow belongs to the newest step of undo, or null.
