@@ -2,6 +2,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Help.h"
@@ -191,7 +192,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     aborted = false;
     if (!region.is_marked(seed.h, seed.v)) { // a line, or filled already: no step to undo
         constexpr int16_t kNothingClear = 268;
-        if (cel) ShowPassingHelp(IndexedString(kTextList, kNothingClear));
+        if (cel) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, kNothingClear)));
         return SysBeep(1), true;
     }
     if (fill_with == kFillGradient) bitsetextents(region.totrect, seed, region.row(0), region.bitrowbytes);
