@@ -24,6 +24,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/EffectDialog.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
 
@@ -139,6 +140,7 @@ pattern_capture last_capture;
 } // namespace
 
 OwnedLayer copy_selected(canvas& doc, bool from_script) {
+    let_watercolour_dry(doc);
     const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
     if (!shown) return nullptr;
     const Rect& area = shown->area;

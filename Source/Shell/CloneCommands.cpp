@@ -20,6 +20,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
 namespace {
@@ -99,7 +100,9 @@ bool clone_copy_composited(canvas& clone, canvas& source) {
 // With its window; null when it could not be made.
 canvas* open_clone(bool empty) {
     canvas* source = canvas::main_buffer;
-    canvas* clone = source ? create_clone(*source) : nullptr;
+    if (!source) return nullptr;
+    let_watercolour_dry(*source); // it flows no further beside its clone
+    canvas* clone = create_clone(*source);
     if (!clone) return nullptr;
     if (!empty && !clone_copy_composited(*clone, *source)) {
         dispose_picture(clone);

@@ -21,6 +21,7 @@
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
 
@@ -319,6 +320,7 @@ int16_t printloop(bool ask) {
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
     if (ask && !print_dialog(choices)) return 0;
+    let_watercolour_dry(*doc);
 
     const int16_t result = print_document(*doc, choices);
     aborted = false;
