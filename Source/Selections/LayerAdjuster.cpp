@@ -1,12 +1,15 @@
 // The layer adjuster's press: it floats, picks, copies and moves layers, also into other documents.
 #include "Source/Selections/SelectionTools.h"
 
+#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventQueue.h"
+#include "Platform/Windows/Help.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -99,8 +102,9 @@ public:
         Show(way(now.h, e.docPoint.h, e.canvas->width), way(now.v, e.docPoint.v, e.canvas->height));
     }
 
-    // copies: the press has made some, of layers or of what was selected, as a step of undo.
-    void Finish(bool copies, bool layers_copied) {
+    // copies: the press has made some, of layers or of what was selected. in_step: its step of undo takes the move,
+    // too.
+    void Finish(bool copies, bool in_step) {
         HideOutline();
         const int16_t dh = std::exchange(drag_delta_x, 0), dv = std::exchange(drag_delta_y, 0);
         inval_picture_rect(e.canvas, &shown);
@@ -110,7 +114,7 @@ public:
         else if (other)
             copy_all_selected_floaters(e.canvas, other->GetCanvas(), copies);
         else if (dh || dv)
-            move_selected_floaters(e.canvas, dh, dv, !layers_copied);
+            move_selected_floaters(e.canvas, dh, dv, !in_step);
     }
 
 private:
@@ -148,6 +152,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         return 0;
     }
     const bool floats = force_float || in_a_selection(doc, e.docPoint, nullptr);
+    const bool leaves_others = floats && !via && selected_floaters().size() > 1;
     if (floats && !float_current_selection(doc, copy)) return 0;
 
     const bool extend = e.modifiers & shiftKey && !floats;
@@ -172,7 +177,11 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
     LayerDrag drag(e);
-    if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) drag.Finish(copy, duplicates);
+    if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
+        constexpr int16_t kOneLayerAtATime = 274;
+        drag.Finish(copy, duplicates || floats);
+        if (leaves_others) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, kOneLayerAtATime)));
+    }
     drag_delta_x = drag_delta_y = 0;
     return 0;
 }

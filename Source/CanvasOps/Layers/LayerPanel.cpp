@@ -404,14 +404,14 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     const int16_t row = PressedIndex(where, RowAt(area, where.v));
     if (row >= row_count()) {
         const SavedStateGuard guard(doc);
-        if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);
+        if (!(modifiers & (shiftKey | cmdKey)) && doc->current_layer) deselect_floater(doc, true);
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
         cruiser* item = get_indexed_floating_picture(row);
         const RowParts parts(item, RowOf(row, area));
         const bool on_mask = item->selected && item->layer_mask && PtInRect(where, &parts.mask);
         on_mask ? no_context_menu() : show_context_menu(window, where);
     } else {
-        HitRow(window, area, where, row, modifiers & shiftKey);
+        HitRow(window, area, where, row, modifiers & (shiftKey | cmdKey));
     }
     note_change(Change::layers);
     return true;
