@@ -273,8 +273,9 @@ bool copy() {
     if (!selected && !is_floating(doc)) return false;
     const WaitCursor wait;
     aborted = false;
-    let_watercolour_dry(*doc);                                                          // a copy flows no further
-    recompute_mask_bounds(dynamic_cast<water_color_layer*>(doc->current_layer), false); // its paint has spread
+    // A copy flows no further, and the paint has spread.
+    let_watercolour_dry(*doc);
+    recompute_mask_bounds(dynamic_cast<water_color_layer*>(doc->current_layer), false);
     cruiser* copied = selected ? layer_of_pixels(doc, *selected) : duplicate_cruiser(layer_to_copy(doc), nullptr);
     if (!copied) {
         if (!aborted) stop_alert(kNoMemoryMessage);

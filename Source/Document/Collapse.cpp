@@ -64,19 +64,17 @@ void merge(layer* source, picture* target, const layer_mask* mask) {
     const int widest = std::min<int>(RectWidthOf(area), kLongestSpan);
     std::vector<uint32_t> from(widest), to(widest);
     ReliefMerge relief(*source, *target);
-    for (int row = area.top; row < area.bottom; ++row) {
-        for (int col = area.left; col < area.right; col += widest) {
-            const Span at{false, row, col, std::min(widest, area.right - col)};
+    for (int row = area.top; row < area.bottom; ++row)
+        by_parts({false, row, area.left, RectWidthOf(area)}, widest, [&](const Span& at, int) {
             const Span own = at.moved(-source->offset_h, -source->offset_v);
             const Span there = at.moved(-target->offset_h, -target->offset_v);
             read_wet_combined(source, own, from.data());
             if (mask) mask_span(*mask, at, from.data());
             read_span(target->color_plane, there, to.data());
-            collapse_scan(*source, from.data(), to.data(), at.count, col, row);
+            collapse_scan(*source, from.data(), to.data(), at.count, at.col, at.row);
             target->color_plane->pb_put(there.row, there.col, at.count, to.data());
             relief.Row(at, std::span(from).first(at.count), mask);
-        }
-    }
+        });
 }
 
 void merge_as_shown(layer* item, picture* target, const layer_mask* mask, bool progress) {

@@ -9,7 +9,6 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/Collapse.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -224,8 +223,7 @@ void CMDFloat(const CMDParams& params) {
     canvas* doc = canvas::main_buffer;
     if (!is_selection(doc, nullptr)) return;
     cruiser* current = doc->current_layer;
-    const bool needs_pixels =
-        current && current->kind != CruiserKind::Group && !is_plain_layer(current) && group_needs_commit(current);
+    const bool needs_pixels = current && current->kind != CruiserKind::Group && !is_plain_layer(current);
     if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
     float_current_selection(doc, params.keyEvent.modifiers & optionKey);
 }

@@ -185,8 +185,9 @@ std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer
     bool hides = false;
     std::vector<uint8_t> shown(RectWidthOf(area)), there(shown.size());
     for (int y = area.top; y < area.bottom; ++y) {
-        get_mask_values(own, own.GetFullRect(), own.outside_value, y, area.left, shown);
-        get_mask_values(holders, holders.GetFullRect(), holders.outside_value, y, area.left, there);
+        const Span row{false, y, area.left, RectWidthOf(area)};
+        read_mask_span(own, row, shown.data());
+        read_mask_span(holders, row, there.data());
         std::ranges::transform(shown, there, shown.begin(),
                                [](int a, int b) { return static_cast<uint8_t>(a < b ? a * 255 / b : 255); });
         if (std::ranges::count(shown, 255) == std::ssize(shown)) continue;

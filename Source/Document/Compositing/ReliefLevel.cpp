@@ -18,6 +18,14 @@ Rect area_round(const layer& item, const picture& below, int rim) {
                      std::min<int>(own.bottom + rim, page.bottom), std::min<int>(own.right + rim, page.right));
 }
 
+// Makes means of sums; a cell is known of which there is enough.
+void average(std::vector<float>& heights, std::vector<float>& known, float enough) {
+    for (size_t i = 0; i < known.size(); ++i) {
+        if (known[i] > 0) heights[i] /= known[i];
+        known[i] = std::min(known[i] / enough, 1.0f);
+    }
+}
+
 } // namespace
 
 ReliefLevel::Cells::Cells(int columns, int rows)
@@ -43,10 +51,7 @@ ReliefLevel::Cells ReliefLevel::Cells::Halved() const {
             half.heights[to] += known[from] * heights[from];
             half.known[to] += known[from];
         }
-    for (size_t i = 0; i < half.known.size(); ++i) {
-        if (half.known[i] > 0) half.heights[i] /= half.known[i];
-        half.known[i] = std::min(half.known[i], 1.0f);
-    }
+    average(half.heights, half.known, 1);
     return half;
 }
 
@@ -83,10 +88,7 @@ ReliefLevel::ReliefLevel(layer& item, picture& below)
             cells_.known[first + x / kCell] += open;
         }
     }
-    for (size_t i = 0; i < cells_.known.size(); ++i) {
-        if (cells_.known[i] > 0) cells_.heights[i] /= cells_.known[i];
-        cells_.known[i] = std::min(cells_.known[i] / kEnough, 1.0f);
-    }
+    average(cells_.heights, cells_.known, kEnough);
     cells_.FillGaps();
 }
 

@@ -6,7 +6,6 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Help.h"
-#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
