@@ -503,7 +503,7 @@ struct NavChooser {
         finished = accepted = true;
     }
 
-    void goOnInFolder() {
+    void goOnInFolder() const {
         purpose == Purpose::save ? selectName() : void(SetKeyboardFocus(window, files->control(), 1));
     }
 
@@ -691,11 +691,11 @@ struct NavChooser {
         return focus == files->control() && (event.message & charCodeMask) == 8;
     }
 
-    // Who has clicked the way to a folder types the name next.
+    // Who has clicked the way to a folder types the name next, or that of a file in it.
     void goOnWithName(const std::string& before) const {
         ControlRef focus = nullptr;
         GetKeyboardFocus(window, &focus);
-        if (purpose == Purpose::save && (focus == placeList || files->folder() != before)) selectName();
+        if (focus == placeList || (purpose == Purpose::save && files->folder() != before)) goOnInFolder();
     }
 
     void run() {
