@@ -137,12 +137,14 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
         if (character == kDeleteCharacter) return DialogChoice::None;
     }
     if (event.what == nullEvent) TrackCursor(LocalEvent(GetDialogWindow(dialog), event));
-    DialogRef hit = nullptr;
     int16_t item = 0;
-    if (!DialogSelect(&event, &hit, &item) || hit != dialog) return DialogChoice::None;
-    if (item == kOk) return DialogChoice::Ok;
-    if (item == kCancel) return DialogChoice::Cancel;
-    key_dialog_slider(dialog, item, event);
+    if (!type_into_dialog_slider(dialog, event, &item)) {
+        DialogRef hit = nullptr;
+        if (!DialogSelect(&event, &hit, &item) || hit != dialog) return DialogChoice::None;
+        if (item == kOk) return DialogChoice::Ok;
+        if (item == kCancel) return DialogChoice::Cancel;
+        key_dialog_slider(dialog, item, event);
+    }
     if (slider* hit_slider = SliderIn(item)) {
         const PortGuard port(GetDialogPort(dialog));
         const Point where = LocalTo(GetDialogWindow(dialog), event.where);

@@ -1,10 +1,13 @@
 #include "Source/Dialogs/DialogSliders.h"
 
 #include <algorithm>
+#include <charconv>
 #include <climits>
 #include <cmath>
 #include <cstdio>
 #include <new>
+#include <numeric>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -12,6 +15,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
@@ -95,14 +99,52 @@ Rect beside(const slider& s, int left, int right) {
             static_cast<int16_t>(right)};
 }
 
+constexpr std::string_view kFigures = "0123456789-.,";
+
+// At the beginning of a text, whatever comes before and behind it.
+double number_in(std::string text) {
+    std::ranges::replace(text, ',', '.');
+    const size_t first = std::min(text.find_first_of(kFigures), text.size());
+    double number = 0;
+    std::from_chars(text.data() + first, text.data() + text.size(), number);
+    return number;
+}
+
+// What is being typed in place of a slider's number. It counts until the keyboard goes elsewhere.
+struct {
+    const slider* into = nullptr;
+    std::string text;
+} typing;
+
+bool has_keys(const slider& s) { return s.item && HasUserItemFocus(s.dialog, s.item); }
+
+// The number in a slider's text for a value.
+double shown_number(const slider& s, int32_t value) {
+    Str255 text = {};
+    s.report(value, text, false);
+    return number_in(std::string(TextOf(text)));
+}
+
+// The middle of the values that read so, or the nearest end of the track.
+int32_t value_that_reads(const slider& s, double number) {
+    const auto values = std::views::iota(s.minimum, s.maximum);
+    const auto same =
+        std::ranges::equal_range(values, number, {}, [&](int32_t value) { return shown_number(s, value); });
+    if (same.begin() == values.begin()) return s.minimum;
+    return same.end() == values.end() ? s.maximum : std::midpoint(*same.begin(), *same.end());
+}
+
 void draw_readout(slider& s) {
     if (!s.show_readout || !s.report) return;
+    if (typing.into == &s && !has_keys(s)) typing = {};
     Str255 text = {};
     if (!s.disabled) s.report(*s.value, text, true);
+    const bool typed = typing.into == &s;
+    if (typed && !typing.text.empty()) SetPascal(text, typing.text + "|");
     s.last_readout = *s.value;
     const int left = s.frame.right + kGap;
     if (!s.fixed_readout) s.readout_width = std::max(s.readout_width, static_cast<int16_t>(text_width(s, text)));
-    draw_text(s, beside(s, left, left + s.readout_width), text, Look::colours().text);
+    draw_text(s, beside(s, left, left + s.readout_width), text, typed ? Look::colours().accent : Look::colours().text);
 }
 
 void draw_track(const slider& s) {
@@ -110,8 +152,8 @@ void draw_track(const slider& s) {
     area.top = std::min(area.top, s.thumb.top);
     area.bottom = std::max(area.bottom, s.thumb.bottom);
     Look::fill(area, Look::colours().panel);
-    const bool focus = s.item && HasUserItemFocus(s.dialog, s.item);
-    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = focus}, false);
+    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = has_keys(s)},
+                 false);
 }
 
 // Drawing in the slider's window with the slider's font.
@@ -123,6 +165,13 @@ private:
     PortGuard port;
     PenGuard pen;
 };
+
+// A number is typed anew.
+void begin_typing(slider& s) {
+    typing = {&s, {}};
+    const InWindow drawing(s);
+    draw_readout(s);
+}
 
 void move_thumb(slider& s, int16_t position) {
     if (position == s.position) return;
@@ -200,6 +249,7 @@ slider* make_slider(const Rect* area, int32_t minimum, int32_t maximum, int32_t*
 
 void dispose_slider(slider* s) {
     std::erase(in_dialogs, s);
+    if (typing.into == s) typing = {};
     delete s;
 }
 
@@ -253,7 +303,9 @@ bool pt_in_slider(Point where, const slider* s) {
 
 void track_slider(slider* s, const Point* where) {
     if (std::exchange(s->moved_by_key, false) || !s->value || s->disabled) return;
+    if (where->h > s->frame.right && has_keys(*s)) begin_typing(*s);
     if (where->h < s->frame.left - 1 || where->h > s->frame.right) return; // on the title or the number
+    typing = {};
     set_arrow_cursor();
     const auto on_track = [&](int position) { return static_cast<int16_t>(std::clamp<int>(position, 0, s->travel())); };
     if (!PtInRect(*where, &s->thumb)) move_thumb(*s, on_track(where->h - s->track.left));
@@ -270,6 +322,7 @@ void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event)
         std::ranges::find_if(in_dialogs, [&](const slider* one) { return one->dialog == dialog && one->item == item; });
     if (found == in_dialogs.end() || (event.what != keyDown && event.what != autoKey)) return;
     slider* s = *found;
+    typing = {};
     s->moved_by_key = true;
     if (!s->value || s->disabled) return;
     enum { kHome = 1, kEnd = 4, kLeft = 28, kRight, kUp, kDown };
@@ -282,6 +335,31 @@ void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event)
     if (character == kRight || character == kUp) value += step;
     set_slider(s, static_cast<int32_t>(std::clamp<double>(value, s->minimum, s->maximum)));
     if (s->changed) s->changed();
+}
+
+bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t* item) {
+    if ((event.what != keyDown && event.what != autoKey) || event.modifiers & (cmdKey | controlKey)) return false;
+    const auto character = static_cast<char>(event.message & charCodeMask);
+    if (character != kBackspaceCharacter && kFigures.find(character) == kFigures.npos) return false;
+    const auto found =
+        std::ranges::find_if(in_dialogs, [&](const slider* one) { return one->dialog == dialog && has_keys(*one); });
+    if (found == in_dialogs.end() || !(*found)->value || !(*found)->report || (*found)->disabled) return false;
+    slider& s = **found;
+    if (typing.into != &s) typing = {&s, {}};
+    if (character != kBackspaceCharacter)
+        typing.text += character;
+    else if (!typing.text.empty())
+        typing.text.pop_back();
+    if (typing.text.find_first_of("0123456789") != typing.text.npos)
+        set_slider(&s, value_that_reads(s, number_in(typing.text)));
+    {
+        const InWindow drawing(s);
+        draw_readout(s);
+    }
+    s.moved_by_key = true;
+    *item = s.item;
+    if (s.changed) s.changed();
+    return true;
 }
 
 void percent_report_proc(int32_t value, unsigned char* text, bool percent_sign) {

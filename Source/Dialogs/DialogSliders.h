@@ -64,6 +64,9 @@ void track_slider(slider* s, const Point* where);
 // A key that has hit an item moves the slider in it: arrows by a hundredth, with Shift by a tenth, Home and End to its
 // ends. The dialog then treats the hit like a press, and track_slider leaves the slider where it is.
 void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event);
+// A number that is typed while a slider has the keyboard, or after a click on its own, becomes its value. The same as a
+// hit of the item; false for other keys.
+bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t* item);
 
 // Values as text: fractions of 16.16 as percentages or with so many decimals, and whole pixels.
 void percent_report_proc(int32_t value, unsigned char* text, bool percent_sign);

@@ -158,6 +158,7 @@ bool modal_event_filter(const EventRecord* event, DialogRef dialog, int16_t* ite
 }
 
 bool myDialogSelect(EventRecord* event, DialogRef dialog, int16_t* item) {
+    if (type_into_dialog_slider(dialog, *event, item)) return true;
     DialogRef hit = dialog;
     if (!DialogSelect(event, &hit, item) || hit != dialog) return false;
     key_dialog_slider(dialog, *item, *event);
