@@ -194,7 +194,7 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     delete_all_friskets(doc);
     frisket_draw_select(kDrawInside);
     done_with_undo();
-    doc->dirty = true;
+    note_selection_change(doc);
 }
 
 // --- In scripts

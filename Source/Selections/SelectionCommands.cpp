@@ -103,7 +103,7 @@ void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, Selectio
         Rect touched;
         render_frisket_and_feather(doc, path.get(), &touched);
         dirty_selection(&touched);
-        doc->dirty = true;
+        note_selection_change(doc);
     } else {
         append_frisket(doc->friskets, path.release());
         change_friskets(doc);

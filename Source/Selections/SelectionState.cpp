@@ -176,7 +176,7 @@ bool invert_selected_bytes(canvas* doc, int16_t command) {
 void invert_selection(bool record) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !invert_selected_bytes(doc, record ? token_invert_selection : 0)) return;
-    doc->dirty = true;
+    note_selection_change(doc);
     if (!record) return;
     done_with_undo();
     rec_token(token_invert_selection);

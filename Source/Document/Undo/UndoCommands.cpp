@@ -16,6 +16,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -62,8 +63,8 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
     if (step.layer_step) recompute_mask_bounds(static_cast<layer*>(step.target), false);
 }
 
-void show_change(canvas* doc) {
-    doc->dirty = true;
+void show_change(canvas* doc, const undo_stack_entry& step) {
+    step.kind == kUndoFriskets ? note_selection_change(doc) : void(doc->dirty = true);
     inval_marquee_bits();
 }
 
@@ -99,7 +100,7 @@ void undo(bool discard) {
         } else {
             insqueue(&doc->redo_queue, step);
             redraw(doc, *step);
-            show_change(doc);
+            show_change(doc, *step);
         }
         update_clone_source();
         step = newest_undo_step(doc);
@@ -120,7 +121,7 @@ void redo() {
         insqueue(&doc->undo_queue, step);
         restore(doc, step);
         redraw(doc, *step);
-        show_change(doc);
+        show_change(doc, *step);
         update_clone_source();
         step = first_of(doc->redo_queue);
     } while (group != 0 && step && step->meta_group == group);

@@ -108,7 +108,7 @@ void clear_out_frisket() {
         kill_set(doc);
     }
     done_with_undo();
-    doc->dirty = true;
+    note_selection_change(doc);
 }
 
 void frisket_clear_btn_proc() {

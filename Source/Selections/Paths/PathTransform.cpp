@@ -315,7 +315,7 @@ void sel_trans(UmbrEditArea& area, int16_t dh, int16_t dv) {
     if (doc->rect_selection) doc->effect_rect = moved;
     dirty_selection(&moved);
     done_with_undo();
-    doc->dirty = true;
+    note_selection_change(doc);
     rec_translate_sel(dh, dv);
 }
 
