@@ -19,6 +19,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -201,10 +202,12 @@ void canvas_size(const side_amounts& by) {
 
 void ask_canvas_size() {
     canvas* doc = canvas::main_buffer;
+    UndoneUnlessKept conversion;
     if (!doc || !has_sides(*doc)) return;
-    side_amounts by;
-    if (SizeDialog asking(doc); asking.DoModal()) by = asking.answer;
-    canvas_size(by);
+    SizeDialog asking(doc);
+    if (!asking.DoModal()) return;
+    conversion.Keep();
+    canvas_size(asking.answer);
 }
 
 bool trim_proc(cruiser* item) {

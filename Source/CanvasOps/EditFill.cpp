@@ -23,6 +23,7 @@
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -196,14 +197,16 @@ void do_fill(int16_t source, bool record) {
     if (!doc || IsLayerLocked()) return;
     if (is_floating(doc) && !is_channel(doc->get_selected_mask())) drop_pending_floater(doc);
     const cruiser* before = doc->current_layer;
+    UndoneUnlessKept conversion;
     const bool outlined = before && (before->kind == CruiserKind::Shape || before->kind == CruiserKind::Text);
     const std::optional<PixelTarget> target = unrecorded_target(doc);
     const bool converted = before != doc->current_layer;
     // Text and shapes that were converted for this keep their outline. Played, the filling converts them again.
     const bool preserved =
         std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || (converted && outlined));
-    bool recorded = false;
+    bool recorded = false, cancelled = true;
     if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
+        cancelled = false;
         const int16_t usual = std::exchange(fill_with, source >= 0 ? source : fill_with);
         const filling done{fill_with, fill_opacity};
         constexpr int16_t kNoCloneSource = 52;
@@ -214,6 +217,11 @@ void do_fill(int16_t source, bool record) {
         fill_with = usual;
     }
     prefs.preserve_transparency = preserved;
+    if (cancelled) {
+        const RecordingPause unrecorded; // like the conversion
+        return conversion.TakeBack();
+    }
+    conversion.Keep();
     if (converted && !recorded) rec_token(token_commit_to_floater);
 }
 

@@ -29,6 +29,7 @@
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -231,9 +232,11 @@ void do_generate_mask(bool playback) {
     if (!doc) return;
     const mask_entry* selected = doc->get_selected_mask();
     cruiser* item = selected && selected->kind == MaskKind::DocumentChannel ? nullptr : doc->current_layer;
+    UndoneUnlessKept conversion;
     if (item && !gives_a_mask(*item, playback)) return;
     if (!is_available(generating.source)) generating.source = kLuminance;
     if (!playback && !choose_generation()) return;
+    conversion.Keep();
 
     const PixelTarget source(*doc, item ? *static_cast<picture*>(doc->current_layer) : *doc);
     const CMetaUndo one_step(doc, L"Undo", L"Generate Mask");

@@ -15,6 +15,7 @@
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -169,13 +170,11 @@ bool prepare_reshaping(canvas& doc, bool floats_whole_canvas) {
 }
 
 bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work) {
-    const void* before = get_undo_checkpoint();
-    if (const CMetaUndo one_step(&doc, L"Undo", undo_name); work()) return true;
-    if (get_undo_checkpoint() == before) return false;
-    undo(true);
-    rec_undo();
-    doc.Invalidate();
-    return false;
+    UndoneUnlessKept steps;
+    const CMetaUndo one_step(&doc, L"Undo", undo_name);
+    if (!work()) return false;
+    steps.Keep();
+    return true;
 }
 
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {

@@ -18,6 +18,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -233,8 +234,10 @@ void capture_pattern(bool from_script) {
     constexpr LibraryKind kKind = LibraryKind::Patterns;
     if (!canvas::main_buffer) return;
     if (!writable_user_port(kKind)) return static_cast<void>(stop_alert(kLocked));
+    UndoneUnlessKept conversion;
     const OwnedLayer tile = copy_selected(*canvas::main_buffer, from_script);
     if (!tile || (!from_script && !PatternDialog(*tile).DoModal())) return;
+    conversion.Keep();
     const std::string name(TextOf(last_capture.name));
     tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
     tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);

@@ -11,6 +11,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
@@ -102,11 +103,14 @@ void do_capture_texture() {
     const bool selected = is_selection(doc, &is_rect);
     if (!doc || (selected && !is_rect)) return;
     if (!paper_library_takes_more()) return;
+    UndoneUnlessKept conversion;
     const OwnedLayer paint = is_floating(doc) ? copy_selected(*doc, false) : nullptr;
     if (is_floating(doc) && !paint) return;
     const Rect area = paint ? paint->bounds : selected ? doc->effect_rect : doc->bounds;
     picture& from = paint ? static_cast<picture&>(*paint) : *doc;
     PaperName dialog;
-    if (dialog.DoModal() && keep_paper(capture_texture(from, area, chosen_crossfade), dialog.name))
+    if (!dialog.DoModal()) return;
+    conversion.Keep();
+    if (keep_paper(capture_texture(from, area, chosen_crossfade), dialog.name))
         goto_library_item(LibraryKind::Papers, dialog.name);
 }

@@ -11,11 +11,13 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/NearColourDialog.h"
@@ -136,6 +138,7 @@ void generate_selective_color_mask(bool quiet, bool select) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const bool selected = do_selection_none(doc); // all of the target is looked at
+    UndoneUnlessKept conversion;
     std::optional<EffectPass> pass = choose_effect_target(quiet);
     bool chosen = pass.has_value();
     if (chosen) {
@@ -143,6 +146,7 @@ void generate_selective_color_mask(bool quiet, bool select) {
         OffsetRect(&page, -pass->target->offset_h, -pass->target->offset_v);
         chosen = SectRect(&pass->area, &page, &pass->area) && (quiet || ColourMaskDialog(*pass, select).DoModal());
     }
+    chosen ? conversion.Keep() : conversion.TakeBack();
     if (selected) do_selection_reselect(doc);
     if (!chosen) return;
     aborted = false;
@@ -150,7 +154,7 @@ void generate_selective_color_mask(bool quiet, bool select) {
     aborted = false;
     done_with_undo();
     if (!made) return;
-    doc->dirty = true;
+    select ? note_selection_change(doc) : void(doc->dirty = true);
     rec_fields(token_color_mask, kFields, &settings, !select);
 }
 

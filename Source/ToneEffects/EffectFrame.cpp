@@ -15,6 +15,7 @@
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
@@ -234,7 +235,10 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
 bool effect_was_stopped() { return stopped; }
 
 bool run_effect(const Effect& effect, bool playback) {
+    UndoneUnlessKept conversion;
     std::optional<EffectPass> pass = choose_effect_target(playback);
     if (pass && effect.changes_masks) pass->plane = selected_plane(*pass->doc);
-    return pass && (playback || !effect.ask || effect.ask(*pass)) && apply_effect(effect, *pass);
+    if (!pass || (!playback && effect.ask && !effect.ask(*pass)) || !apply_effect(effect, *pass)) return false;
+    conversion.Keep();
+    return true;
 }

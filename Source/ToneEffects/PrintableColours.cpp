@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -50,6 +51,7 @@ bool enforce_printables(const EffectPass& pass) {
 
 void do_enforce_printables(bool playback) {
     constexpr int16_t kDialog = 104, kSetting = 190;
+    UndoneUnlessKept conversion;
     const std::optional<EffectPass> pass = choose_effect_target(playback);
     if (!pass) return;
     bool opened = false;
@@ -57,9 +59,11 @@ void do_enforce_printables(bool playback) {
         stop_alert(kNoMemoryMessage);
         return;
     }
-    if (playback || EffectDialog(kDialog, *pass, enforce_printables).DoModal())
+    if (playback || EffectDialog(kDialog, *pass, enforce_printables).DoModal()) {
+        conversion.Keep();
         apply_effect({token_enforce_printables, enforce_printables, [] { rec_token(token_enforce_printables); }},
                      *pass);
+    }
     temp_separation_terminate(opened);
 }
 

@@ -5,6 +5,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -175,10 +176,12 @@ void play(const surface_settings& values, float exposure, std::span<const illumi
 } // namespace
 
 void do_surface_texture(bool playback) {
+    UndoneUnlessKept conversion;
     std::optional<EffectPass> pass = choose_effect_target(playback);
     if (!pass || !em().compute_map()) return;
     if (pass->on_layer() && pass->doc->selection_active) pass->masked = true;
     if (!playback && !SurfaceDialog(*pass).DoModal()) return;
+    conversion.Keep();
     if (pass->on_layer() && settings.soften > 0) {
         const int margin = 2 + static_cast<int>(DivideHalfUp(settings.soften, kFixedOne));
         Rect bounds = pass->target->bounds;

@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -168,6 +169,7 @@ void build_correction_tables(Fixed brightness, Fixed contrast) {
 }
 
 void bc_selection(bool playback, const Fixed* brightness, const Fixed* contrast) {
+    UndoneUnlessKept conversion;
     const std::optional<EffectPass> pass = choose_effect_target(playback);
     if (!pass) return;
     correction values;
@@ -175,6 +177,7 @@ void bc_selection(bool playback, const Fixed* brightness, const Fixed* contrast)
         values = {*brightness, *contrast};
     else if (!CorrectionDialog(*pass, values).DoModal())
         return;
+    conversion.Keep();
     build_correction_tables(values.brightness, values.contrast);
     unity_transfer = true; // the window must not correct what is corrected already
     if (apply_correction(token_correction)) rec_fields(token_correction, kStored, &values);

@@ -1,0 +1,22 @@
+// Before its dialog opens, a command may have to change the picture, like turning a text into pixels. When the dialog
+// is cancelled, the picture is to be as it was.
+#pragma once
+
+struct canvas;
+
+// Stands before that change. Unless the user agrees, the step of undo that has been made since is taken back.
+class UndoneUnlessKept {
+public:
+    UndoneUnlessKept();
+    UndoneUnlessKept(const UndoneUnlessKept&) = delete;
+    UndoneUnlessKept& operator=(const UndoneUnlessKept&) = delete;
+    ~UndoneUnlessKept() { TakeBack(); }
+
+    void Keep() { doc_ = nullptr; }
+    void TakeBack();
+
+private:
+    canvas* doc_; // null when there is nothing to take back any more
+    bool was_changed_;
+    void* last_step_;
+};
