@@ -163,14 +163,17 @@ bool isWordCharacter(char32_t character) {
     return character >= 128 || std::isalnum(static_cast<uint8_t>(character)) || character == '_' || character == '\'';
 }
 
-// Whether the character at this place belongs to a word. A number is one word, with its point.
+// Whether the character at this place belongs to a word. A number is one word, with its sign, point and "%".
 bool isInWord(std::u32string_view text, int position) {
     const auto isDigit = [&](int at) {
         return at >= 0 && at < static_cast<int>(text.size()) && text[at] >= '0' && text[at] <= '9';
     };
+    if (position < 0 || position >= static_cast<int>(text.size())) return false;
     const char32_t character = text[position];
     const bool isPoint = (character == '.' || character == ',') && isDigit(position - 1) && isDigit(position + 1);
-    return isPoint || isWordCharacter(character);
+    const bool isSign = character == '-' && isDigit(position + 1) && (position == 0 || text[position - 1] == ' ');
+    const bool isPercent = character == '%' && isDigit(position - 1);
+    return isPoint || isSign || isPercent || isWordCharacter(character);
 }
 
 int wordStart(std::u32string_view text, int position) {
@@ -188,6 +191,15 @@ int wordEnd(std::u32string_view text, int position) {
     while (position < length && isInWord(text, position))
         ++position;
     return position;
+}
+
+// What a double click takes. The right half of a word's last letter, and the room behind a text, lie behind the word.
+std::pair<int, int> wordsBetween(std::u32string_view text, int start, int end) {
+    const auto isBehindWord = [&](int at) { return !isInWord(text, at) && isInWord(text, at - 1); };
+    return {isBehindWord(start)     ? wordStart(text, start)
+            : isInWord(text, start) ? wordStart(text, start + 1)
+                                    : start,
+            isBehindWord(end) ? end : wordEnd(text, end)};
 }
 
 // --- Drawing
@@ -534,9 +546,8 @@ void TEClick(Point local, bool extend, TEHandle record) {
         if (count >= 3) {
             select(field, 0, static_cast<int>(text.size()));
         } else if (count == 2) {
-            const int start = std::min(anchor, position), end = std::max(anchor, position);
-            const bool inWord = start < static_cast<int>(text.size()) && isInWord(text, start);
-            select(field, inWord ? wordStart(text, start + 1) : start, wordEnd(text, end));
+            const auto [start, end] = wordsBetween(text, std::min(anchor, position), std::max(anchor, position));
+            select(field, start, end);
         } else {
             select(field, anchor, position);
         }

@@ -121,6 +121,13 @@ TEST_F(TextEditTest, TakesANumberWithItsPointAsOneWord) {
     EXPECT_EQ(Selection(), std::pair(0, 6));
 }
 
+TEST_F(TextEditTest, ADoubleClickBehindAWordTakesIt) {
+    Type("up -25%");
+    Click({14, 200});
+    Click({14, 200});
+    EXPECT_EQ(Selection(), std::pair(3, 7)) << "all of a number";
+}
+
 TEST_F(TextEditTest, FollowsFieldsThatTheProgramSetsItself) {
     Type("abcdef");
     (*field)->selStart = 1;
