@@ -15,7 +15,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/Shape.h"
@@ -73,7 +73,7 @@ void ShowRect(const Rect& r, bool redraw) {
 bool Prepare(canvas& doc) {
     constexpr int16_t kMovie = 586;
     if (doc.frame_stack) return stop_alert(kMovie), false;
-    do_selection_remove(&doc);
+    select_nothing(&doc);
     deselect_floater(&doc, true);
     if (UmbrEditArea* area = doc.GetEditArea()) remove_crop_rect(*area);
     return true;

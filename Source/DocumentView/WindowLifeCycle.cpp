@@ -44,6 +44,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
@@ -300,6 +301,7 @@ void goto_buffer(canvas* doc) {
     show_frame_stack(doc ? doc->frame_stack : nullptr);
     const int16_t tool = CToolSelector::CurrentTool();
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
+        keep_deselected(doc);
         do_selection_none(doc);
         if (tool == ToolNumber::Crop) {
             deselect_floater(doc, false);

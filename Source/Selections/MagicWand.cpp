@@ -28,6 +28,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/ColourCube.h"
 #include "Source/Selections/Fill/SeedFill.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -183,8 +184,10 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     save_selection_undo(doc, kWandCommand);
     if (const auto before = std::exchange(put_aside.selection, {}); before && put_aside.doc == doc && open_undo_step &&
                                                                     !doc->selection_active &&
-                                                                    before->bounds == doc->selection_bounds)
+                                                                    before->bounds == doc->selection_bounds) {
         open_undo_step->selection = before;
+        open_undo_step->selected = before->active;
+    }
     if (wand_sel_style == SelectionStyle::replace || !is_selection(doc, nullptr)) clear_selection(doc);
     doc->rect_selection = false;
     fillmaskbitset(*doc, region, map);
@@ -278,12 +281,13 @@ void reset_magic_wand() {
     SetWandSelectionMode(kNewSelectionMode);
     wand = {.feather = wand.feather};
     update_wand_info();
-    do_selection_remove(canvas::main_buffer);
+    select_nothing(canvas::main_buffer);
     reset_wand_internals();
 }
 
 void put_selection_aside(canvas* doc) {
     put_aside = {doc, is_selection(doc, nullptr) ? std::optional(saved_selection(*doc)) : std::nullopt};
+    keep_deselected(doc);
     do_selection_none(doc);
     doc->rect_selection = false;
 }

@@ -140,8 +140,10 @@ void set_layer_bits(canvas* doc, const Rect* area, uint32_t kept, uint32_t value
 // Undo brings the selection back together with what was in it.
 struct selection_dropped : undo_item {
     int16_t drawing_mode = get_pencil_value();
-    frisket_backup kept{canvas::main_buffer};
+    frisket_backup kept;
     bool goes_again = true;
+
+    explicit selection_dropped(canvas* doc) : kept(doc) {}
 
     void replay(undo_stack_entry& step, bool undoing) override {
         const RecordingPause pause;
@@ -165,7 +167,7 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
         clear_mask_frisket(target.mask(), &r);
     else
         fill_picture_rect_mask(&target.pixels(), &r, clears ? kClear : doc->paper_color, clears, false);
-    if (open_undo_step) add_undo_item(std::make_unique<selection_dropped>());
+    if (open_undo_step) add_undo_item(std::make_unique<selection_dropped>(doc));
     edit.commit();
     do_selection_remove(doc);
 }
@@ -175,15 +177,19 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
 void remove_selection_with_undo(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
     const RecordingPause pause;
-    if (!doc->undo_off && newest_undo_step(doc)) add_undo_item(std::make_unique<selection_dropped>());
+    if (!doc->undo_off && newest_undo_step(doc)) add_undo_item(std::make_unique<selection_dropped>(doc));
     do_selection_remove(doc);
 }
 
-void select_nothing(canvas* doc) {
+void keep_deselected(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
-    const undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
-    if (last && (last->kind == kUndoPixels || last->kind == kUndoFriskets))
-        add_undo_item(std::make_unique<selection_dropped>());
+    undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
+    if (last && (last->selected || last->kind == kUndoFriskets))
+        last->deselected = std::make_shared<selection_dropped>(doc);
+}
+
+void select_nothing(canvas* doc) {
+    keep_deselected(doc);
     do_selection_remove(doc);
 }
 

@@ -13,10 +13,12 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -61,6 +63,14 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
         inval_back(doc, step.target, &undo_redraw, true, true);
     }
     if (step.layer_step) recompute_mask_bounds(static_cast<layer*>(step.target), false);
+}
+
+// A step that selects does so again when it is redone. What the user deselected after it goes with the step after that.
+void deselect_before(canvas* doc, const undo_stack_entry& next) {
+    const undo_stack_entry* last = newest_undo_step(doc);
+    if (!last || last->kind != kUndoFriskets || !last->deselected || next.selected) return;
+    const RecordingPause pause;
+    do_selection_remove(doc);
 }
 
 void show_change(canvas* doc, const undo_stack_entry& step) {
@@ -117,6 +127,7 @@ void redo() {
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
     do {
+        deselect_before(doc, *step);
         remqueue(step);
         insqueue(&doc->undo_queue, step);
         restore(doc, step);

@@ -100,7 +100,10 @@ undo_stack_entry* alloc_undo_stack_entry(const canvas* doc) {
     } else {
         entry = take_entry();
     }
-    if (entry) entry->stamp = ++last_stamp;
+    if (entry) {
+        entry->stamp = ++last_stamp;
+        entry->selected = doc->selection_active;
+    }
     return entry;
 }
 

@@ -17,6 +17,7 @@ class DigitalWet;
 struct canvas;
 struct cruiser;
 struct picture;
+struct undo_item;
 struct user_mask;
 struct WaterWays;
 
@@ -78,6 +79,7 @@ struct undo_stack_entry : queue {
     bool has_mosaic = false;
     bool aliased = false;    // tiles were handed over rather than copied
     bool undone = false;     // the next restore redoes the step
+    bool selected = false;   // part of the document was, before the step
     bool mask_moved = false; // undoing gave the layer mask back from the layer that replaced its owner
     int16_t kind = 0;
     int16_t command = 0; // script token that names the step
@@ -98,6 +100,7 @@ struct undo_stack_entry : queue {
     std::vector<const cruiser*> chosen; // the layers that were selected with it; only compared, as they may be gone
     Rect bounds;
     std::optional<saved_selection> selection; // with the paths in `friskets`
+    std::shared_ptr<undo_item> deselected;    // what the user put aside after the step; its undo begins with this
     queue removed;
     queue moves;            // layer_move
     queue items;            // item records, see UndoItems.h

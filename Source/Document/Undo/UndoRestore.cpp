@@ -439,6 +439,8 @@ void undo_redo_inner(undo_stack_entry* entry) {
     const KeepUndoStep keep(entry);
     const WaitCursor wait;
     const ScopedValue now_restoring(restoring, true);
+    const auto deselected = entry->deselected;
+    if (deselected && !entry->undone) deselected->replay(*entry, true);
     auto* water = entry->kind == kUndoPixels ? dynamic_cast<water_color_layer*>(entry->target) : nullptr;
     const auto water_ways =
         water ? std::exchange(entry->water_ways, std::make_shared<WaterWays>(water->Ways())) : nullptr;
@@ -451,6 +453,7 @@ void undo_redo_inner(undo_stack_entry* entry) {
         static_cast<liquid_ink_layer*>(entry->target)->m2d_draw_R(nullptr); // the light may have changed since
     else if (!undo_frame_has_ud(entry))
         recompute_all_liquid_ink_layers(); // of those that come back, too
+    if (deselected && entry->undone) deselected->replay(*entry, false);
     entry->kind = kind->becomes;
     entry->undone = !entry->undone;
     // Layers that the step holds now may be freed with it.

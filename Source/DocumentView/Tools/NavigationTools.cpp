@@ -18,6 +18,7 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -203,7 +204,8 @@ public:
             CCursor::set_cursor(kHandles[handle]);
     }
     bool ChangePaletteState() override {
-        if (canvas::main_buffer) do_selection_none(canvas::main_buffer);
+        keep_deselected(canvas::main_buffer);
+        do_selection_none(canvas::main_buffer);
         update_crop_info();
         return true;
     }

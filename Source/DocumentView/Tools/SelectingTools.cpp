@@ -10,6 +10,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/MagicWand.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -175,7 +176,7 @@ void SetWandSelectionMode(int16_t mode) {
 void reset_selection_tool() {
     SetSelectionMode(kNewSelectionMode);
     update_short_dispatcher(UpdateCategory::SelectionModeUpdate, selection_mode, false);
-    do_selection_remove(canvas::main_buffer);
+    select_nothing(canvas::main_buffer);
 }
 
 void CMDSetPathAdjusterTool(const CMDParams& params) {

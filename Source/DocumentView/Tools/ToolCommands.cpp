@@ -9,6 +9,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -164,10 +165,8 @@ void tool_double_click(int16_t position) {
     case ToolNumber::RectSelection:
     case ToolNumber::OvalSelection:
         if (!area) break;
-        if (is_selection(area->GetCanvas(), nullptr))
-            do_selection_none(area->GetCanvas());
-        else
-            sel_window();
+        keep_deselected(area->GetCanvas());
+        if (!do_selection_none(area->GetCanvas())) sel_window();
         break;
     case ToolNumber::Text:
         SysBeep(1);
