@@ -184,7 +184,7 @@ void remove_selection_with_undo(canvas* doc) {
 void keep_deselected(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
     undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
-    if (last && (last->selected || last->kind == kUndoFriskets))
+    if (last && last->command != token_deselect && (last->selected || last->kind == kUndoFriskets))
         last->deselected = std::make_shared<selection_dropped>(doc);
 }
 
