@@ -176,13 +176,14 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16
     return trans_mask_encode(clear, channels[0], channels[1], channels[2]);
 }
 
-// For a piece that becomes part of a layer with a mask: what the piece's own hides beyond that. Null: nothing.
+// For a piece that becomes part of a layer with a mask: what the piece's own hides beyond that; out of use if nothing.
+// Null: no memory for it.
 std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer_mask& own, const Rect& area) {
     auto rest = std::make_unique<layer_mask>();
     if (!new_mask_database(rest->pixels, nullptr, RectHeightOf(area), RectWidthOf(area), 255)) return nullptr;
     rest->outside_value = 255;
     rest->mask_rect = area;
-    bool hides = false;
+    rest->enabled = false;
     std::vector<uint8_t> shown(RectWidthOf(area)), there(shown.size());
     for (int y = area.top; y < area.bottom; ++y) {
         const Span row{false, y, area.left, RectWidthOf(area)};
@@ -191,10 +192,10 @@ std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer
         std::ranges::transform(shown, there, shown.begin(),
                                [](int a, int b) { return static_cast<uint8_t>(a < b ? a * 255 / b : 255); });
         if (std::ranges::count(shown, 255) == std::ssize(shown)) continue;
-        hides = true;
+        rest->enabled = true;
         rest->pixels->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), shown.data());
     }
-    return hides ? std::move(rest) : nullptr;
+    return rest;
 }
 
 void select_coverage_of(canvas* doc, layer& item) {
@@ -261,7 +262,7 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     std::unique_ptr<layer_mask> rest;
     if (const auto* outer = mask_in_force(holder), *own = mask_in_force(&item); outer && own) {
         rest = hidden_beyond(*outer, *own, rows.area);
-        item.layer_mask = rest.get();
+        if (rest) item.layer_mask = rest.get(); // or else what was hidden stays so
     }
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {
         const Span at = rows.At(row);
