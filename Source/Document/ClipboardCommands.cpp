@@ -105,10 +105,8 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     made->opacity = from ? from->opacity : UINT16_MAX;
     made->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
     // What a mask hides is not copied. Wet layers make their pixels anew, so that they keep the mask.
-    if (from && mask_in_force(from) && copy_layer_mask(selected.source, made) && from->kind == CruiserKind::Layer) {
-        apply_layer_mask(made);
-        dispose_layer_mask(made);
-    }
+    if (from && mask_in_force(from) && copy_layer_mask(selected.source, made) && from->kind == CruiserKind::Layer)
+        merge_layer_mask(made);
     if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made)) {
         ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
         ink->m2d_draw_R(nullptr); // its new edge

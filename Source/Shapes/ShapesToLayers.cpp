@@ -1,6 +1,5 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Collapse.h"
-#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -82,10 +81,7 @@ bool shape_to_floater(shape* item) {
     // The shape keeps its own mask, for undo.
     if (item->layer_mask && copy_layer_mask(item, made)) {
         layer_mask_cover_oversize(made, doc->whole());
-        if (mask_in_force(made)) { // one out of use stays so
-            apply_layer_mask(made);
-            dispose_layer_mask(made);
-        }
+        merge_layer_mask(made);
     }
     add_undo_delete(item, nullptr);
     set_floating_picture(doc, made);

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -88,10 +87,7 @@ bool commit_wet_layer(layer* item) {
     inval_floating_selection(doc, item);
     if (doc->current_layer == item) set_floating_picture(doc, copy);
     add_undo_delete(item, nullptr);
-    if (mask_in_force(copy)) { // one out of use stays so
-        apply_layer_mask(copy);
-        dispose_layer_mask(copy);
-    }
+    merge_layer_mask(copy);
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
@@ -184,6 +185,12 @@ bool apply_layer_mask(cruiser* item) {
     });
     level_hidden_relief(*pixels, *item->layer_mask);
     return true;
+}
+
+void merge_layer_mask(cruiser* item) {
+    if (!mask_in_force(item)) return;
+    apply_layer_mask(item);
+    dispose_layer_mask(item);
 }
 
 bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rect& rect, bool make_opaque) {

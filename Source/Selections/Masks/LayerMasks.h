@@ -42,6 +42,8 @@ bool copy_layer_mask(cruiser* source, cruiser* target);
 void dispose_layer_mask(cruiser* item);
 void dispose_layer_mask(layer_mask* mask);
 bool apply_layer_mask(cruiser* item);
+// What it hides becomes clear, and the mask goes; one out of use stays so.
+void merge_layer_mask(cruiser* item);
 // Gives the target a new mask of the source's opacity; the source may become opaque wherever it has any.
 bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rect& rect, bool make_opaque);
 // Moves the transparency of an image layer into a mask; null: of the current layer.
