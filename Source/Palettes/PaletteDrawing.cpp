@@ -191,6 +191,12 @@ Rect global_rect(WindowRef window, const Rect& local) {
     return offset_rect(local, content.left, content.top);
 }
 
+Point global_point(WindowRef window, Point local) {
+    const PortGuard port(GetWindowPort(window));
+    LocalToGlobal(&local);
+    return local;
+}
+
 void GetMenuBarRect(Rect& rect) {
     rect = Monitors::instance().getRect(0);
     rect.bottom = std::exchange(rect.top, 0);

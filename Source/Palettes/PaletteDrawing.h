@@ -67,6 +67,7 @@ private:
 // --- The pointer
 
 Rect global_rect(WindowRef window, const Rect& local);
+Point global_point(WindowRef window, Point local);
 void GetMenuBarRect(Rect& rect);
 // Calls `moved` with each place in the window until the button goes up.
 void follow_pointer(WindowRef window, const std::function<void(Point)>& moved);

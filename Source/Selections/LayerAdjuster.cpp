@@ -2,7 +2,6 @@
 #include "Source/Selections/SelectionTools.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Help.h"
@@ -76,11 +75,7 @@ public:
 
     void Follow(Point local) {
         constexpr int kDeadZone = 5;
-        Point global = local;
-        {
-            const PortGuard port(GetWindowPort(e.window));
-            LocalToGlobal(&global);
-        }
+        const Point global = global_point(e.window, local);
         HideOutline();
         over_portfolio = is_over_portfolio(global);
         if (over_portfolio) return other = nullptr, Show(0, 0);

@@ -322,12 +322,6 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     }
 }
 
-Point global_point(WindowRef window, Point local) {
-    const PortGuard port(GetWindowPort(window));
-    LocalToGlobal(&local);
-    return local;
-}
-
 // A locked layer stays in the picture, as any does that is dragged with Option.
 void keep_in_portfolio(canvas* doc, cruiser* item) {
     const bool stays = item->flags & kCruiserLocked || GetCurrentKeyModifiers() & optionKey;
