@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/BrushEngine/Chance.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
@@ -224,15 +225,14 @@ void water_color_layer::TakeUpPaint() {
     const Rect fresh = std::exchange(painted, Rect{});
     if (EmptyRect(&fresh)) return;
     std::vector<uint32_t> water(static_cast<size_t>(RectWidthOf(fresh)));
-    uint32_t chance = water_numbers.empty() ? 0 : RandomBuffer::Next16Bits();
+    Chance chance(water_numbers.empty() ? 0 : RandomBuffer::Next16Bits());
     for (int y = fresh.top; y < fresh.bottom; ++y) {
         wet_plane->pb_get(y, fresh.left, RectWidthOf(fresh), water.data());
         size_t pixel = PixelAt(y, fresh.left);
         for (const uint32_t cell : water) {
             const uint8_t level = level_of(cell), before = std::exchange(water_levels[pixel], level);
-            chance = chance * 1664525 + 1013904223;
-            if (level > before && !water_numbers.empty() &&
-                static_cast<float>(chance >> 16) * std::bit_cast<float>(cell) >= 65536 * water_of(before))
+            const auto all = std::bit_cast<float>(cell);
+            if (level > before && !water_numbers.empty() && chance.Wins(all - water_of(before), all))
                 water_numbers[pixel] = painting;
             ++pixel;
         }

@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/Chance.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -20,14 +21,11 @@ public:
     void Reset(int32_t seed) {
         seed_eng_rnd(seed);
         Fill();
-        chance_ = static_cast<uint32_t>(seed);
+        chance_ = Chance(static_cast<uint32_t>(seed));
         seed_eng_rnd(seed);
     }
     const float* Numbers(uint32_t chance) const { return &numbers_[static_cast<size_t>(chance % kSize)]; }
-    uint32_t Next16Bits() {
-        chance_ = chance_ * 1664525 + 1013904223;
-        return chance_ >> 16;
-    }
+    uint32_t Next16Bits() { return chance_.Next16Bits(); }
 
 private:
     void Fill() {
@@ -36,7 +34,7 @@ private:
     }
 
     std::array<float, kSize + RandomBuffer::kMostAtOnce> numbers_;
-    uint32_t chance_ = 0;
+    Chance chance_{0};
 };
 
 RandomTable& random_table() {

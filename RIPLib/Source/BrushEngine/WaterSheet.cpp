@@ -1,5 +1,6 @@
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
 
+#include "RIPLib/Source/BrushEngine/Chance.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
@@ -274,16 +275,16 @@ std::vector<WetRows> WaterSheet::Share(std::span<const uint8_t> numbers, size_t 
     constexpr uint32_t kNear = 4;
     const auto stray = [](uint32_t byte) { return static_cast<int>((byte & 255) * (2 * kNear + 1) >> 8) - int{kNear}; };
     std::vector<WetRows> parts(waters, WetRows(layer_.width, layer_.height));
-    uint32_t chance = RandomBuffer::Next16Bits();
+    Chance chance(RandomBuffer::Next16Bits());
     for (int y = 0; y < wet_.height(); ++y) {
         const WetRows::Span span = wet_[y];
         const Row& columns = rows_[static_cast<size_t>(y)];
         uint8_t* row = numbers_ + columns.first;
         std::fill(row + columns.begin, row + columns.end, UINT8_MAX);
         for (int x = span.begin; x < span.end; ++x) {
-            chance = chance * 1664525 + 1013904223;
-            const int v = std::clamp(y + stray(chance >> 24), 0, layer_.height - 1);
-            const int h = std::clamp(x + stray(chance >> 16), 0, layer_.width - 1);
+            const uint32_t two_bytes = chance.Next16Bits();
+            const int v = std::clamp(y + stray(two_bytes >> 8), 0, layer_.height - 1);
+            const int h = std::clamp(x + stray(two_bytes), 0, layer_.width - 1);
             const uint8_t there = numbers[static_cast<size_t>(v) * layer_.width + h];
             row[x] = there < waters ? there : numbers[static_cast<size_t>(y) * layer_.width + x];
             if (row[x] < waters) parts[row[x]][y].Add({x, x + 1});

@@ -1,5 +1,6 @@
 #include "RIPLib/Source/BrushEngine/WaterStream.h"
 
+#include "RIPLib/Source/BrushEngine/Chance.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
 
@@ -39,23 +40,6 @@ std::array<float, kMostNeighbours> wind_table(float direction, int step) {
     chances[(k + step) % 16] = t;
     return chances;
 }
-
-class Chance {
-public:
-    // Well mixed, or the same few columns would go the same way at every step.
-    Chance(uint32_t seed, int row) : state_(seed * 2654435769u ^ static_cast<uint32_t>(row) * 2246822519u) {
-        for (const uint32_t factor : {0x85EBCA6Bu, 0xC2B2AE35u})
-            state_ = (state_ ^ state_ >> 15) * factor;
-        state_ ^= state_ >> 16;
-    }
-    uint32_t Next() {
-        state_ = state_ * 1664525 + 1013904223;
-        return state_ >> 16;
-    }
-
-private:
-    uint32_t state_;
-};
 
 // --- The loops over the pixels of a row
 
@@ -233,7 +217,7 @@ WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
     for (int k = 0; k < neighbours; ++k)
         offsets[k] = {kRing[k * step].dy / step, kRing[k * step].dx / step}, wind[k] = winds[k * step];
     // Half of them are enough, as both sides exchange: those to the right and below.
-    mixes_with = offsets[Chance(seed, 0).Next() % (neighbours / 2)];
+    mixes_with = offsets[Chance(seed, 0).Next16Bits() % (neighbours / 2)];
     if (mixes_with.dy < 0) mixes_with = {-mixes_with.dy, -mixes_with.dx};
 }
 
@@ -306,7 +290,7 @@ void WaterStream::Choose(const Band& band, int y) {
     Chance chance(pass.seed, y + offset_v_);
     uint32_t lucks[kMostNeighbours];
     for (uint32_t& luck : lucks)
-        luck = chance.Next() + (1u << 20);
+        luck = chance.Next16Bits() + (1u << 20);
     for (int x = span.begin; x < span.end; x += RandomBuffer::kMostAtOnce) {
         Bidder bidders[kMostNeighbours];
         for (int k = 0; k < pass.neighbours; ++k) {
@@ -426,12 +410,8 @@ void WaterStream::Arrive(const Band& band, int y) {
 }
 
 void WaterStream::TakeOver(const Band& band, int y, WetRows::Span span, const float* water) {
-    constexpr float kAll = 65536;
     const float* before = At(Water, y);
     Chance chance(~band.pass.seed, y + offset_v_);
-    for (int x = span.begin; x < span.end; ++x) {
-        const auto luck = static_cast<float>(chance.Next());
-        const float came = water[x] - before[x];
-        if (came > 0 && luck * water[x] < kAll * came) taken_over.push_back(static_cast<size_t>(y) * width_ + x);
-    }
+    for (int x = span.begin; x < span.end; ++x)
+        if (chance.Wins(water[x] - before[x], water[x])) taken_over.push_back(static_cast<size_t>(y) * width_ + x);
 }
