@@ -33,13 +33,11 @@ protected:
                                         std::lerp(first_pressure, 1, i / 100.0)));
         host.stroke(points);
     }
-    void LetWaterFlow(int steps, bool dries) {
+    void LetWaterFlow(int steps) {
         const PictureView& view = host.layer.view;
         WaterSheet sheet(view, find_water(view, {0, 0, 480, 480}), steps);
-        for (int step = 0; step < steps; ++step) {
-            if (dries) sheet.Dry(WaterSettings(brush));
-            sheet.Flow(WaterSettings(brush));
-        }
+        for (int step = 0; step < steps; ++step)
+            sheet.Step(std::vector{WaterSettings(brush)}, {}, true);
         sheet.Store();
     }
     int PaintedRows(int h) {
@@ -283,7 +281,7 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     const auto [dye, row] = dye_and_row();
     ASSERT_GT(dye, 0);
     for (int step = 0; step < 400; step += 10)
-        LetWaterFlow(10, true);
+        LetWaterFlow(10);
     EXPECT_TRUE(find_water(view, {0, 0, 480, 480}).Bounds().Null());
     EXPECT_NEAR(dye_and_row().first, dye, 40);
     EXPECT_GT(dye_and_row().second, row + 2);
@@ -304,7 +302,7 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
         view.wet->pb_put(100 + y, 100, kSide, water.data());
         view.digital_wet->pb_put(100 + y, 100, kSide, dye.data());
     }
-    LetWaterFlow(60, false);
+    LetWaterFlow(60);
     const auto water_at = [&](int x) { return std::bit_cast<float>(view.wet->GetPixel(130, x)); };
     int yellow_on_the_left = 0;
     for (int x = 120; x < 130; ++x) {
@@ -322,7 +320,7 @@ TEST_F(Media, BlownWaterRunsWithoutStripes) {
     const std::vector<uint32_t> water(200, std::bit_cast<uint32_t>(20.0f));
     for (int y = 100; y < 120; ++y)
         view.wet->pb_put(y, 100, 200, water.data());
-    LetWaterFlow(40, false);
+    LetWaterFlow(40);
     const auto water_in = [&](int y) {
         double sum = 0;
         for (int x = 120; x < 280; ++x)
@@ -346,7 +344,7 @@ TEST_F(Media, LargeWashesFlowWithoutSeams) {
             view.wet->pb_put(y, 0, 480, water.data());
             view.digital_wet->pb_put(y, 0, 480, dye.data());
         }
-        LetWaterFlow(20, false);
+        LetWaterFlow(20);
         const auto dye_on_the_right = [&](int y) {
             double sum = 0;
             for (int v = y; v < y + 8; ++v)
@@ -376,7 +374,7 @@ TEST_F(Media, WashesKeepTheirDyeWhereTurnsEnd) {
             for (int step = 0; step < 10; ++step)
                 for (const int top : {0, 240}) {
                     WaterSheet sheet(view, find_water(view, {top, 0, top + 240, 480}), 1);
-                    sheet.Flow(WaterSettings(brush));
+                    sheet.Step(std::vector{WaterSettings(brush)}, {}, true);
                     sheet.Store();
                 }
             double all_dye = 0, all_water = 0;
@@ -445,7 +443,7 @@ TEST_F(Media, WaterOnDryPaintLeavesNoDarkOutline) {
         view.wet->pb_put(y, 220, 40, water.data());
     }
     brush.evaporation_threshold = 0.01f, brush.diffusion_amount = 0.6f, brush.dry_rate = 0.012f, brush.pickup = 0.02f;
-    LetWaterFlow(200, true);
+    LetWaterFlow(200);
     for (int x = 180; x < 300; ++x) {
         double sum = 0;
         for (int y = 210; y < 230; ++y)
@@ -472,7 +470,7 @@ TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
                 view.digital_wet->pb_put(y, 200, 100, dye.data());
             }
             for (int step = 0; step < 60; step += steps_at_once)
-                LetWaterFlow(steps_at_once, true);
+                LetWaterFlow(steps_at_once);
             std::vector<double> rows(480);
             for (int y = 0; y < 480; ++y)
                 for (int x = 150; x < 350; ++x)
@@ -498,7 +496,7 @@ TEST_F(Media, OneLargeStepDriesAsMuchAsManySmallOnes) {
         view.digital_wet->pb_put(100, 100, 1, &dye);
         WaterSheet sheet(view, find_water(view, {100, 100, 101, 101}), 0);
         for (int step = 0; step < steps; ++step)
-            sheet.Dry(settings);
+            sheet.Step(std::vector{settings}, {}, false);
         sheet.Store();
         return std::pair{std::bit_cast<float>(view.wet->GetPixel(100, 100)), view.digital_wet->GetPixel(100, 100)};
     };

@@ -82,10 +82,9 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
 void let_dry(const PictureView& view) {
     constexpr int kMostSteps = 300;
     WaterSheet sheet(view, find_water(view, {0, 0, view.height, view.width}), kMostSteps);
-    for (int step = 0; step < kMostSteps; ++step) {
-        sheet.Dry(WaterSettings(brush()));
-        sheet.Flow(WaterSettings(brush()));
-    }
+    const std::vector water{WaterSettings(brush())};
+    for (int step = 0; step < kMostSteps; ++step)
+        sheet.Step(water, {}, true);
     sheet.Store();
     for (int left = 0; left < view.width; left += kTileSide)
         render_dye(view, {0, left, view.height, std::min<int>(left + kTileSide, view.width)});

@@ -17,11 +17,8 @@ public:
     WaterSheet& operator=(const WaterSheet&) = delete;
     static void ForgetMemory(); // which a sheet leaves to the next one: it often comes in a moment
 
-    // Water lifts dye from the paper, evaporates, and lets dye settle.
-    void Dry(const WaterSettings& settings) { Dry(settings, 0, wet_); }
-    // Each wet pixel gives water and dye to one neighbour.
-    void Flow(const WaterSettings& settings) { Flow(settings, 0, wet_); }
-    // Both, of several waters; numbers say which of them each pixel of the layer has, unless there is only one.
+    // Water lifts dye from the paper, evaporates, and lets dye settle; then each wet pixel gives water and dye to one
+    // neighbour, if it flows. Of several waters, numbers say which each pixel of the layer has.
     void Step(std::span<const WaterSettings> waters, std::span<uint8_t> numbers, bool flows);
     // Puts what has changed back into the planes.
     void Store();
