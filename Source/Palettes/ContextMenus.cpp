@@ -22,6 +22,7 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Preferences.h"
@@ -116,7 +117,7 @@ void choose_selection(const DocEvent& e, int item) {
     if (!is_selection(e.canvas, nullptr))
         do_selection_all(false);
     else if (item == 1)
-        do_selection_none(e.canvas);
+        select_nothing(e.canvas);
     else if (item == 2)
         invert_selection(true);
     else
