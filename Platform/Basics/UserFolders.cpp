@@ -16,7 +16,7 @@ std::string Environment(const char* name) {
     return value && *value == '/' ? CleanPath(value) : std::string();
 }
 
-// The user's own place for documents or the desktop, as the desktop's settings name it.
+// The user's own place for documents, pictures or the desktop, as the desktop's settings name it.
 std::string UserFolder(const std::string& home, const std::string& key, const std::string& standard) {
     std::ifstream settings(
         (Environment("XDG_CONFIG_HOME").empty() ? home + "/.config" : Environment("XDG_CONFIG_HOME")) +

@@ -1,4 +1,4 @@
-// Where the user keeps photographs, as the desktop's settings name it.
+// Where the user keeps photographs, as the desktop's settings name it. FolderPath in Files.h has the other folders.
 #pragma once
 
 #include <string>

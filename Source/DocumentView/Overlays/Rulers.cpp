@@ -13,7 +13,6 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Palettes/PaletteDrawing.h"
 
 namespace {
 

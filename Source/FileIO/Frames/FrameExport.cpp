@@ -62,7 +62,6 @@ private:
 
 struct NewStack {
     FSSpec file{};
-    std::string path;
     int16_t slots = 2;
     PixelKind kind = PixelKind::full;
 };
@@ -78,7 +77,6 @@ bool frame_stack_parms(NewStack& stack) {
 std::optional<NewStack> ask_for_stack(int16_t frames, int16_t width, int16_t height) {
     NewStack stack;
     if (!ask_for_movie_file(stack.file, kFrameStackType, ".frm") || !frame_stack_parms(stack)) return {};
-    stack.path = PathFromSpec(stack.file);
     const int64_t frame_bytes = std::max<int64_t>(int64_t{width} * height * bytes_per_pixel(stack.kind), 1);
     const int64_t fitting = static_cast<int64_t>(free_space(stack.file.vRefNum)) / frame_bytes;
     if (fitting >= frames) return stack;
@@ -89,9 +87,10 @@ std::optional<NewStack> ask_for_stack(int16_t frames, int16_t width, int16_t hei
 
 bool attach_new_stack(const NewStack& stack) {
     const canvas& doc = *canvas::main_buffer;
-    if (make_multiframe_file(stack.path, doc.height, doc.width, stack.kind) != noErr)
-        return say_of_file(kNotCreated, stack.path.c_str()), false;
-    if (!open_multiframe_file(stack.path, stack.slots)) return false;
+    const std::string path = PathFromSpec(stack.file);
+    if (make_multiframe_file(path, doc.height, doc.width, stack.kind) != noErr)
+        return say_of_file(kNotCreated, path.c_str()), false;
+    if (!open_multiframe_file(path, stack.slots)) return false;
     add_file_to_recent_documents_list(stack.file.vRefNum, stack.file.parID, stack.file.name); // it is saved by itself
     return true;
 }
