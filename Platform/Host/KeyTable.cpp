@@ -1,5 +1,6 @@
 #include "Platform/Host/KeyTable.h"
 
+#include "Platform/Basics/Blanks.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
@@ -137,11 +138,6 @@ uint8_t CodeOfModifier(uint16_t bit) {
     return 0xFF;
 }
 
-std::string_view Trimmed(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r");
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
-}
-
 bool ReadNumber(std::string_view text, uint32_t& number) {
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     return error == std::errc() && end == text.data() + text.size();
@@ -177,9 +173,10 @@ void KeyTable::Read(std::string_view settings) {
         settings.remove_prefix(std::min(settings.size(), end + 1));
         const size_t sign = line.find('=');
         if (sign == line.npos) continue;
-        const std::string_view name = Trimmed(line.substr(0, sign)), value = Trimmed(line.substr(sign + 1));
+        const std::string_view name = WithoutBlanks(line.substr(0, sign)), value = WithoutBlanks(line.substr(sign + 1));
         uint32_t scanCode = 0, code = 0;
-        if (name.starts_with("key ") && ReadNumber(Trimmed(name.substr(4)), scanCode) && ReadNumber(value, code)) {
+        if (name.starts_with("key ") && ReadNumber(WithoutBlanks(name.substr(4)), scanCode) &&
+            ReadNumber(value, code)) {
             if (code < 128) own_.emplace_back(scanCode, static_cast<uint8_t>(code));
             continue;
         }
@@ -295,7 +292,7 @@ bool SetUserKeys(KeyRoles roles) {
     std::string text;
     std::istringstream before(SettingsText());
     for (std::string line; std::getline(before, line);) {
-        const std::string_view name = Trimmed(std::string_view(line).substr(0, line.find('=')));
+        const std::string_view name = WithoutBlanks(std::string_view(line).substr(0, line.find('=')));
         if (std::ranges::none_of(kRoleKeys, [&](const auto& row) { return row.setting == name; })) text += line + '\n';
     }
     for (const auto& row : kRoleKeys) {

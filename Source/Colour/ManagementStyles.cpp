@@ -1,5 +1,6 @@
 #include "Source/Colour/ManagementStyles.h"
 
+#include "Platform/Basics/Blanks.h"
 #include "Platform/Basics/Files.h"
 #include "Source/Core/ResourceHelpers.h"
 
@@ -23,12 +24,6 @@ std::string lower(std::string_view text) {
 }
 bool comes_before(const std::string& a, const std::string& b) { return lower(a) < lower(b); }
 
-std::string_view without_blanks(std::string_view text) {
-    const size_t start = text.find_first_not_of(" \t");
-    if (start == std::string_view::npos) return {};
-    return text.substr(start, text.find_last_not_of(" \t") + 1 - start);
-}
-
 // --- Values as text
 
 using Arrows = std::array<bool, 9>;
@@ -50,7 +45,7 @@ bool take(std::string_view text, std::string& value) {
     return true;
 }
 bool take(std::string_view text, int32_t& value) {
-    text = without_blanks(text);
+    text = WithoutBlanks(text);
     value = 0;
     std::from_chars(text.data(), text.data() + text.size(), value);
     return true;
@@ -127,14 +122,14 @@ public:
     std::optional<std::string_view> Find(const std::string& section, const char* key) const {
         const std::string header = lower("[" + section + "]"), wanted = lower(key);
         auto line = std::ranges::find_if(
-            lines, [&](const std::string& text) { return lower(without_blanks(text)).starts_with(header); });
+            lines, [&](const std::string& text) { return lower(WithoutBlanks(text)).starts_with(header); });
         if (line == lines.end()) return {};
         while (++line != lines.end()) {
             const std::string_view text = *line;
-            if (without_blanks(text).starts_with('[')) break;
+            if (WithoutBlanks(text).starts_with('[')) break;
             const size_t equals = text.find('=');
             if (equals == std::string_view::npos) continue;
-            if (lower(without_blanks(text.substr(0, equals))) == wanted) return text.substr(equals + 1);
+            if (lower(WithoutBlanks(text.substr(0, equals))) == wanted) return text.substr(equals + 1);
         }
         return {};
     }

@@ -98,7 +98,7 @@ DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
     if (dialog_hooks.typed_beside()) {
         if (event.what == keyDown || event.what == autoKey) return OnDeactivate(event);
         if (event.what == mouseDown && IsOver(own, event)) {
-            EventRecord end = event;
+            EventRecord end = event; // as a key, so that the dialog takes over what the field changes
             end.what = keyDown, end.message = kReturnCharacter;
             OnDeactivate(end);
         }

@@ -1,5 +1,6 @@
 #include "Source/Dialogs/NameDialog.h"
 
+#include "Platform/Basics/Blanks.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
 
@@ -11,11 +12,7 @@ NameDialog::NameDialog(int16_t id, const std::string& proposed, size_t longest)
 }
 
 // Spaces before and behind a name can't be seen in a list.
-std::string NameDialog::Typed() const {
-    const std::string typed = TextIn(kName);
-    const size_t first = typed.find_first_not_of(' ');
-    return first == typed.npos ? std::string() : typed.substr(first, typed.find_last_not_of(' ') + 1 - first);
-}
+std::string NameDialog::Typed() const { return std::string(WithoutBlanks(TextIn(kName))); }
 
 void NameDialog::OnNullEvent(const EventRecord&) {
     const bool good = IsGood(Typed());
