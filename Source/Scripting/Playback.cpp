@@ -206,7 +206,7 @@ bool playback_step(playback_state* state, bool update_windows) {
     token_header header;
     if (!read_header(state->channel.get(), &header))
         return state == global_pbs && state->previous && playback_stop(false);
-    state->token_before = std::exchange(state->token, header.token);
+    follow_first_settings(*state, header.token);
     if (new_frame && is_stroke_token(header.token)) start_undo_for_painting(token_stroke_start);
     return play_token(header, *state);
 }

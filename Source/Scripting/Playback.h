@@ -19,7 +19,8 @@ struct playback_state {
     Fixed scale_x = 0, scale_y = 0;
     Fixed target_x = 0, target_y = 0;
     bool mapping = false;
-    int16_t token = 0, token_before = 0; // the one that plays, and the one before it
+    enum class Settings : int8_t { Ahead, Playing, Played };
+    Settings settings = Settings::Ahead; // those that a recording begins with
     uint32_t frame_tick = 0;             // when the last movie frame was begun
     uint32_t resume_tick = 0;            // steps do nothing before; 0 when nothing waits
     canvas* document = nullptr;

@@ -99,11 +99,17 @@ canvas* find_recorded_document(const playback_state& state, const unsigned char*
     return found == buffers.end() ? nullptr : *found;
 }
 
+void follow_first_settings(playback_state& state, int16_t token) {
+    using enum playback_state::Settings;
+    if (token == token_start_rnd && state.settings == Ahead) state.settings = Playing;
+    if (token == token_color_change) state.settings = Played;
+}
+
 canvas* played_clone_source(playback_state& state, const unsigned char* name) {
     canvas* recorded = find_recorded_document(state, name);
     canvas* page = canvas::main_buffer;
-    // A recording begins with the settings, of which the wind is the last, and the source that its picture had.
-    const bool begins = state.token_before == token_wind_direction_change;
+    // Among the first settings is the source that the recording's picture had.
+    const bool begins = state.settings == playback_state::Settings::Playing;
     if (!begins || recorded == page || state.clone_source == page || !is_open(state.clone_source)) return recorded;
     const auto same = state.documents.find(page->getFileName().StrGet());
     if (recorded && same != state.documents.end() && same->second == page) return recorded;

@@ -27,6 +27,8 @@ bool belongs_in_recording(const token_header& header);
 
 // The open document that the script calls so; null when there is none.
 canvas* find_recorded_document(const playback_state& state, const unsigned char* name);
+// Tells the settings that a recording begins with from those that the user changed in it. Called with each token.
+void follow_first_settings(playback_state& state, int16_t token);
 // What brushes are to clone from, where the script names that document. Null when it isn't open.
 canvas* played_clone_source(playback_state& state, const unsigned char* name);
 // The settings that a recording begins with put the pattern in the place of the picture's own source. It has that again

@@ -42,7 +42,7 @@ session_channel* start_recording_session(bool full) {
     bool rectangle = false;
     if (document && is_selection(document, &rectangle) && rectangle)
         rec_playback_reference(channel, &document->selection_bounds);
-    if (full) {
+    if (full) { // playback knows these settings by the random numbers before them and the colours behind
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_state_stuff();
