@@ -120,7 +120,7 @@ void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, 
         save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_save_selection);
     else
         record.index = 0, entry = add_channel(doc, name, token_new_mask);
-    if (!entry) return;
+    if (!entry || !can_be_undone()) return;
     picture& source = entry->kind == MaskKind::LayerChannel ? *static_cast<picture*>(entry->layer) : *doc;
     store_user_mask(source, *entry, mask_extent(doc, *entry), op);
     record.kind = entry->kind;

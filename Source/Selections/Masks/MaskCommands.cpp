@@ -86,12 +86,6 @@ void keep_old_mask(cruiser* item, layer_mask* before) {
     add_undo_item(std::make_unique<other_layer_mask>(item, before));
 }
 
-// Whether a step has been opened. What memory is too short for is not done: no mask may go for good.
-bool can_be_undone() {
-    if (!open_undo_step) stop_alert(kCannotUndoMessage);
-    return open_undo_step;
-}
-
 class CopyMaskDialog : public CDialogHandler {
 public:
     CopyMaskDialog() : CDialogHandler(171, nullptr) {
@@ -114,6 +108,11 @@ private:
 };
 
 } // namespace
+
+bool can_be_undone() {
+    if (!open_undo_step) stop_alert(kCannotUndoMessage);
+    return open_undo_step;
+}
 
 mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command) {
     user_mask* channel = new_user_mask(doc, doc, name);

@@ -16,6 +16,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 
 namespace {
@@ -334,12 +335,16 @@ TEST_F(UndoTest, MasksStayWhenThereIsNoMemoryForUndo) {
     Open(10, 10);
     layer* item = AddLayer(Doc()->bounds, 0x222222);
     set_floating_picture(Doc(), item);
-    ASSERT_TRUE(new_layer_mask(item, Doc()->bounds, 0));
+    ASSERT_TRUE(new_layer_mask(item, Doc()->bounds, 255));
     const layer_mask* mask = item->layer_mask;
     NoAlerts = Doc()->undo_off = true;
-    for (const auto command : {layer_mask_delete, layer_mask_apply, do_new_mask}) {
+    const auto save_selection = [] {
+        save_mask_from_selection(Doc(), get_mask_line(Doc(), Doc()->current_layer->layer_mask), kMaskReplace, nullptr);
+    };
+    for (void (*command)() : {+save_selection, layer_mask_delete, layer_mask_apply, do_new_mask}) {
         command();
         EXPECT_EQ(item->layer_mask, mask);
+        EXPECT_EQ(*item->layer_mask->GetApplyTile(0, 0), 255);
         EXPECT_EQ(item->color_plane->GetPixel(-item->offset_v, -item->offset_h), 0x222222u);
         EXPECT_TRUE(emptyqueue(&Doc()->user_masks));
     }
