@@ -19,6 +19,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Selections/SelectionState.h"
@@ -317,7 +318,10 @@ bool set_brush_looks(const std::string& name) {
         played = playback_session(look, kBrushLookSession);
         save_frames_on_playback = frames;
     }
-    if (is_recording()) record_state_stuff();
+    if (is_recording()) {
+        record_state_stuff();
+        rec_clone_source(); // the pattern has taken its place
+    }
     return played;
 }
 

@@ -140,7 +140,7 @@ bool set_brush_variant(int index) {
     save_category_data_file(keys);
     zap_penpic(); // it belongs to the brush before
     take_brush(*brush);
-    global_pbs ? brush_is_played() : brush_is_taken(); // a tool that a script takes may bring its brush
+    full_playback ? brush_is_played() : brush_is_taken(); // a tool that a script takes may bring its brush
     rec_current_variant_complete();
     auto_painting_follows_brush();
     show_current_brush();
