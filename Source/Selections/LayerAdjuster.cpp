@@ -1,15 +1,13 @@
 // The layer adjuster's press: it floats, picks, copies and moves layers, also into other documents.
 #include "Source/Selections/SelectionTools.h"
 
-#include "Platform/Basics/Text.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventQueue.h"
-#include "Platform/Windows/Help.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/TransformHandles.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -175,7 +173,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
         constexpr int16_t kOneLayerAtATime = 274;
         drag.Finish(copy, duplicates || floats);
-        if (leaves_others) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, kOneLayerAtATime)));
+        if (leaves_others) show_hint(kOneLayerAtATime);
     }
     drag_delta_x = drag_delta_y = 0;
     return 0;

@@ -1,11 +1,9 @@
 #include "Source/Shapes/PenTool.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Platform/Basics/Text.h"
-#include "Platform/Windows/Help.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -195,7 +193,7 @@ void shapes_pen_down(const DocEvent& e) {
     rec_points_to_edit();
     do_pen_down(&e, press, press);
     constexpr int16_t kLineGoesOn = 265;
-    if (goes_on) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, kLineGoesOn)));
+    if (goes_on) show_hint(kLineGoesOn);
     const point_hit end = selected_path_end();
     if (!end.path || end.path->n_points == 1) rec_new_shape_attributes(); // closed, or begun
 }

@@ -1,10 +1,8 @@
 #include "Source/Text/TextTool.h"
 
-#include "Platform/Basics/Text.h"
 #include "Platform/Events/Keys.h"
-#include "Platform/Windows/Help.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
-#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
@@ -102,7 +100,7 @@ void text_layer_down(const DocEvent& e) {
     update_text_state(item);
     rec_text_parameter_change(item); // the panel may stand otherwise when the script is played
     constexpr int16_t kChooseItsLayer = 262;
-    if (over_earlier_text) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, kChooseItsLayer)));
+    if (over_earlier_text) show_hint(kChooseItsLayer);
 }
 
 class CTextTool : public CTool {

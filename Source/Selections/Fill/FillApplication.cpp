@@ -2,19 +2,17 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
-#include "Platform/Windows/Help.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Display/DialogPreview.h"
@@ -191,7 +189,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     aborted = false;
     if (!region.is_marked(seed.h, seed.v)) { // a line, or filled already: no step to undo
         constexpr int16_t kNothingClear = 268;
-        if (cel) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, kNothingClear)));
+        if (cel) show_hint(kNothingClear);
         return SysBeep(1), true;
     }
     if (fill_with == kFillGradient) bitsetextents(region.totrect, seed, region.row(0), region.bitrowbytes);
