@@ -129,7 +129,10 @@ void CDialogHandler::HandleOtherNullEvent(const EventRecord& event) {
 }
 
 DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
-    if (event.what == keyDown || event.what == autoKey) {
+    int16_t item = 0;
+    if (event.what == mouseDown) end_typing_into_dialog_slider();
+    const bool typed = is_typing_into_dialog_slider(dialog) && type_into_dialog_slider(dialog, event, &item);
+    if (!typed && (event.what == keyDown || event.what == autoKey)) {
         const char character = static_cast<char>(event.message & charCodeMask);
         if (OnKey(character, event)) return DialogChoice::None;
         if (character == kEscapeCharacter) return DialogChoice::Cancel;
@@ -137,8 +140,7 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
         if (character == kDeleteCharacter) return DialogChoice::None;
     }
     if (event.what == nullEvent) TrackCursor(LocalEvent(GetDialogWindow(dialog), event));
-    int16_t item = 0;
-    if (!type_into_dialog_slider(dialog, event, &item)) {
+    if (!typed && !type_into_dialog_slider(dialog, event, &item)) {
         DialogRef hit = nullptr;
         if (!DialogSelect(&event, &hit, &item) || hit != dialog) return DialogChoice::None;
         if (item == kOk) return DialogChoice::Ok;

@@ -337,6 +337,18 @@ void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event)
     if (s->changed) s->changed();
 }
 
+bool is_typing_into_dialog_slider(DialogRef dialog) {
+    return typing.into && typing.into->dialog == dialog && has_keys(*typing.into);
+}
+
+void end_typing_into_dialog_slider() {
+    const slider* s = std::exchange(typing, {}).into;
+    const auto found = std::ranges::find(in_dialogs, s);
+    if (found == in_dialogs.end()) return;
+    const InWindow drawing(**found);
+    draw_readout(**found);
+}
+
 bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t* item) {
     if ((event.what != keyDown && event.what != autoKey) || event.modifiers & (cmdKey | controlKey)) return false;
     const auto character = static_cast<char>(event.message & charCodeMask);

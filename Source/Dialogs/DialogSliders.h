@@ -64,6 +64,10 @@ void track_slider(slider* s, const Point* where);
 // A key that has hit an item moves the slider in it: arrows by a hundredth, with Shift by a tenth, Home and End to its
 // ends. The dialog then treats the hit like a press, and track_slider leaves the slider where it is.
 void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event);
+// Whether keys go on with a number that is being typed.
+bool is_typing_into_dialog_slider(DialogRef dialog);
+// A press elsewhere ends it.
+void end_typing_into_dialog_slider();
 // A number that is typed while a slider has the keyboard, or after a click on its own, becomes its value. The same as a
 // hit of the item; false for other keys.
 bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t* item);

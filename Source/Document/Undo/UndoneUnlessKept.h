@@ -2,6 +2,8 @@
 // is cancelled, the picture is to be as it was.
 #pragma once
 
+#include <cstdint>
+
 struct canvas;
 
 // Stands before that change. Unless the user agrees, the step of undo that has been made since is taken back.
@@ -18,5 +20,5 @@ public:
 private:
     canvas* doc_; // null when there is nothing to take back any more
     bool was_changed_;
-    void* last_step_;
+    uint32_t last_step_; // its stamp
 };
