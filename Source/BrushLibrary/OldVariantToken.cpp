@@ -25,9 +25,8 @@ bool parse(char** cursor, variant_body& body) {
     int32_t size = 0;
     if (!kw_long(cursor, "size", &size, 0, kLargestRecord) || !assure_eol(cursor)) return false;
     const auto whole = static_cast<size_t>(size);
-    char line[257];
     while (body.record.size() < whole) {
-        if (!continuation_line(cursor, line, "hex_data")) return false;
+        if (!continuation_line(cursor, "hex_data")) return false;
         for (; body.record.size() < whole && **cursor != '\r'; skwhit(cursor))
             if (!gethexbyte(cursor, &body.record.emplace_back())) return text_error(kTextBadHex), false;
     }

@@ -183,10 +183,8 @@ bool parse_distortion(session_channel* channel, char** cursor) {
     if (!parse_rect_fields(cursor, &values.bounds)) return false;
     values.oversampled = kw_optional(cursor, "oversampled");
     if (!assure_eol(cursor)) return false;
-    char buffer[257];
     for (const points_line& line : kLines)
-        if (!continuation_line(cursor, buffer, line.keyword) ||
-            !parse_fields(fields_of(line), values.item.values, cursor))
+        if (!continuation_line(cursor, line.keyword) || !parse_fields(fields_of(line), values.item.values, cursor))
             return false;
     put_distortion(channel, values);
     return true;

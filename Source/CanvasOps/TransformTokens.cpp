@@ -55,10 +55,9 @@ struct transform_token {
     }
     bool Handle(transform_values& values, int16_t mode, session_channel* channel, char** cursor) const {
         if (mode == kParseMode) {
-            char buffer[257];
             if (!parse_fields(Fields(4), &values, cursor)) return false;
             for (const size_t i : {0, 1})
-                if (!continuation_line(cursor, buffer, further_lines[i]) || !parse_fields(Line(i), &values, cursor))
+                if (!continuation_line(cursor, further_lines[i]) || !parse_fields(Line(i), &values, cursor))
                     return false;
             return Record(values, channel), true;
         }

@@ -236,10 +236,9 @@ void turn_for_text(LibraryKind kind, std::vector<uint8_t>& payload) {
 }
 
 bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& payload) {
-    char line[257];
     char* at = *cursor;
     while (payload.size() < size) {
-        if (!continuation_line(&at, line, kHexKeyword)) return false;
+        if (!continuation_line(&at, kHexKeyword)) return false;
         for (skwhit(&at); *at != '\r' && payload.size() < size; skwhit(&at))
             if (!gethexbyte(&at, &payload.emplace_back())) {
                 text_error(kTextBadHex);

@@ -65,17 +65,15 @@ void rec_weaving_draft(weaving& cloth, session_channel* channel = nullptr) {
 }
 
 bool parse_draft(char** cursor, weaving& draft) {
-    char line[257];
     char* at = *cursor;
     for (const DraftText& text : kTexts) {
         Str255 written;
-        if (!assure_eol(&at) || !continuation_line(&at, line, text.keyword) || !input_qstring(&at, written))
-            return false;
+        if (!assure_eol(&at) || !continuation_line(&at, text.keyword) || !input_qstring(&at, written)) return false;
         text.in(draft) = TextOf(written);
     }
     for (int i = 0; i < kShownLoom; ++i) {
         int16_t treadle = 0, lifts = 0;
-        if (!assure_eol(&at) || !continuation_line(&at, line, "tieup") ||
+        if (!assure_eol(&at) || !continuation_line(&at, "tieup") ||
             !kw_short(&at, nullptr, &treadle, 0, kShownLoom - 1))
             return false;
         skwhit(&at);
@@ -85,7 +83,7 @@ bool parse_draft(char** cursor, weaving& draft) {
             shaft = static_cast<uint8_t>(lifts);
         }
     }
-    return assure_eol(&at) && continuation_line(&at, line, "end_weaving_draft") && assure_eol(&at);
+    return assure_eol(&at) && continuation_line(&at, "end_weaving_draft") && assure_eol(&at);
 }
 
 bool read_draft(session_channel* channel, weaving& draft, bool listing) {

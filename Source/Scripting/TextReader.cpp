@@ -22,8 +22,7 @@ bool err_abort = false;
 namespace {
 
 constexpr char kLineEnd = '\r';
-constexpr int kLongestLine = 256;     // of those that go on with a command
-constexpr int kLongestCommand = 1024; // with up to three names or a path
+constexpr int kLongestLine = 1024; // with up to three names or a path
 constexpr size_t kLongestWord = 62;
 constexpr double kRadianInDegrees = 3754925.0; // 16.16
 
@@ -31,6 +30,7 @@ constexpr double kRadianInDegrees = 3754925.0; // 16.16
 std::istream* source = nullptr;
 int32_t line_number = 0;
 std::string expected_word, found_word;
+char further_line[kLongestLine + 1];
 
 bool is_blank(char c) { return c != kLineEnd && c > 0 && c <= ' '; }
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
@@ -69,16 +69,16 @@ Fixed to_fixed(double value) { return Truncate(value * kFixedOne + (value < 0 ? 
 
 // A line ends with a carriage return, whatever ends it in the file. One that is too long is cut and has none; the rest
 // follows as a line of its own. Text behind the last line end is no line.
-bool read_line(char* buffer, int longest) {
+bool read_line(char* buffer) {
     int length = 0;
     bool ended = false;
-    for (int c; length < longest && !ended && (c = source->get()) != EOF;) {
+    for (int c; length < kLongestLine && !ended && (c = source->get()) != EOF;) {
         ended = c == '\n' || c == '\r';
         if (c == '\r' && source->peek() == '\n') source->get();
         buffer[length++] = ended ? kLineEnd : static_cast<char>(c);
     }
     buffer[length] = 0;
-    return ended || length == longest;
+    return ended || length == kLongestLine;
 }
 
 } // namespace
@@ -339,11 +339,11 @@ bool string2DTR(char** cursor, DateTimeRec* out) {
 
 // --- Further lines
 
-bool continuation_line(char** cursor, char* buffer, const char* keyword) {
+bool continuation_line(char** cursor, const char* keyword) {
     if (!source) return fail(kTextNoFile);
     ++line_number;
-    if (!read_line(buffer, kLongestLine)) return fail(kTextFileEnded);
-    *cursor = buffer;
+    if (!read_line(further_line)) return fail(kTextFileEnded);
+    *cursor = further_line;
     skwhit(cursor);
     char word[kLongestWord + 1];
     if (!getid(cursor, word, false)) return fail(kTextNoWord);
@@ -393,9 +393,9 @@ void show_error() {
 bool read_lines(session_channel* session, double size) {
     const ProgressScope progress(kReadingTitle);
     const KeywordTable keywords = all_keywords();
-    for (char line[kLongestCommand + 1];;) {
+    for (char line[kLongestLine + 1];;) {
         ++line_number;
-        if (!read_line(line, kLongestCommand)) return true;
+        if (!read_line(line)) return true;
         if (wk_fraction(static_cast<double>(source->tellg()) / size, true)) return false;
         if (!read_token_line(keywords, session, line)) return false;
     }

@@ -55,9 +55,9 @@ void input_checkbox(session_channel* session, char* line, int16_t parameter);
 // "date 12/26/2026 time 09:35", as the user writes them; what is missing or can't be read is taken from the clock.
 bool string2DTR(char** cursor, DateTimeRec* out);
 
-// Bodies of bytes stand on further lines, each begun by a keyword. The buffer holds 257 bytes, and the cursor moves
-// into it.
-bool continuation_line(char** cursor, char* buffer, const char* keyword);
+// A command may go on on further lines, each begun by a keyword. The cursor moves into the line, which lasts until the
+// next one is read.
+bool continuation_line(char** cursor, const char* keyword);
 bool gethexbyte(char** cursor, uint8_t* out);
 
 // Below the keywords. These report no errors and don't skip blanks.

@@ -46,8 +46,6 @@ bool has_own_length(token_fields fields, int16_t mode, const token_header* heade
 
 namespace {
 
-constexpr size_t kLineBuffer = 257;
-
 bool handle_line(const char* keyword, token_fields fields, void* values, int16_t mode, session_channel* channel,
                  char** cursor) {
     if (mode == kParseMode) return parse_fields(fields, values, cursor);
@@ -59,9 +57,8 @@ bool handle_line(const char* keyword, token_fields fields, void* values, int16_t
 // The next line of the text, by a cursor of its own: the caller's stays at the end of the first.
 template <class Parse>
 bool parse_next_line(const char* keyword, Parse parse) {
-    char line[kLineBuffer];
-    char* cursor = line;
-    return continuation_line(&cursor, line, keyword + std::strspn(keyword, " ")) && parse(&cursor);
+    char* cursor = nullptr;
+    return continuation_line(&cursor, keyword + std::strspn(keyword, " ")) && parse(&cursor);
 }
 
 bool parse_hex_lines(size_t size, std::vector<uint8_t>& body) {

@@ -114,8 +114,7 @@ bool parse_value(char** cursor, const attribute_field& field, int32_t& value) {
 // The end of one line, and the keyword of the next.
 struct line_reader {
     char* at;
-    char line[257] = {};
-    bool next(const std::string& keyword) { return assure_eol(&at) && continuation_line(&at, line, keyword.c_str()); }
+    bool next(const std::string& keyword) { return assure_eol(&at) && continuation_line(&at, keyword.c_str()); }
 };
 
 bool parse_attributes(session_channel* channel, char* cursor) {

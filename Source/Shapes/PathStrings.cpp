@@ -285,9 +285,9 @@ bool get_token_body(session_channel* channel, const token_header* header, int32_
 bool parse_token_body(char** cursor, BodyForm form, std::string& body, const char* size_word) {
     int32_t size = 0;
     if (!kw_long(cursor, size_word, &size, 0, 100000000) || !assure_eol(cursor)) return false;
-    char line[257], *at = nullptr;
+    char* at = nullptr;
     while (std::ssize(body) < size) {
-        if ((!at || *at == '\r') && !continuation_line(&at, line, form == BodyForm::hex ? "hex_data" : "string_data"))
+        if ((!at || *at == '\r') && !continuation_line(&at, form == BodyForm::hex ? "hex_data" : "string_data"))
             return false;
         skwhit(&at);
         auto byte = static_cast<uint8_t>(*at);

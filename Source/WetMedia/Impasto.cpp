@@ -218,15 +218,14 @@ bool parse(char** cursor, recorded_lighting& l) {
         !kw_float(cursor, "exposure", &l.exposure, 0, 2) || !kw_short(cursor, "nlights", &count, 1, CEmap::kLights) ||
         !assure_eol(cursor))
         return false;
-    char line[257];
     for (l.lights.resize(static_cast<size_t>(count)); illuminant & light : l.lights)
-        if (!continuation_line(cursor, line, "light") || !kw_float(cursor, "brightness", &light.brightness, -1, 2) ||
+        if (!continuation_line(cursor, "light") || !kw_float(cursor, "brightness", &light.brightness, -1, 2) ||
             !kw_short(cursor, "conc", &light.conc, 0, 255) || !kw_float(cursor, "dir_x", &light.x, -1, 1) ||
             !kw_float(cursor, "dir_y", &light.y, -1, 1) || !kw_float(cursor, "dir_z", &light.z, -1, 1) ||
             !kw_float(cursor, "red", &light.red, 0, 1) || !kw_float(cursor, "green", &light.green, 0, 1) ||
             !kw_float(cursor, "blue", &light.blue, 0, 1) || !assure_eol(cursor))
             return false;
-    return continuation_line(cursor, line, "end_impasto_lighting");
+    return continuation_line(cursor, "end_impasto_lighting");
 }
 
 void print(const recorded_lighting& l) {

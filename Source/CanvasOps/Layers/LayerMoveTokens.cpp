@@ -98,10 +98,9 @@ void rec_floater_list_attributes(cruiser* item) {
 bool proc_floater_move(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     std::string item, to;
     if (mode == kParseMode) {
-        char line[257], *second = nullptr;
+        char* second = nullptr;
         if (!parse_token_body(cursor, BodyForm::string, item, "item_size") ||
-            !continuation_line(&second, line, "floater_move2") ||
-            !parse_token_body(&second, BodyForm::string, to, "to_size"))
+            !continuation_line(&second, "floater_move2") || !parse_token_body(&second, BodyForm::string, to, "to_size"))
             return false;
         return put_move(channel, item, to), true;
     }

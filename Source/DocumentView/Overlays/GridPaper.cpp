@@ -44,8 +44,7 @@ constexpr token_fields kSecondLine = token_fields(kStored).subspan(5, 2);
 bool parse(grid_paper& paper, char** cursor) {
     if (!parse_fields(kFirstLine, &paper, cursor, false)) return false;
     paper.transparent = kw_optional(cursor, "transparent");
-    static char line[257]; // the cursor stays in it
-    return continuation_line(cursor, line, "grid_paper2") && parse_fields(kSecondLine, &paper, cursor);
+    return continuation_line(cursor, "grid_paper2") && parse_fields(kSecondLine, &paper, cursor);
 }
 
 } // namespace

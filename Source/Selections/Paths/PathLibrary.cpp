@@ -186,7 +186,6 @@ struct path_body {
     }
 
     bool Parse(char** cursor) {
-        static char line[257]; // the cursor stays in it afterwards
         Str255 first, second;
         int32_t size = 0;
         if (!input_qstring(cursor, first) || !input_qstring(cursor, second) ||
@@ -196,7 +195,7 @@ struct path_body {
         data.resize(size);
         for (uint8_t& byte : data) {
             skwhit(cursor);
-            if (**cursor == '\r' && !continuation_line(cursor, line, "hex_data")) return false;
+            if (**cursor == '\r' && !continuation_line(cursor, "hex_data")) return false;
             skwhit(cursor);
             if (!gethexbyte(cursor, &byte)) return text_error(kTextBadHex), false;
         }

@@ -94,7 +94,7 @@ public:
     }
 
 private:
-    bool Line(const char* keyword) { return continuation_line(cursor, buffer, keyword); }
+    bool Line(const char* keyword) { return continuation_line(cursor, keyword); }
     bool BareLine(const char* keyword) { return Line(keyword) && assure_eol(cursor); }
     bool HoleLine(const char* keyword) {
         int32_t number = 0;
@@ -155,7 +155,6 @@ private:
     }
 
     char** cursor;
-    static inline char buffer[257]; // the cursor stays in it afterwards
 };
 
 // --- Tokens
