@@ -36,6 +36,7 @@ struct playback_state {
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
+    bool follows_movie = false;               // its frames went on with those of the picture
     bool tracing = false;                     // tracing paper showed it
     bool told_of_missing = false;
 

@@ -118,6 +118,7 @@ canvas* played_clone_source(playback_state& state, const unsigned char* name) {
 
 void keep_clone_source(playback_state& state) {
     state.clone_source = as_document(clone_source);
+    state.follows_movie = clone_movie;
     state.tracing = clone_tracing;
 }
 
@@ -125,7 +126,9 @@ void put_back_clone_source(const playback_state& state) {
     if (!is_open(state.clone_source)) return;
     const bool paints_pattern = brush_clones() || bdef.brush_source >= BrushSource::Pattern;
     if (clone_source == GetCurrentPatternFromLibrary() && !paints_pattern) use_as_clone_source(state.clone_source);
-    if (state.tracing && !clone_tracing && clone_source == state.clone_source) toggle_tracing_paper(false);
+    if (clone_source != state.clone_source) return;
+    clone_movie = clone_movie || state.follows_movie;
+    if (state.tracing && !clone_tracing) toggle_tracing_paper(false);
 }
 
 DocumentWatch::DocumentWatch() : open_(buffers.size()) {}

@@ -203,6 +203,7 @@ void keep_clone_source_in_step(const multiframe_file& frames) {
     const auto source = std::ranges::find(buffers, clone_source);
     if (!clone_movie || source == buffers.end() || *source == frames.document || !(*source)->frame_stack) return;
     multiframe_file& followed = *(*source)->frame_stack;
+    if (followed.current == frames.current) return; // perhaps a new one, which isn't stored yet
     if (followed.has_frame(frames.current))
         goto_frame(followed, frames.current, false);
     else
