@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryListing.h"
 #include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
@@ -252,12 +253,7 @@ bool handle_lost_lib_item(LibraryKind kind, const std::string& name, int mode) {
     constexpr int16_t kItemMissing = 30, kBrushMissing = 31, kGoOn = 32, kUseCurrentBrush = 34;
     if (NoAlerts) return true;
     const std::string word = get_library_item_str(kind), shown = display_string(name);
-    std::string message = IndexedString(kTextList, mode ? kBrushMissing : kItemMissing);
-    size_t at = 0;
-    for (const std::string& part : {mode ? shown : word, shown, word})
-        if ((at = message.find("%s", at)) != message.npos) {
-            message.replace(at, 2, part);
-            at += part.size();
-        }
+    const std::string message =
+        filled_text(IndexedString(kTextList, mode ? kBrushMissing : kItemMissing), {mode ? shown : word, shown, word});
     return LostItemDialog(message, mode ? kUseCurrentBrush : kGoOn).DoModal();
 }

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
@@ -205,8 +206,6 @@ int16_t note_alert_plugin(int16_t message, OSType code, const char* detail) {
 OSType unimplemented_msg(int16_t message, OSType code, const char* name) {
     Str255 format;
     GetIndString(format, kPluginDetails, 3);
-    std::string detail = p2string(format);
-    if (const size_t place = detail.find("%s"); place != std::string::npos) detail.replace(place, 2, name);
-    note_alert_plugin(message, code, detail.c_str());
+    note_alert_plugin(message, code, filled_text(p2string(format), {name}).c_str());
     return '!IMP';
 }

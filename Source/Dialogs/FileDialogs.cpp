@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/FileTypeMap.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"
 #include "Source/Core/Utilities.h"
@@ -159,9 +160,7 @@ std::string text_of_folder_without(OSType type) {
     constexpr int16_t kNoFiles = 267;
     const std::string extension = usual_extension(type);
     if (extension.empty()) return {};
-    std::string text = UTF8FromMacRoman(IndexedString(kTextList, kNoFiles));
-    if (const size_t place = text.find('%'); place != text.npos) text.replace(place, 2, extension);
-    return text;
+    return filled_text(UTF8FromMacRoman(IndexedString(kTextList, kNoFiles)), {extension});
 }
 
 void LimitFileName(std::string& name, size_t extra) {

@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHooks.h"
@@ -20,13 +21,6 @@ namespace {
 
 constexpr int16_t kItems = 904;
 constexpr OSType kEveryType = '****';
-
-// Numbers into the places of a text that say %d.
-std::string FillIn(std::string text, std::initializer_list<int> numbers) {
-    for (const int number : numbers)
-        if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
-    return text;
-}
 
 std::vector<FSSpec> FilesOf(const AEDescList& list) {
     std::vector<FSSpec> files;
@@ -113,9 +107,9 @@ private:
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;
             if (in.good() && kind->measure(in, files[0], rows, columns)) {
-                dimensions = FillIn(message_text(kHighAndWide), {rows, columns});
-                size =
-                    FillIn(message_text(kKilobytes), {static_cast<int>((int64_t{rows} * columns * 4 + 1023) / 1024)});
+                dimensions = filled_text(message_text(kHighAndWide), {std::to_string(rows), std::to_string(columns)});
+                size = filled_text(message_text(kKilobytes),
+                                   {std::to_string((int64_t{rows} * columns * 4 + 1023) / 1024)});
                 kind_name = message_text(kind->name);
             }
         }

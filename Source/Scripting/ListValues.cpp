@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Scripting/ItemFormat.h"
@@ -102,10 +103,8 @@ std::string value_text(const script_list_element& row, const Value& value) {
     if (row.kind == PascalString) return value.text.empty() ? named : '"' + value.text + '"';
     if (row.kind == ByteCheckBox || row.kind == CheckBox) return IndexedString(kTextList, whole ? kOn : kOff);
     if (row.kind == Colour) {
-        named = IndexedString(kTextList, kColourFormat);
-        for (int i = 0; i < 3; ++i)
-            if (const size_t at = named.find("%d"); at != named.npos)
-                named.replace(at, 2, std::to_string(channel_of(value.number, i)));
+        const auto channel = [&](int i) { return std::to_string(channel_of(value.number, i)); };
+        named = filled_text(IndexedString(kTextList, kColourFormat), {channel(0), channel(1), channel(2)});
     } else if (row.kind == RadioButtons) {
         named = IndexedString(kValueNames, static_cast<int16_t>(row.label + whole));
     } else if (row.kind == RowKind::Popup) {

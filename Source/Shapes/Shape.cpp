@@ -7,6 +7,7 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shapes/ShapeRaster.h"
@@ -116,8 +117,7 @@ void make_shape_name(canvas* doc, shape* item, int16_t kind) {
 
 void set_numbered_name(cruiser* item, int entry, int number) {
     constexpr int16_t kNames = 25;
-    std::string name = IndexedString(kNames, static_cast<int16_t>(entry));
-    if (const size_t place = name.find("%d"); place != name.npos) name.replace(place, 2, std::to_string(number));
+    const std::string name = filled_text(IndexedString(kNames, static_cast<int16_t>(entry)), {std::to_string(number)});
     SetPascal(item->name, name, sizeof item->name - 1);
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -29,8 +30,7 @@ namespace {
 TQzStringUTF8 clone_name(const canvas& source) {
     constexpr int16_t kNameFormat = 5;
     constexpr uint32_t kLongest = 31;
-    std::string text = UTF8FromMacRoman(message_text(kNameFormat));
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, source.getNameOnDisk().UTF8());
+    const std::string text = filled_text(UTF8FromMacRoman(message_text(kNameFormat)), {source.getNameOnDisk().UTF8()});
     TQzStringUTF8 name = TQzStringUTF8::FromUTF8(text);
     shortenFileName(name, kLongest);
     return name;

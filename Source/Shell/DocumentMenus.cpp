@@ -157,7 +157,6 @@ void set_clone_source(canvas* document) {
     use_as_clone_source(document);
     rec_clone_source();
     update_menu_category(MenuFact::CloneSource, 1);
-    mark_clone_source();
     if (!clone_tracing) return;
     for (UmbrEditArea* area : windows_on_menu)
         area->Invalidate();
@@ -167,7 +166,6 @@ void choose_clone_source(int16_t item) {
     if (item == 1) set_clone_to_pattern(GetCurrentPatternFromLibrary());
     if (item >= 2 && static_cast<size_t>(item - 2) < windows_on_menu.size())
         set_clone_source(windows_on_menu[item - 2]->GetCanvas());
-    mark_clone_source();
 }
 
 void build_templates_menu() {

@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -38,10 +39,7 @@ std::string SizeLine(const FSSpec& file, const document_kind& kind) {
     int16_t rows = 0, columns = 0;
     std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
     if (!in.good() || !kind.measure(in, file, rows, columns)) return {};
-    std::string line = Message(kFormat);
-    for (const std::string& value : {std::to_string(columns), std::to_string(rows), Message(kind.name)})
-        if (const size_t place = line.find('%'); place != line.npos) line.replace(place, 2, value);
-    return line;
+    return filled_text(Message(kFormat), {std::to_string(columns), std::to_string(rows), Message(kind.name)});
 }
 
 std::vector<Entry> PicturesIn(const std::string& folder, std::span<const OSType> types) {

@@ -3,6 +3,7 @@
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogPopups.h"
@@ -97,9 +98,8 @@ void show_angle(float radians) {
     constexpr int16_t kDegrees = 106;
     Str255 format;
     GetIndString(format, kTextList, kDegrees);
-    std::string text(TextOf(format));
     const auto degrees = std::clamp(static_cast<int>(std::lround(radians * 180 / std::numbers::pi)), 0, 359);
-    if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(degrees));
+    const std::string text = filled_text(std::string(TextOf(format)), {std::to_string(degrees)});
     update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -158,10 +159,8 @@ void update_text_layer_name(text_cruiser* item) {
     if (item->text->Empty()) return GetIndString(item->name, kMessageList, kNewName);
     Str255 format;
     GetIndString(format, kMessageList, kNameFormat);
-    std::string name(TextOf(format));
-    if (const size_t place = name.find("%s"); place != name.npos)
-        name.replace(place, 2, OnOneLine(*item->text).substr(0, kLongestName + 2 - name.size()));
-    SetPascal(item->name, name, kLongestName);
+    const std::string name(TextOf(format)), text = OnOneLine(*item->text).substr(0, kLongestName + 2 - name.size());
+    SetPascal(item->name, filled_text(name, {text}), kLongestName);
 }
 
 void name_after_text(const CText& text, cruiser* made) { SetPascal(made->name, OnOneLine(text), kLongestName); }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
@@ -157,9 +158,7 @@ void delete_stroke_resource(MenuRef menu, int16_t item) {
     constexpr int16_t kQuestions = 33, kDeleteQuestion = 6, kAlert = 529;
     Str255 name, question;
     GetMenuItemText(menu, item, name);
-    std::string text = IndexedString(kQuestions, kDeleteQuestion);
-    if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, TextOf(name));
-    SetPascal(question, text);
+    SetPascal(question, filled_text(IndexedString(kQuestions, kDeleteQuestion), {std::string(TextOf(name))}));
     ParamText(question, nullptr, nullptr, nullptr);
     if (PresetsFile() == -1 || caution_alrt(kAlert) == kCancel) return;
     {

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
@@ -21,9 +22,7 @@ using chain = std::deque<CFixedPoint2>;
 int mask_index = 1; // numbers the names
 
 void number_name(frisket& path, int16_t list) {
-    std::string name = IndexedString(list, 1);
-    if (const size_t at = name.find("%d"); at != name.npos) name.replace(at, 2, std::to_string(mask_index++));
-    SetPascal(path.name, name, sizeof path.name - 1);
+    SetPascal(path.name, filled_text(IndexedString(list, 1), {std::to_string(mask_index++)}), sizeof path.name - 1);
 }
 
 // Drops the points between two that all lie within half a pixel of their chord; else tries both halves.
