@@ -178,7 +178,14 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
 }
 
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
-    all_or_nothing(doc, undo_name, [&] { return prepare_reshaping(doc, true) && ask_and_reshape(); });
+    all_or_nothing(doc, undo_name, [&] {
+        const uint32_t before = newest_undo_stamp(&doc);
+        if (!prepare_reshaping(doc, true)) return false;
+        const uint32_t prepared = newest_undo_stamp(&doc);
+        if (!ask_and_reshape()) return false;
+        if (before != prepared && prepared != newest_undo_stamp(&doc)) newest_undo_step(&doc)->commands = 2;
+        return true;
+    });
 }
 
 Rect selected_floaters_rect() {

@@ -172,16 +172,19 @@ bool is_over_portfolio(Point global) {
     return PtInRect(global, &place);
 }
 
-void drop_on_portfolio(canvas* doc, bool is_copy) {
+void drop_on_portfolio(canvas* doc, bool is_copy, bool made_for_this) {
     cruiser* item = doc->current_layer;
     const bool stored = save_cruiser_to_portfolio(doc, item);
-    if (is_copy) {
+    if (is_copy || (made_for_this && !stored)) {
         undo(true);
         rec_undo();
         doc->Invalidate();
     } else if (stored) {
+        const CMetaUndo one_step(doc, L"Undo", L"Portfolio");
+        if (made_for_this) newest_undo_step(doc)->meta_group = doc->getMetaUndoGroup();
         inval_floating_selection(doc, item);
         kill_floating_selection(doc, item, true);
+        if (made_for_this) newest_undo_step(doc)->commands = 2;
     }
     redo_floating_picture();
 }

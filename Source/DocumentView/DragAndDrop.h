@@ -16,5 +16,6 @@ void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect&
 void accept_dropped_pictures(WindowRef window, bool accepts);
 
 bool is_over_portfolio(Point global);
-// The current layer moves into the image portfolio, as a step of undo. A copy that was made for the drag goes again.
-void drop_on_portfolio(canvas* doc, bool is_copy);
+// The current layer moves into the image portfolio, as a step of undo. A copy that was made for the drag goes again,
+// and what was cut out of the picture for it (the last step has made both) does so when it isn't stored.
+void drop_on_portfolio(canvas* doc, bool is_copy, bool made_for_this);

@@ -364,6 +364,7 @@ void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) 
         if (undoable) add_undo_trans(item, dh, dv);
     }
     done_with_undo();
+    if (undo_stack_entry* step = own_step ? nullptr : newest_undo_step(doc)) ++step->commands;
     recompute_group_rects(doc);
     doc->dirty = true;
     rec_float_delta_move(dh, dv);

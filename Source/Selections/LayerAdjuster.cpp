@@ -103,7 +103,7 @@ public:
         inval_picture_rect(e.canvas, &shown);
         inval_picture_rect(e.canvas, &start);
         if (over_portfolio)
-            drop_on_portfolio(e.canvas, copies);
+            drop_on_portfolio(e.canvas, copies, in_step);
         else if (other)
             copy_all_selected_floaters(e.canvas, other->GetCanvas(), copies);
         else if (dh || dv)

@@ -325,7 +325,7 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
 // A locked layer stays in the picture, as any does that is dragged with Option.
 void keep_in_portfolio(canvas* doc, cruiser* item) {
     const bool stays = item->flags & kCruiserLocked || GetCurrentKeyModifiers() & optionKey;
-    stays ? void(save_cruiser_to_portfolio(doc, item)) : drop_on_portfolio(doc, false);
+    stays ? void(save_cruiser_to_portfolio(doc, item)) : drop_on_portfolio(doc, false, false);
 }
 
 // The row follows the pointer; the move is made for good from where it began. Not before the pointer has left the place

@@ -102,7 +102,9 @@ void undo(bool discard) {
     if (!step) return;
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
+    int commands = 1;
     do {
+        commands = std::max<int>(commands, step->commands);
         restore(doc, step);
         remqueue(step);
         if (discard) {
@@ -115,7 +117,8 @@ void undo(bool discard) {
         update_clone_source();
         step = newest_undo_step(doc);
     } while (group != 0 && step && step->meta_group == group);
-    if (!discard) rec_undo(); // once: playing it takes back the whole group
+    for (; !discard && commands; --commands)
+        rec_undo();
     update_undo_redo_state();
 }
 
@@ -126,7 +129,9 @@ void redo() {
     dispose_raster_copies(doc);
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
+    int commands = 1;
     do {
+        commands = std::max<int>(commands, step->commands);
         deselect_before(doc, *step);
         remqueue(step);
         insqueue(&doc->undo_queue, step);
@@ -136,7 +141,8 @@ void redo() {
         update_clone_source();
         step = first_of(doc->redo_queue);
     } while (group != 0 && step && step->meta_group == group);
-    rec_redo();
+    for (; commands; --commands)
+        rec_redo();
     update_undo_redo_state();
 }
 

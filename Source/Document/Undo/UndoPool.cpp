@@ -7,6 +7,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 
@@ -47,6 +48,8 @@ undo_stack_entry* oldest_step() {
     }
     if (!oldest) return nullptr;
     queue& redo_queue = oldest->canvas->redo_queue;
+    const bool redo_first = UndoneUnlessKept::KeepsRedo(oldest->canvas) && !emptyqueue(&redo_queue);
+    if (redo_first) return static_cast<undo_stack_entry*>(redo_queue.prev);
     for (queue* q = redo_queue.next; q != &redo_queue; q = q->next)
         if (q == oldest) return static_cast<undo_stack_entry*>(redo_queue.prev);
     return oldest;
@@ -81,6 +84,11 @@ undo_stack_entry* take_entry() {
 
 undo_stack_entry* newest_undo_step(const canvas* doc) {
     return doc && !emptyqueue(&doc->undo_queue) ? static_cast<undo_stack_entry*>(doc->undo_queue.next) : nullptr;
+}
+
+uint32_t newest_undo_stamp(const canvas* doc) {
+    const undo_stack_entry* step = newest_undo_step(doc);
+    return step ? step->stamp : 0;
 }
 
 void init_undo_vector() {

@@ -82,7 +82,8 @@ struct undo_stack_entry : queue {
     bool selected = false;   // part of the document was, before the step
     bool mask_moved = false; // undoing gave the layer mask back from the layer that replaced its owner
     int16_t kind = 0;
-    int16_t command = 0; // script token that names the step
+    int16_t command = 0;  // script token that names the step
+    int16_t commands = 1; // that a script plays in its place, each a step of its own
     std::string menu_name;
     ::canvas* canvas = nullptr;
     picture* target = nullptr;
@@ -139,6 +140,7 @@ private:
 };
 // The document's newest step, or null.
 undo_stack_entry* newest_undo_step(const canvas* doc);
+uint32_t newest_undo_stamp(const canvas* doc); // 0 without one
 
 void init_undo_vector();
 // A command may take many steps, and uses up one level all the same: only its first is of the pool.

@@ -16,6 +16,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -42,7 +43,8 @@ void discard_step(undo_stack_entry* step) {
 undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t command) {
     done_with_undo();
     if (!doc || doc->undo_off) return nullptr;
-    free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
+    if (!UndoneUnlessKept::KeepsRedo(doc) || flowing_layer(*doc)) // which dries with the step
+        free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
     const undo_stack_entry* last = newest_undo_step(doc);
     const bool flows_on = kind == kUndoPixels && last && last->target == target && is_flowing_command(command);
     if (!flows_on) let_watercolour_dry(*doc);

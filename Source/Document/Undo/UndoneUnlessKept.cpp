@@ -6,21 +6,30 @@
 
 #include <utility>
 
-namespace {
-
-uint32_t newest_stamp(const canvas* doc) {
-    const undo_stack_entry* step = doc ? newest_undo_step(doc) : nullptr;
-    return step ? step->stamp : 0;
-}
-
-} // namespace
+const canvas* UndoneUnlessKept::undecided_ = nullptr;
 
 UndoneUnlessKept::UndoneUnlessKept()
-    : doc_(canvas::main_buffer), was_changed_(doc_ && doc_->dirty), last_step_(newest_stamp(doc_)) {}
+    : doc_(canvas::main_buffer), outer_(std::exchange(undecided_, doc_)), was_changed_(doc_ && doc_->dirty),
+      last_step_(newest_undo_stamp(doc_)) {}
+
+// The document, when a step has been made since.
+canvas* UndoneUnlessKept::End() {
+    canvas* doc = std::exchange(doc_, nullptr);
+    if (!doc) return nullptr;
+    undecided_ = outer_;
+    return doc == canvas::main_buffer && newest_undo_stamp(doc) != last_step_ ? doc : nullptr;
+}
+
+void UndoneUnlessKept::Keep() {
+    canvas* doc = End();
+    if (!doc || KeepsRedo(doc)) return;
+    free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
+    update_undo_redo_state();
+}
 
 void UndoneUnlessKept::TakeBack() {
-    canvas* doc = std::exchange(doc_, nullptr);
-    if (!doc || doc != canvas::main_buffer || newest_stamp(doc) == last_step_) return;
+    canvas* doc = End();
+    if (!doc) return;
     undo(true);
     rec_undo();
     if (!was_changed_) doc->dirty = false;

@@ -14,11 +14,19 @@ public:
     UndoneUnlessKept& operator=(const UndoneUnlessKept&) = delete;
     ~UndoneUnlessKept() { TakeBack(); }
 
-    void Keep() { doc_ = nullptr; }
+    void Keep();
     void TakeBack();
 
+    // Whether a new step leaves those that wait for Redo, as it may be taken back yet.
+    static bool KeepsRedo(const canvas* doc) { return doc == undecided_; }
+
 private:
+    canvas* End();
+
+    static const canvas* undecided_;
+
     canvas* doc_; // null when there is nothing to take back any more
+    const canvas* outer_;
     bool was_changed_;
     uint32_t last_step_; // its stamp
 };
