@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
@@ -37,10 +38,33 @@ picture* tiling_pattern() {
     return clone_source && clone_source->wrap_on ? clone_source : current_pattern_from_library;
 }
 
+// What its clear parts show: the paper on which it was captured, or the ground on which it was drawn. White when
+// nothing is all clear, and nothing when they differ by more than a mottle.
+std::optional<uint32_t> ground_of(const picture& pattern) {
+    constexpr int kMottle = 24;
+    int least[3] = {255, 255, 255}, most[3] = {};
+    std::vector<uint32_t> row(static_cast<size_t>(pattern.width));
+    for (int y = 0; y < pattern.height; ++y) {
+        pattern.color_plane->pb_get(y, 0, pattern.width, row.data());
+        for (const uint32_t pixel : row)
+            for (int i = 0; i < 3 && pixel >> 24 == 255; ++i) {
+                const int value = pixel >> 8 * i & 255;
+                least[i] = std::min(least[i], value), most[i] = std::max(most[i], value);
+            }
+    }
+    uint32_t ground = 0;
+    for (int i = 0; i < 3; ++i) {
+        if (most[i] - least[i] > kMottle) return {};
+        ground |= static_cast<uint32_t>(least[i] > most[i] ? 255 : (least[i] + most[i]) / 2) << 8 * i;
+    }
+    return ground;
+}
+
 bool instantiate_pattern(const StoredItem& item) {
     picture* made = scaled_library_picture(item, pattern_scale);
     if (made) {
         picture* previous = std::exchange(current_pattern_from_library, made);
+        pattern_ground = ground_of(*made);
         current_item = PairItem::of(kKind, item);
         set_clone_to_pattern(made);
         dispose_picture_scrap(previous);

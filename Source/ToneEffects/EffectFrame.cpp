@@ -1,6 +1,7 @@
 #include "Source/ToneEffects/EffectFrame.h"
 
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
@@ -133,13 +134,7 @@ uint32_t on_paper(const EffectPass& pass, uint32_t pixel) {
 uint32_t off_paper(const EffectPass& pass, uint32_t pixel, uint32_t seen) {
     if (!shows_paper(pass, pixel)) return with_colour(pixel, seen);
     const int paint = 255 - static_cast<int>(pixel >> 24);
-    if (paint == 0) return pixel;
-    uint32_t colour = 0;
-    for (const int shift : {0, 8, 16}) {
-        const int paper = pass.doc->paper_color >> shift & 255, shown = seen >> shift & 255;
-        colour |= static_cast<uint32_t>(std::clamp(paper + (shown - paper) * 255 / paint, 0, 255)) << shift;
-    }
-    return with_colour(pixel, colour);
+    return paint == 0 ? pixel : with_colour(pixel, colour_off_ground(seen, pass.doc->paper_color, paint));
 }
 
 Rect with_paper_beside(const EffectPass& pass, int margin) {

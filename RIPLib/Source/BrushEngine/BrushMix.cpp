@@ -8,6 +8,7 @@
 #include <algorithm>
 
 bool override_depth = false;
+std::optional<uint32_t> pattern_ground;
 
 DepthMix::DepthMix() : depth_(pBSR->depth_8), sign_(pBSR->z_drawing_mask & DepthDrawingMask::Subtract ? -1 : 1) {
     const int32_t type = glbUmbrane.bdef->dab_type;
@@ -45,6 +46,22 @@ CPixel PatternLookup(float a, float b) {
     const Fixed h = DoubleToFixed(double(view.width) * b), v = DoubleToFixed(double(view.height) * a);
     canvas* document = glbFunc.as_document(pattern);
     return CPixel(document ? glbFunc.pb_get_tmap_composited(document, h, v) : glbFunc.pb_get_tmap_alpha(pattern, h, v));
+}
+
+CPixel PatternPaint(float a, float b) {
+    const CPixel pixel = PatternLookup(a, b);
+    if (!pattern_ground || pixel.Top() == 0 || pixel.Top() == 255 || glbFunc.as_document(*glbUmbrane.clone_source))
+        return pixel;
+    return CPixel((pixel.Get() & 0xFF000000) | colour_off_ground(pixel.Get(), *pattern_ground, 255 - pixel.Top()));
+}
+
+uint32_t colour_off_ground(uint32_t seen, uint32_t ground, int cover) {
+    uint32_t colour = 0;
+    for (const int shift : {0, 8, 16}) {
+        const int below = ground >> shift & 255, shown = seen >> shift & 255;
+        colour |= static_cast<uint32_t>(std::clamp(below + (shown - below) * 255 / cover, 0, 255)) << shift;
+    }
+    return colour;
 }
 
 CPixel PatternLookup(float a, float b, float level) {

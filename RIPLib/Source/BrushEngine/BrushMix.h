@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
+#include <optional>
+
 // The colour alone, by a weight in 16.16.
 inline uint32_t toward_color(uint32_t old, uint32_t fresh, Fixed weight) {
     const auto channel = [&](int shift) {
@@ -49,5 +51,10 @@ extern bool override_depth;
 uint32_t GradientLookup(float place);
 // The current pattern at fractions of its height and width; black without one.
 CPixel PatternLookup(float a, float b);
+// The same for brushes that leave out what is clear: what is half clear comes without the ground that shows through it.
+CPixel PatternPaint(float a, float b);
+extern std::optional<uint32_t> pattern_ground; // of the library's pattern, when it is of one colour
+// The paint that, covering so much of the ground (1 to 255), looks like this.
+uint32_t colour_off_ground(uint32_t seen, uint32_t ground, int cover);
 // A colour as the brush's colour variability varies it.
 CPixel GetRandomColor(uint32_t color);

@@ -57,10 +57,12 @@ private:
             color = GradientLookup(b);
             return 1;
         case BrushSource::Pattern:
+            color = PatternLookup(b, a).Get();
+            return 1;
         case BrushSource::PatternWithMask: {
-            const CPixel pixel = PatternLookup(b, a);
+            const CPixel pixel = PatternPaint(b, a);
             color = pixel.Get();
-            return source == BrushSource::Pattern ? 1 : static_cast<float>(255 - pixel.Top()) / 255;
+            return static_cast<float>(255 - pixel.Top()) / 255;
         }
         default:
             return 1;

@@ -113,7 +113,7 @@ void CMappedStroke::PaintSegment(const Joint& from, const Joint& to, CRect& chan
         case BrushSource::PatternOpacity:
             if (!has_pattern()) break;
             if (brush().brush_source == BrushSource::PatternWithMask) {
-                const CPixel pixel = PatternLookup(v, repeated);
+                const CPixel pixel = PatternPaint(v, repeated);
                 return {pixel.Get() & 0xFFFFFF, DoubleToFixed(amount * (255 - pixel.Top()) / 255.0f)};
             }
             const CPixel pixel = PatternLookup(v, repeated, std::lerp(levels[v > 0.5f][0], levels[v > 0.5f][1], u));
