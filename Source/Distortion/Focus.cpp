@@ -2,7 +2,6 @@
 
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -99,12 +98,11 @@ struct FocusDialog : EffectDialog {
 
 void do_image_processor(bool sharpen, bool playback) {
     S& s = sharpen ? sharpening : softening;
-    UndoneUnlessKept conversion;
-    std::optional<EffectPass> pass = choose_effect_target(playback);
+    std::optional<EffectPass> pass = choose_effect_target(playback, [&](EffectPass& chosen) {
+        chosen.plane = selected_plane(*chosen.doc);
+        return playback || FocusDialog(chosen, s).DoModal();
+    });
     if (!pass) return;
-    pass->plane = selected_plane(*pass->doc);
-    if (!playback && !FocusDialog(*pass, s).DoModal()) return;
-    conversion.Keep();
     if (spreads(*pass, s) && !pass->doc->selection_active) pass = grown(*pass, s);
     apply_effect({.command = sharpen ? token_sharpen : token_soften,
                   .work = [&](const EffectPass& p) { return focus_rect(p, s); },

@@ -3,7 +3,6 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -121,12 +120,10 @@ private:
 } // namespace
 
 void correct_colours() {
-    UndoneUnlessKept conversion;
-    const std::optional<EffectPass> pass = choose_effect_target(false);
     cc_curves curves;
     std::ranges::for_each(curves, set_unit_curve);
-    if (!pass || !CorrectColoursDialog(*pass, curves).DoModal()) return;
-    conversion.Keep();
+    const auto agrees = [&curves](EffectPass& pass) { return CorrectColoursDialog(pass, curves).DoModal(); };
+    if (!choose_effect_target(false, agrees)) return;
     comp_screen_transfer(curves);
     std::vector<uint8_t> levels;
     for (const uint8_t* table : kTables)

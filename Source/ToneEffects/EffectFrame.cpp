@@ -195,6 +195,14 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     return EffectPass{doc, target, area, !reach.whole_rect};
 }
 
+std::optional<EffectPass> choose_effect_target(bool quiet, const std::function<bool(EffectPass&)>& agrees) {
+    UndoneUnlessKept conversion;
+    std::optional<EffectPass> pass = choose_effect_target(quiet);
+    if (!pass || !agrees(*pass)) return {};
+    conversion.Keep();
+    return pass;
+}
+
 static bool work_or_say_why(const EffectWorker& work, const EffectPass& pass) {
     try {
         return work(pass);

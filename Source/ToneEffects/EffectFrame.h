@@ -116,6 +116,8 @@ bool run_effect(const Effect& effect, bool playback);
 // a document, for a group and for an empty rectangle. The second leaves no trace unless the worker finishes; with
 // command 0 nothing is saved for undo.
 std::optional<EffectPass> choose_effect_target(bool quiet);
+// Nor when `agrees` says no, like a dialog that is cancelled; the layer is then as before.
+std::optional<EffectPass> choose_effect_target(bool quiet, const std::function<bool(EffectPass&)>& agrees);
 bool apply_effect(const Effect& effect, const EffectPass& pass);
 bool effect_was_stopped(); // the last one, by the user
 

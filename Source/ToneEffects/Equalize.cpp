@@ -8,7 +8,6 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
@@ -218,13 +217,11 @@ bool is_sound(const equalization& values) {
 } // namespace
 
 void eq_selection() {
-    UndoneUnlessKept conversion;
-    const std::optional<EffectPass> pass = choose_effect_target(false);
     histogram counts = {};
-    if (pass && compute_histogram(*pass, counts) && EqualizeDialog(*pass, counts).DoModal()) {
-        conversion.Keep();
-        apply_equalization(*pass);
-    }
+    const std::optional<EffectPass> pass = choose_effect_target(false, [&counts](EffectPass& chosen) {
+        return compute_histogram(chosen, counts) && EqualizeDialog(chosen, counts).DoModal();
+    });
+    if (pass) apply_equalization(*pass);
     aborted = false;
 }
 

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -51,20 +50,16 @@ bool enforce_printables(const EffectPass& pass) {
 
 void do_enforce_printables(bool playback) {
     constexpr int16_t kDialog = 104, kSetting = 190;
-    UndoneUnlessKept conversion;
-    const std::optional<EffectPass> pass = choose_effect_target(playback);
-    if (!pass) return;
-    bool opened = false;
-    if (!temp_separation_setup(PStr(message_text(kSetting)), &opened)) {
-        stop_alert(kNoMemoryMessage);
-        return;
-    }
-    if (playback || EffectDialog(kDialog, *pass, enforce_printables).DoModal()) {
-        conversion.Keep();
+    bool ready = false, opened = false;
+    const std::optional<EffectPass> pass = choose_effect_target(playback, [&](EffectPass& chosen) {
+        ready = temp_separation_setup(PStr(message_text(kSetting)), &opened);
+        if (!ready) stop_alert(kNoMemoryMessage);
+        return ready && (playback || EffectDialog(kDialog, chosen, enforce_printables).DoModal());
+    });
+    if (pass)
         apply_effect({token_enforce_printables, enforce_printables, [] { rec_token(token_enforce_printables); }},
                      *pass);
-    }
-    temp_separation_terminate(opened);
+    if (ready) temp_separation_terminate(opened);
 }
 
 COMMAND_HANDLER(enforce_printables, [] { do_enforce_printables(true); })

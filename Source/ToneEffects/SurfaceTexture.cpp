@@ -5,7 +5,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -176,12 +175,12 @@ void play(const surface_settings& values, float exposure, std::span<const illumi
 } // namespace
 
 void do_surface_texture(bool playback) {
-    UndoneUnlessKept conversion;
-    std::optional<EffectPass> pass = choose_effect_target(playback);
-    if (!pass || !em().compute_map()) return;
-    if (pass->on_layer() && pass->doc->selection_active) pass->masked = true;
-    if (!playback && !SurfaceDialog(*pass).DoModal()) return;
-    conversion.Keep();
+    std::optional<EffectPass> pass = choose_effect_target(playback, [playback](EffectPass& chosen) {
+        if (!em().compute_map()) return false;
+        if (chosen.on_layer() && chosen.doc->selection_active) chosen.masked = true;
+        return playback || SurfaceDialog(chosen).DoModal();
+    });
+    if (!pass) return;
     if (pass->on_layer() && settings.soften > 0) {
         const int margin = 2 + static_cast<int>(DivideHalfUp(settings.soften, kFixedOne));
         Rect bounds = pass->target->bounds;

@@ -2,7 +2,6 @@
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -169,15 +168,10 @@ void build_correction_tables(Fixed brightness, Fixed contrast) {
 }
 
 void bc_selection(bool playback, const Fixed* brightness, const Fixed* contrast) {
-    UndoneUnlessKept conversion;
-    const std::optional<EffectPass> pass = choose_effect_target(playback);
-    if (!pass) return;
     correction values;
-    if (playback)
-        values = {*brightness, *contrast};
-    else if (!CorrectionDialog(*pass, values).DoModal())
-        return;
-    conversion.Keep();
+    if (playback) values = {*brightness, *contrast};
+    const auto agrees = [&](EffectPass& pass) { return playback || CorrectionDialog(pass, values).DoModal(); };
+    if (!choose_effect_target(playback, agrees)) return;
     build_correction_tables(values.brightness, values.contrast);
     unity_transfer = true; // the window must not correct what is corrected already
     if (apply_correction(token_correction)) rec_fields(token_correction, kStored, &values);

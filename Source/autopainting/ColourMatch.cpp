@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuNames.h"
@@ -235,10 +234,8 @@ void MatchSample(std::span<uint32_t> colours, int scheme) {
 void do_match_color(bool from_script) {
     constexpr int16_t kMatchPalette = 343; // names the undo step; there is no token
     MatchSources sources;
-    UndoneUnlessKept conversion;
-    const std::optional<EffectPass> pass = sources.documents.empty() ? std::nullopt : choose_effect_target(from_script);
+    if (sources.documents.empty()) return;
     const EffectWorker work = [&](const EffectPass& rows) { return sources.mc_rect(rows); };
-    if (!pass || !MatchDialog(*pass, work, sources).DoModal()) return;
-    conversion.Keep();
-    apply_effect({kMatchPalette, work}, *pass);
+    const auto agrees = [&](EffectPass& pass) { return MatchDialog(pass, work, sources).DoModal(); };
+    if (const auto pass = choose_effect_target(from_script, agrees)) apply_effect({kMatchPalette, work}, *pass);
 }
