@@ -80,7 +80,8 @@ struct picture_geometry : undo_item {
         if (const auto* item = dynamic_cast<layer*>(&p)) mask_on = item->mask_on;
     }
     static constexpr bool picture::*kFlags[] = {&picture::selection_active, &picture::selection_masks,
-                                                &picture::selection_pixels, &picture::selection_inverted};
+                                                &picture::selection_pixels, &picture::selection_inverted,
+                                                &picture::selection_from_paths};
 
     void replay(undo_stack_entry&, bool) override { Exchange(); }
     void Exchange() {
