@@ -10,6 +10,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/Selectors.h"
@@ -195,7 +196,8 @@ void set_curve_style(int16_t choice) {
     if (lengthened)
         for (Vector2D* p : {&curve.fBeziers[0].fControl1, &curve.fBeziers[0].fControl2, &curve.fBeziers[0].fEnd})
             *p = {std::round(p->x * share), std::round(p->y * share)};
-    add_undo_text_curve_parameters(item); // in the same step
+    add_undo_text_curve_parameters(item); // in the same step, but a script takes two
+    if (undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) step->commands = 2;
     const Rect bounds = item->bounds;
     item->text->SetCurve(curve, item->text->Parameters().centre - way_to_text(curve));
     item->text->RedrawChange(bounds, false);

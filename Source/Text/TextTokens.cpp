@@ -72,22 +72,19 @@ void handle_rec_text_paste(text_edit edit, std::string text, session_channel* ch
     put_item(channel, text.data(), size, kItemBytes);
 }
 
-// A line is short and has no escapes, so it may take several commands.
+// A line of a script has no escapes: a text that can't stand on one is typed, letter by letter and in one step of undo.
 void print_paste(text_edit edit, std::string_view text) {
-    constexpr size_t kMostOnALine = 160;
     const auto is_plain = [](unsigned char c) { return c >= ' ' && c != '"'; };
-    do {
-        size_t count = std::min<size_t>(std::ranges::find_if_not(text, is_plain) - text.begin(), kMostOnALine);
-        if (count == 0 && !text.empty()) {
-            edit.code = static_cast<uint8_t>(text[count++]);
-            print_line(keyword_of_token(token_text_char, false), kCharFields, &edit);
-        } else {
-            SetPascal(edit.text, text.substr(0, count), kMostOnALine);
-            print_line(keyword_of_token(token_text_paste, false), kPasteLine, &edit);
-        }
-        edit.start = edit.end = static_cast<int16_t>(edit.start + count);
-        text.remove_prefix(count);
-    } while (!text.empty());
+    if (text.size() <= UINT8_MAX && std::ranges::all_of(text, is_plain)) {
+        SetPascal(edit.text, text);
+        return print_line(keyword_of_token(token_text_paste, false), kPasteLine, &edit);
+    }
+    for (const char letter : text) {
+        edit.code = static_cast<uint8_t>(letter);
+        print_line(keyword_of_token(token_text_char, false), kCharFields, &edit);
+        edit.start = edit.end = static_cast<int16_t>(edit.start + 1);
+        edit.joined = true;
+    }
 }
 
 // --- Parameters
