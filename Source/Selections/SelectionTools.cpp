@@ -41,7 +41,7 @@ void select_by_band(const DocEvent& e, SelectionStyle style, bool oval) {
 
     const auto draw_band = oval ? oval_xor_marquee : xor_marquee;
     const int16_t pixel = screen_pixel_picture_width(area);
-    const Point anchor = inside_picture(e, e.localPoint);
+    const Point anchor = inside_picture(e, snapped_to_guides(doc, e.localPoint));
     Rect band, on_screen;
     bool armed = !adds; // shift that was held for adding makes squares once it is pressed anew
     const bool followed = track_in_area(area, [&](Point local) {

@@ -21,7 +21,7 @@ constexpr token_field kAverageFields[] = {{"x", kShortField, 0, 0, 1, {106}},
 template <int16_t token, uint32_t shape::*colour>
 void take_default_colour() {
     begin_item_edit(token);
-    for_each_selected_shape([](shape* item) {
+    for_each_marked_shape([](shape* item) {
         add_shape_attr_swap(item);
         item->*colour = *shape_defaults.*colour;
         inval_shape_with_wings(item);

@@ -120,6 +120,15 @@ void for_each_selected_shape(const std::function<void(shape*)>& visit) {
         });
 }
 
+void for_each_marked_shape(const std::function<void(shape*)>& visit) {
+    for (cruiser* item : items_to_edit()) {
+        const bool whole = !any_selected_cpts_in(item);
+        for_each_shape(item, [&](shape* each) {
+            if (!is_locked(each) && (whole || any_selected_cpts_in(each))) visit(each);
+        });
+    }
+}
+
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {
     canvas* doc = area.GetCanvas();
     fixed_pair place, snapped;

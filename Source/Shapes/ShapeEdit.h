@@ -22,6 +22,8 @@ void for_each_unlocked_path(const std::function<void(shape*)>& visit); // of the
 // What commands change: a closed group as a whole, of an open one the selected members.
 std::vector<cruiser*> items_to_edit();
 void for_each_selected_shape(const std::function<void(shape*)>& visit); // among them, unless it is locked
+// The same, but of a closed group only the members whose points are marked, if there are any.
+void for_each_marked_shape(const std::function<void(shape*)>& visit);
 std::vector<cruiser*> selected_items(); // the outermost ones: a selected group counts as one, open or not
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap = false);

@@ -130,7 +130,7 @@ void shape_values::apply(shape* item, attribute_set which) const {
 
 bool scan_selected_shapes(shape_values& values, attribute_set& shared) {
     bool any = false;
-    for_each_selected_shape([&](shape* item) {
+    for_each_marked_shape([&](shape* item) {
         const shape_values own(*item);
         if (!std::exchange(any, true)) values = own, shared.set();
         for (size_t i = 0; i < kShapeAttributeCount; ++i)
@@ -140,7 +140,7 @@ bool scan_selected_shapes(shape_values& values, attribute_set& shared) {
 }
 
 void apply_to_selected_shapes(const shape_values& values, attribute_set which) {
-    for_each_selected_shape([&](shape* item) {
+    for_each_marked_shape([&](shape* item) {
         inval_shape_with_wings(item);
         values.apply(item, which);
         path_changed(item);
@@ -162,12 +162,12 @@ void add_undo_shape_values(shape* item, attribute_set which) {
 
 void save_shape_attributes_for_undo() {
     begin_attribute_edit();
-    for_each_selected_shape(add_shape_attr_swap);
+    for_each_marked_shape(add_shape_attr_swap);
 }
 
 void set_shape_attributes(const shape_values& values, attribute_set which) {
     if (belongs_to_last_step(which))
-        for_each_selected_shape([&](shape* item) { add_undo_shape_values(item, which); });
+        for_each_marked_shape([&](shape* item) { add_undo_shape_values(item, which); });
     else
         save_shape_attributes_for_undo();
     apply_to_selected_shapes(values, which);

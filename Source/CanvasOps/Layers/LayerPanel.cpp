@@ -165,7 +165,9 @@ void show_context_menu(WindowRef window, Point where) {
 }
 
 void select_alone(canvas* doc, cruiser* item) {
-    if (const auto selected = selected_floaters(); item->selected && selected.size() == 1 && selected[0] == item)
+    const bool may_be_in_part = item->kind == CruiserKind::Group; // by one of its shapes
+    if (const auto selected = selected_floaters();
+        item->selected && selected.size() == 1 && selected[0] == item && !may_be_in_part)
         return;
     dont_flo_reset = true;
     deselect_floater(doc, false);
