@@ -153,8 +153,8 @@ void quick_curve_down(const DocEvent& e) {
 void quick_curve_close() {
     bool begun = false;
     const shape* drawn = nullptr;
-    for_each_selected_shape([&](shape* path) { drawn = is_in_hand(path) ? path : drawn; });
-    for_each_selected_shape([&](shape* path) {
+    for_each_marked_shape([&](shape* path) { drawn = is_in_hand(path) ? path : drawn; });
+    for_each_marked_shape([&](shape* path) {
         if (!path->is_open() || path->n_points < 2) return;
         if (!std::exchange(begun, true)) begin_item_edit(token_quick_curve_close);
         add_shape_data_swap(path);
