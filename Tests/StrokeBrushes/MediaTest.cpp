@@ -453,6 +453,28 @@ TEST_F(Media, WaterOnDryPaintLeavesNoDarkOutline) {
     }
 }
 
+TEST_F(Media, DyeThatCannotFlowKeepsItsColourHoweverLongItIsWet) {
+    const PictureView& view = host.layer.view;
+    host.layer.make_watercolour();
+    const std::vector<uint32_t> water(64, std::bit_cast<uint32_t>(20.0f));
+    std::vector<uint32_t> dye(64);
+    for (uint32_t x = 0; x < dye.size(); ++x)
+        dye[x] = x % 7 * 170 << 20 | x << 10 | 300;
+    view.wet->pb_put(100, 100, 64, water.data());
+    view.depth->pb_put(100, 100, 64, dye.data());
+    brush.pickup = 0.1f, brush.dry_rate = 0.02f;
+    for (int moment = 0; moment < 60; ++moment) {
+        WaterSheet sheet(view, find_water(view, {0, 0, 480, 480}), 1);
+        sheet.Step(std::vector{WaterSettings(brush)}, {}, false);
+        sheet.Store();
+    }
+    EXPECT_NE(view.digital_wet->GetPixel(100, 110), 0U); // some still floats
+    for (int x = 0; x < 64; ++x)                         // no colour carries over: none is more than full
+        EXPECT_EQ(view.depth->GetPixel(100, 100 + x) + view.digital_wet->GetPixel(100, 100 + x),
+                  dye[static_cast<size_t>(x)])
+            << x;
+}
+
 TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
     struct Case {
         float wetness, dry_rate, diffusion, pickup, wind;

@@ -47,20 +47,37 @@ inline void settle(float* const* from, float* const* to, int i, const Floats& pa
     }
 }
 
-// Has room for whole eights.
-EACH_PROCESSOR void round_dyes(const float* const* dyes, int count, Rounding& rounding, uint32_t* cells) {
-    using Whole [[gnu::vector_size(4 * kAtOnce)]] = int32_t;
-    constexpr Whole kPlaces = {0, 1, 2, 3, 4, 5, 6, 7};
-    const Floats none{}, most = none + kFull;
+using Wholes [[gnu::vector_size(4 * kAtOnce)]] = int32_t;
+
+inline void round_between(const Wholes& least, const Wholes& most, const Floats& due, Wholes& whole) {
+    const Floats up = due + 0.5f;
+    whole = __builtin_convertvector(up, Wholes);
+    whole = whole < least ? least : whole;
+    whole = whole > most ? most : whole;
+}
+
+// All the dye of a pixel is rounded, and what of it lies in the paper: so where none has flowed, the colour stays the
+// same for as long as it is wet. The cells have room for whole eights.
+EACH_PROCESSOR void round_dyes(const float* const* floating, const float* const* settled, int count, Rounding& together,
+                               Rounding& in_paper, uint32_t* floating_cells, uint32_t* settled_cells) {
+    constexpr Wholes kPlaces = {0, 1, 2, 3, 4, 5, 6, 7};
+    const Wholes none{}, full = none + int32_t{dyePixel::kMost};
     for (int i = 0; i < count; i += kAtOnce) {
-        Whole cell{};
+        const auto counts = kPlaces < count - i;
+        Wholes floating_cell{}, settled_cell{};
         for (int c = 0; c < kDyes; ++c) {
-            const Floats due = at(dyes[c] + i) + rounding.over[c], up = due + 0.5f;
-            const Whole whole = __builtin_convertvector(up < none ? none : up > most ? most : up, Whole);
-            rounding.over[c] = kPlaces < count - i ? due - __builtin_convertvector(whole, Floats) : rounding.over[c];
-            cell = cell << 10 | whole;
+            Floats &over_all = together.over[c], &over_paper = in_paper.over[c];
+            Wholes all, paper;
+            const Floats due = at(floating[c] + i) + at(settled[c] + i) + over_all;
+            round_between(none, full + full, due, all);
+            over_all = counts ? due - __builtin_convertvector(all, Floats) : over_all;
+            const Floats paper_due = at(settled[c] + i) + over_paper;
+            round_between(all > full ? all - full : none, all < full ? all : full, paper_due, paper);
+            over_paper = counts ? paper_due - __builtin_convertvector(paper, Floats) : over_paper;
+            floating_cell = floating_cell << 10 | (all - paper), settled_cell = settled_cell << 10 | paper;
         }
-        std::memcpy(cells + i, &cell, sizeof cell);
+        std::memcpy(floating_cells + i, &floating_cell, sizeof floating_cell);
+        std::memcpy(settled_cells + i, &settled_cell, sizeof settled_cell);
     }
 }
 
@@ -167,20 +184,18 @@ void WaterSheet::Load(int y, const PictureView* document) {
 }
 
 void WaterSheet::Store() {
-    Rounding floating(RandomBuffer::Next16Bits()), settled(RandomBuffer::Next16Bits());
-    std::vector<uint32_t> cells;
+    Rounding together(RandomBuffer::Next16Bits()), in_paper(RandomBuffer::Next16Bits());
+    std::vector<uint32_t> cells, in_paper_cells;
     for (int y = 0; y < changed_.height(); ++y) {
         const WetRows::Span span = changed_[y];
         if (span.count() == 0) continue;
         const size_t first = rows_[static_cast<size_t>(y)].first + static_cast<size_t>(span.begin);
-        cells.resize(static_cast<size_t>(span.count() + kAtOnce));
-        const auto put = [&](IPictureDatabase& plane, float* const* dyes, Rounding& rounding) {
-            const float* const from[] = {dyes[0] + first, dyes[1] + first, dyes[2] + first};
-            round_dyes(from, span.count(), rounding, cells.data());
-            plane.pb_put(y, span.begin, span.count(), cells.data());
-        };
-        put(*layer_.digital_wet, floating_, floating);
-        put(*layer_.depth, settled_, settled);
+        const float* const floating[] = {floating_[0] + first, floating_[1] + first, floating_[2] + first};
+        const float* const settled[] = {settled_[0] + first, settled_[1] + first, settled_[2] + first};
+        cells.resize(static_cast<size_t>(span.count() + kAtOnce)), in_paper_cells.resize(cells.size());
+        round_dyes(floating, settled, span.count(), together, in_paper, cells.data(), in_paper_cells.data());
+        layer_.digital_wet->pb_put(y, span.begin, span.count(), cells.data());
+        layer_.depth->pb_put(y, span.begin, span.count(), in_paper_cells.data());
         std::memcpy(cells.data(), floating_[kWater] + first, static_cast<size_t>(span.count()) * sizeof(float));
         layer_.wet->pb_put(y, span.begin, span.count(), cells.data());
     }
