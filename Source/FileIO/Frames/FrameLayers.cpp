@@ -75,6 +75,7 @@ std::set<const cruiser*> FrameLayers::InUse(canvas& doc) const {
 }
 
 void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
+    in_paint = !aside.empty();
     if (std::set<const cruiser*> in = InUse(doc); in.empty())
         drawn.erase(frame);
     else
@@ -82,14 +83,14 @@ void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
 }
 
 void FrameLayers::Leave(int32_t frame, canvas& doc, bool is_last) {
-    if (AreIn(frame) && aside.empty())
+    if (AreIn(frame) && !in_paint)
         worked_at = {frame, look_of(doc)};
     else if (frame == worked_at.frame) // now without layers
         Forget();
-    else if (AreIn(worked_at.frame) && !(layers_are_as_before(doc) && InUse(doc) == drawn[worked_at.frame]))
+    else if (AreIn(worked_at.frame) &&
+             !(layers_are_as_before(doc) && std::ranges::includes(drawn[worked_at.frame], InUse(doc))))
         Forget(); // with layers that were changed or dropped here, that frame would lose what they had drawn into it
-    // With layers put aside, the canvas has them in its paint.
-    if (is_last && (aside.empty() || last.frame != frame))
+    if (is_last && (!in_paint || last.frame != frame))
         last = worked_at.frame == frame ? worked_at : Bare{frame, look_of(doc)};
 }
 
@@ -112,7 +113,13 @@ bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     ForgetLost(doc);
     const std::set<const cruiser*> before = std::exchange(aside, {});
     const auto in = frame == worked_at.frame ? drawn.end() : drawn.find(frame);
-    if (frame == worked_at.frame) put_pixels(worked_at.pixels, doc);
+    in_paint = in != drawn.end();
+    std::set<const cruiser*> back = before;
+    if (frame == worked_at.frame) {
+        put_pixels(worked_at.pixels, doc);
+        if (const auto its = drawn.find(frame); its != drawn.end()) // also what was hidden on others meanwhile
+            back.insert(its->second.begin(), its->second.end());
+    }
     cruiser* again = nullptr;
     for (cruiser* item : all_layers(doc)) {
         const bool was_aside = before.contains(item);
@@ -120,15 +127,15 @@ bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
             aside.insert(item);
             set_invisible_proc(item);
             if (item == doc.current_layer) chosen = item;
-        } else if (was_aside) {
+        } else if (back.contains(item)) {
             set_visible_proc(item);
-            if (item == chosen) again = item;
+            if (item == chosen && was_aside) again = item;
         }
     }
     // What is painted now belongs to the frame, not to a layer that doesn't show.
     if (aside.contains(doc.current_layer)) deselect_floater(&doc, false);
     if (again && !doc.current_layer) set_floating_picture(&doc, again);
-    if (!before.empty() || !aside.empty()) note_change(Change::layers);
+    if (!back.empty() || !aside.empty()) note_change(Change::layers);
     shown = InUse(doc);
     return frame == worked_at.frame;
 }

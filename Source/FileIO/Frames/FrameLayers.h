@@ -23,7 +23,8 @@ public:
     void DrawnInto(int32_t frame, canvas& doc);
     bool AreIn(int32_t frame) const { return drawn.contains(frame); }
     // Over a frame that has them they would hide what was painted there, and replace it with the next change. So they
-    // are put aside there, until one comes that is without them, or the one at which the user was working with them.
+    // are put aside there, until one comes that is without them, or the one at which the user was working with them:
+    // there all are back, also those that were hidden elsewhere.
     void Leave(int32_t frame, canvas& doc, bool is_last);
     bool TurnTo(int32_t frame, canvas& doc); // true when it has to be stored again, as they may have changed meanwhile
     // The last frame without them, once it was left: a new one may begin so.
@@ -38,6 +39,7 @@ private:
 
     std::map<int32_t, std::set<const cruiser*>> drawn;
     std::set<const cruiser*> aside;
+    bool in_paint = false;           // the canvas has the frame's layers in its own pixels
     std::set<const cruiser*> shown;  // those in use when the frame was turned to
     const cruiser* chosen = nullptr; // the current layer, when it was put aside
     struct Bare {
