@@ -4,6 +4,7 @@
 #include "Platform/Drawing/Images.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
@@ -106,12 +107,16 @@ void copy_reference(layer* from, layer* to) {
 }
 
 bool duplicate_children(cruiser_group* from, cruiser_group* to, const Rect* r) {
+    const bool shows_rest = from->is_document || !from->is_hidden(); // the copy of what is hidden as a whole shows
     for (cruiser* child : listed<cruiser>(from->children)) {
         Rect place_of_child = child->bounds;
         if (r) OffsetRect(&place_of_child, r->left - from->bounds.left, r->top - from->bounds.top);
         cruiser* copy = duplicate_cruiser(child, r ? &place_of_child : nullptr);
         if (!copy) return false;
         insqueue(to->children.prev, copy);
+        if (child->is_hidden() && shows_rest)
+            for (cruiser* item : with_members(copy))
+                item->flags |= kCruiserHidden;
     }
     return true;
 }

@@ -135,6 +135,13 @@ private:
 
 } // namespace
 
+bool has_layers_to_move() {
+    constexpr int16_t kOpenGroupStays = 275;
+    if (!selected_floaters().empty()) return true;
+    show_hint(kOpenGroupStays);
+    return false;
+}
+
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     canvas* doc = e.canvas;
     if (int16_t active = 0; !via && floater_handles_proc(e, &active)) return active;
@@ -161,6 +168,10 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
     if (!target->selected) return deselect_all_control_points_in(target), 0;
     for_all_selected_floaters(select_all_control_points_in);
+    if (selected_floaters().empty()) {
+        if (track_in_area(*e.area, [](Point) {})) has_layers_to_move();
+        return 0;
+    }
 
     const bool duplicates = copy && !floats && !imprint_on_layer(doc);
     if (duplicates) remove_marquee();

@@ -11,6 +11,8 @@ void sel_oval_down(const DocEvent& e, SelectionStyle style);
 void lasso_down(const DocEvent& e, SelectionStyle style); // what the pointer goes around
 // The layer adjuster's press: picks, selects and moves layers, or copies of them. Not 0 when a drag began.
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float);
+// Whether there is a layer to move. An open group is none, which a hint says.
+bool has_layers_to_move();
 // Makes a layer of the selection, or of a copy of it, in its place.
 int16_t new_layer_via(const DocEvent& e, bool copy);
 // What a drag encloses, its last pixel included; of width to height as `ratio` unless that is 0.
