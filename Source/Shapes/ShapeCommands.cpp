@@ -87,7 +87,7 @@ bool join_legal() {
 
 bool convert_shapes_to_selections_legal() {
     bool any_closed = false;
-    for_each_selected_shape([&](shape* item) { any_closed = any_closed || !item->is_open(); });
+    for_each_marked_shape([&](shape* item) { any_closed = any_closed || !item->is_open(); });
     return any_closed && canvas::main_buffer->current_layer;
 }
 

@@ -81,7 +81,7 @@ void convert_sel_proc() {
     constexpr int16_t kSomeUnconverted = 541;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     std::vector<shape*> shapes;
-    for_each_selected_shape([&](shape* item) { shapes.push_back(item); });
+    for_each_marked_shape([&](shape* item) { shapes.push_back(item); });
     const bool any_open = std::erase_if(shapes, [](const shape* item) { return item->is_open() || !item->n_points; });
     if (area && !shapes.empty()) {
         canvas* doc = area->GetCanvas();
