@@ -106,6 +106,12 @@ void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
     rec_token(token);
 }
 
+// When its paint lies still: the thumbnail has waited for that.
+void note_spread(water_color_layer* item) {
+    recompute_mask_bounds(item, false);
+    if (const undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) note_step(*step);
+}
+
 } // namespace
 
 water_color_layer::~water_color_layer() { WaterSheet::ForgetMemory(); }
@@ -387,7 +393,7 @@ void water_color_layer::FlowAndShow() {
         const Rect in_document = offset_rect(band, offset_h, offset_v);
         inval_picture_rect(canvas::main_buffer, &in_document);
     }
-    if (dry()) recompute_mask_bounds(this, false); // its paint has spread
+    if (dry()) note_spread(this);
 }
 
 // The pixels that all steps would have to visit until everything is dry, about: as long as the slowest water takes.
@@ -432,7 +438,7 @@ void water_color_layer::RunDry() {
     if (!dry()) change_cells(this, settle);
     draw_R(&all, true);
     draw_icon();
-    recompute_mask_bounds(this, false);
+    note_spread(this);
     OffsetRect(&all, offset_h, offset_v);
     inval_picture_rect(canvas::main_buffer, &all);
 }
