@@ -206,7 +206,8 @@ void CVariantSelector::OnListDraw(bool isSelected, const Rect& rect, Point cell)
     if (list_mode != ListMode::Strokes) return CDropDownListControl::OnListDraw(isSelected, rect, cell);
     Look::fill(rect, isSelected ? Look::colours().selected : Look::colours().field);
     if (const int index = IndexOf(cell); GetCell(index))
-        draw_stroke_row(rect, GetStrokePicture(index), GetShownName(index));
+        draw_stroke_row(make_rect(rect.top, rect.left, rect.bottom, rect.right - RightMargin()),
+                        GetStrokePicture(index), GetShownName(index));
 }
 
 CVariantSelector::~CVariantSelector() { std::erase(selectors.all_variant_selectors, this); }

@@ -137,6 +137,7 @@ public:
     virtual int RedoList(int mode); // answers the mode in force; 0 for one that is none
     virtual void AutoSize();        // a row for every cell
     void SetRightMargin(int16_t margin) { right_margin = margin; }
+    int16_t RightMargin() const { return right_margin; }
     virtual void OnListDraw(bool isSelected, const Rect& rect, Point cell);
     virtual void OnListDraw(bool isSelected, const Rect& rect, Point cell, WindowRef window);
     virtual void DrawPreview(const Rect& rect, Point cell, WindowRef window, PreviewMode mode);

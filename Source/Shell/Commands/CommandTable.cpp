@@ -6,6 +6,7 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/CustomiseDialog.h"
@@ -126,7 +127,8 @@ CommandLook look_of_command(const std::string& guid) {
     GetItemMark(menu, 1, &mark);
     look.checked = mark != 0;
     Str255 text = {};
-    GetMenuItemText(menu, 1, text);
+    // A button that would change its name with every effect could not be told from one of that effect.
+    runs_past_effect(guid) ? get_command_title(guid, text) : GetMenuItemText(menu, 1, text);
     look.text = TextOf(text);
     return look;
 }

@@ -28,6 +28,11 @@ void set_last_effect(void (*command)(const CMDParams&)) {
 const std::string& last_effect() { return effects.last; }
 const std::string& second_last_effect() { return effects.second; }
 
+bool runs_past_effect(const std::string& guid) {
+    const auto run = get_handler(guid);
+    return run == CMDLastEffect || run == CMD2ndLastEffect;
+}
+
 void do_last_effect(const CMDParams& params) { execute_command(std::string(effects.last), params); }
 void do_second_last_effect(const CMDParams& params) { execute_command(std::string(effects.second), params); }
 

@@ -8,5 +8,7 @@ void set_last_effect(const char* guid);
 void set_last_effect(void (*command)(const CMDParams&)); // the same by their function
 const std::string& last_effect();
 const std::string& second_last_effect();
+// Whether a command runs one of them again. Its menu item bears that effect's name.
+bool runs_past_effect(const std::string& guid);
 void do_last_effect(const CMDParams& params);
 void do_second_last_effect(const CMDParams& params);

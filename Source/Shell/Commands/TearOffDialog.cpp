@@ -6,6 +6,7 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
@@ -86,6 +87,7 @@ public:
         tearing_off_menu = true;
         disable_enable_all_menu_items(true);
         EnableOthers(false);
+        NamePastEffects();
     }
     ~TearingOff() {
         tearing_off_menu = false;
@@ -96,6 +98,17 @@ public:
     TearingOff& operator=(const TearingOff&) = delete;
 
 private:
+    // Otherwise the items of the last two effects bear the names of these, which their buttons can't keep.
+    static void NamePastEffects() {
+        const MenuRef menu = GetMenuInfo("5BA7096D-87B6-5F25-BE30-8A46477590CF").menu;
+        for (int16_t item = menu ? static_cast<int16_t>(CountMenuItems(menu)) : 0; item > 0; --item) {
+            const std::string* guid = GetMenuItemGuid(menu, item);
+            if (!guid || !runs_past_effect(*guid)) continue;
+            Str255 title;
+            get_command_title(*guid, title);
+            SetMenuItemText(menu, item, title);
+        }
+    }
     static void EnableOthers(bool enable) {
         for (const MenuRef menu : {apple_menu, help_menu, palette_layout_menu, GetMenuInfo(kCloneSourceMenu).menu})
             if (menu) enable ? EnableMenuItem(menu, 0) : DisableMenuItem(menu, 0);
