@@ -475,6 +475,28 @@ TEST_F(Media, DyeThatCannotFlowKeepsItsColourHoweverLongItIsWet) {
             << x;
 }
 
+TEST_F(Media, TheLastWaterLeavesNoLightLine) {
+    const PictureView& view = host.layer.view;
+    host.layer.make_watercolour();
+    const std::vector<uint32_t> dye(160, 300);
+    for (int y = 200; y <= 240; ++y) { // the middle dries last
+        const auto depth = 2 - 0.09f * static_cast<float>(std::abs(y - 220));
+        view.digital_wet->pb_put(y, 160, 160, dye.data());
+        view.wet->pb_put(y, 160, 160, std::vector(160, std::bit_cast<uint32_t>(depth)).data());
+    }
+    brush.evaporation_threshold = 0.01f, brush.diffusion_amount = 0.8f, brush.dry_rate = 0.001f, brush.pickup = 0;
+    LetWaterFlow(250);
+    const auto dye_in = [&](int y) {
+        double sum = 0;
+        for (int x = 180; x < 300; ++x)
+            for (IPictureDatabase* plane : {view.depth, view.digital_wet})
+                sum += dyePixel(plane->GetPixel(y, x)).GetYellow();
+        return sum;
+    };
+    for (int y = 212; y <= 228; ++y)
+        EXPECT_NEAR(dye_in(y) / dye_in(210), 1, 0.02) << y;
+}
+
 TEST_F(Media, WaterFlowsAsFarAtOnceAsStepByStep) {
     struct Case {
         float wetness, dry_rate, diffusion, pickup, wind;

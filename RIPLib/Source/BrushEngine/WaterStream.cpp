@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <utility>
 
@@ -120,15 +121,15 @@ EACH_PROCESSOR void find_stains(const float* const* wash, const float* const* se
     }
 }
 
-// Dyes don't gather: as much of one may go as makes both pixels alike, and a little more. Else it would make a dark
-// line wherever it settles faster than beside it. What is gained comes from the other pixel.
-inline void hold_back(const Floats& here, const Floats& there, int dye, float more, Floats& gained) {
+// Dyes don't gather: as much of one may go as makes both pixels alike, or this one darker by a share. Else it would
+// make a dark line wherever it settles faster than beside it. What is gained comes from the other pixel.
+inline void hold_back(const Floats& here, const Floats& there, int dye, const Floats& darker, Floats& gained) {
     const int place = 20 - 10 * dye;
     const Floats own = __builtin_convertvector(reinterpret_cast<Whole>(here) >> place & int{dyePixel::kMost}, Floats);
     const Floats other =
         __builtin_convertvector(reinterpret_cast<Whole>(there) >> place & int{dyePixel::kMost}, Floats);
-    const Floats none{}, level = (other - own) / 2, over = (other + own) * (more / 2);
-    const Floats most = level + over > none ? level + over : none, least = level - over < none ? level - over : none;
+    const Floats none{}, due = (other - own + (other + own) * darker) / 2;
+    const Floats most = due > none ? due : none, least = due < none ? due : none;
     gained = gained > most ? most : gained < least ? least : gained;
 }
 
@@ -151,27 +152,37 @@ EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways,
         const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
         for (int c = 0; c < kDyes; ++c) {
             Floats gives = at(wash[c] + i) * share;
-            hold_back(there, here, c, 0, gives);
+            hold_back(there, here, c, none, gives);
             at(given[c] + i) = gives;
         }
         at(given[kWater] + i) = flows;
     }
 }
 
-// Water that stands level doesn't run, but its dyes mix.
+inline void subtract_paper(const uint8_t* there, const uint8_t* here, Floats& deeper) {
+    using Bytes [[gnu::vector_size(kAtOnce)]] = uint8_t;
+    Bytes a, b;
+    std::memcpy(&a, here, sizeof a);
+    std::memcpy(&b, there, sizeof b);
+    deeper = __builtin_convertvector(a, Floats) - __builtin_convertvector(b, Floats);
+}
+
+// Water that stands level doesn't run, but its dyes mix. The paper's hollows keep more of them.
 EACH_PROCESSOR void mix(const float* water, const float* other_water, const float* const* wash,
-                        const float* const* other_wash, const float* stains, const float* other_stains, float mixing,
-                        int count, float* const* mixed) {
-    constexpr float kForGrain = 0.03f; // the paper's hollows take more than the rest
+                        const float* const* other_wash, const float* stains, const float* other_stains,
+                        const uint8_t* paper, const uint8_t* other_paper, float soaking, float mixing, int count,
+                        float* const* mixed) {
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats a = at(water + i), b = at(other_water + i);
         const Floats low = a < b ? a : b, high = a < b ? b : a;
         const Floats part = low * mixing / (high > kDrop ? high : none + kDrop);
         const Floats here = at(stains + i), there = at(other_stains + i);
+        Floats deeper;
+        subtract_paper(other_paper + i, paper + i, deeper);
         for (int c = 0; c < kDyes; ++c) {
             Floats gained = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
-            hold_back(here, there, c, kForGrain, gained);
+            hold_back(here, there, c, deeper * soaking, gained);
             at(mixed[c] + i) = gained;
         }
     }
@@ -208,10 +219,12 @@ int pitch_of(const PictureView& layer) { return layer.width + 3 * kAtOnce; }
 WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
     : number(n), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2), capillary(s.capillary_factor),
       gust(40 * s.wind), seed(RandomBuffer::Next16Bits()) {
+    constexpr float kForGrain = 0.25f; // how much darker the deepest hollow may be than the highest grain
     // Where all water is blown one way, too much at once would gather in every other row, like a comb.
     const float amount = s.FlowingShare();
     flowing = s.wind > 0 ? std::min(amount, 0.4f) : amount;
     mixing = amount * s.mixing;
+    soaking = kForGrain * as_share(s.grain_soak_in) / 255;
     const int step = 16 / neighbours;
     const std::array<float, 16> winds = wind_table(s.wind_direction, step);
     for (int k = 0; k < neighbours; ++k)
@@ -371,7 +384,8 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
     for (int c = 0; c < kDyes; ++c)
         here[c] = row.wash[c] + span.begin, there[c] = other.wash[c] + span.begin + dx, out[c] = mixed[c] + span.begin;
     mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, At(Stain, y) + span.begin,
-        At(Stain, y + dy) + span.begin + dx, band.pass.mixing, span.count(), out);
+        At(Stain, y + dy) + span.begin + dx, row.rise + span.begin, other.rise + span.begin + dx, band.pass.soaking,
+        band.pass.mixing, span.count(), out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
     if (!row.numbers && !row.selected) return;

@@ -17,7 +17,7 @@ struct WaterPass {
 
     uint8_t number; // of the water that flows
     int neighbours, reach;
-    float capillary, gust, flowing, mixing;
+    float capillary, gust, flowing, mixing, soaking;
     uint32_t seed;
     Offset offsets[kMostNeighbours], mixes_with;
     float wind[kMostNeighbours];
