@@ -217,10 +217,7 @@ void do_fill(int16_t source, bool record) {
         fill_with = usual;
     }
     prefs.preserve_transparency = preserved;
-    if (cancelled) {
-        const RecordingPause unrecorded; // like the conversion
-        return conversion.TakeBack();
-    }
+    if (cancelled) return conversion.TakeBack();
     conversion.Keep();
     if (converted && !recorded) rec_token(token_commit_to_floater);
 }

@@ -16,6 +16,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 
@@ -76,6 +77,30 @@ bool belongs_in_recording(const token_header& header) {
         rec_current_document();
     }
     return true;
+}
+
+RecordedChanges::RecordedChanges() {
+    for (const session_channel* channel : listed<session_channel>(session_channels))
+        lengths_[channel] = channel->data.size();
+}
+
+void RecordedChanges::Forget() const {
+    for (session_channel* channel : listed<session_channel>(session_channels)) {
+        const auto length = lengths_.find(channel);
+        if (length == lengths_.end()) continue;
+        auto& data = channel->data;
+        for (size_t at = length->second; at < data.size();) {
+            token_header header;
+            channel->position = at;
+            if (!read_header(channel, &header)) break;
+            const size_t next = at + static_cast<size_t>(header.length);
+            const token_entry* entry = find_token(header.token);
+            if (entry && entry->conditions & kDocument)
+                data.erase(data.begin() + static_cast<ptrdiff_t>(at), data.begin() + static_cast<ptrdiff_t>(next));
+            else
+                at = next;
+        }
+    }
 }
 
 // --- Playing

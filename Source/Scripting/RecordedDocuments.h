@@ -2,8 +2,12 @@
 // replay would otherwise stand on another; playback finds the same ones again by these names.
 #pragma once
 
+#include <cstddef>
+#include <map>
+
 struct canvas;
 struct playback_state;
+struct session_channel;
 struct token_header;
 
 // --- Recording
@@ -22,6 +26,15 @@ void rec_clone_source();
 // Whether a token that the user's work gives belongs into the recording. What is done to the brush creator's pad does
 // not; and a document that has come to the front by itself is named before anything is done to it.
 bool belongs_in_recording(const token_header& header);
+// Stands before what may be taken back as if it had never been done, and takes it out of the recordings again.
+class RecordedChanges {
+public:
+    RecordedChanges();
+    void Forget() const; // those of documents; settings that were chosen since stay
+
+private:
+    std::map<const session_channel*, size_t> lengths_;
+};
 
 // --- Playing
 

@@ -105,7 +105,7 @@ public:
         if (over_portfolio)
             drop_on_portfolio(e.canvas, copies, in_step);
         else if (other)
-            copy_all_selected_floaters(e.canvas, other->GetCanvas(), in_step);
+            copy_all_selected_floaters(e.canvas, other->GetCanvas(), copies || in_step);
         else if (dh || dv)
             move_selected_floaters(e.canvas, dh, dv, !in_step);
     }

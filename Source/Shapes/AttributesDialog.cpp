@@ -9,7 +9,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Recording.h"
@@ -243,19 +243,17 @@ bool shape_name_dialog(bool defaults) {
     shape_values values = default_shape_values();
     attribute_set shared = ~attribute_set();
     if (!defaults && !scan_selected_shapes(values, shared)) return false;
-    const bool was_dirty = !defaults && canvas::main_buffer->dirty;
+    UndoneUnlessKept step;
     if (!defaults) save_shape_attributes_for_undo();
     attribute_set changed;
     const bool confirmed = ask(defaults, values, shared, changed);
     if (defaults) return confirmed;
     if (confirmed && changed.any()) {
+        step.Keep();
         rec_set_shape_attributes(values, changed);
-    } else if (!canvas::main_buffer->undo_off) {
-        const RecordingPause pause;
-        undo(true);
+    } else {
+        step.TakeBack();
         inval_shapes(canvas::main_buffer);
-        canvas::main_buffer->dirty = was_dirty;
-        canvas::main_buffer->Invalidate();
     }
     layers_changed();
     return confirmed;

@@ -31,7 +31,7 @@ void UndoneUnlessKept::TakeBack() {
     canvas* doc = End();
     if (!doc) return;
     undo(true);
-    rec_undo();
+    recorded_.Forget();
     if (!was_changed_) doc->dirty = false;
     doc->Invalidate();
 }

@@ -2,11 +2,14 @@
 // is cancelled, the picture is to be as it was.
 #pragma once
 
+#include "Source/Scripting/RecordedDocuments.h"
+
 #include <cstdint>
 
 struct canvas;
 
-// Stands before that change. Unless the user agrees, the step of undo that has been made since is taken back.
+// Stands before that change. Unless the user agrees, the step of undo that has been made since is taken back,
+// also out of the script that is being recorded.
 class UndoneUnlessKept {
 public:
     UndoneUnlessKept();
@@ -29,4 +32,5 @@ private:
     const canvas* outer_;
     bool was_changed_;
     uint32_t last_step_; // its stamp
+    RecordedChanges recorded_;
 };
