@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
@@ -286,9 +287,10 @@ void reset_magic_wand() {
 }
 
 void put_selection_aside(canvas* doc) {
+    constexpr int16_t kReselect = 276;
     put_aside = {doc, is_selection(doc, nullptr) ? std::optional(saved_selection(*doc)) : std::nullopt};
     keep_deselected(doc);
-    do_selection_none(doc);
+    if (do_selection_none(doc)) show_hint(kReselect);
     doc->rect_selection = false;
 }
 

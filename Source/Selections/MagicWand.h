@@ -25,7 +25,7 @@ void reset_magic_wand();
 picture* get_picture(canvas* doc);
 
 extern std::optional<Rect> wand_rt_limit; // of the search, in the document
-void put_selection_aside(canvas* doc);    // when the wand is chosen
+void put_selection_aside(canvas* doc);    // when the wand or the crop tool is chosen
 void reset_wand_internals();              // forgets the limit and the sample
 
 // Samples colours until the button is up and selects by them, or selects by the last sample again.

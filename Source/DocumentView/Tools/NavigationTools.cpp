@@ -18,8 +18,7 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Selections/Fill/PaintBucket.h"
-#include "Source/Selections/MaskedPixels.h"
-#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/MagicWand.h"
 #include "Source/strokes/StrokeDriver.h"
 
 namespace Tessary::Umbrane::Tools {
@@ -204,8 +203,7 @@ public:
             CCursor::set_cursor(kHandles[handle]);
     }
     bool ChangePaletteState() override {
-        keep_deselected(canvas::main_buffer);
-        do_selection_none(canvas::main_buffer);
+        if (canvas* doc = canvas::main_buffer) put_selection_aside(doc);
         update_crop_info();
         return true;
     }
