@@ -420,12 +420,15 @@ Answer AskToSave(int16_t question, const canvas& doc, TQzStringUTF8 name) {
 // The file of a movie has nothing but its frames. False when the movie is to stay open.
 bool test_layers_of_movie(canvas& doc) {
     constexpr int16_t kLayersQuestion = 935;
-    const multiframe_file& frames = *doc.frame_stack;
+    multiframe_file& frames = *doc.frame_stack;
     if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
     if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !has_painted_layers(doc))) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
-    case Answer::save:
-        return save_frame_as_picture(doc, false);
+    case Answer::save: {
+        // Elsewhere they are hidden, or over paint that has them already.
+        const int32_t frame = frames.layers.FrameOfWork(frames.current);
+        return (frame == frames.current || goto_frame(frames, frame, false)) && save_frame_as_picture(doc, false);
+    }
     case Answer::discard:
         return true;
     default:

@@ -31,6 +31,10 @@ public:
     void CopyLast(canvas& doc) const;
     void Painted(int32_t frame); // it was stored with other paint
     bool ShowAsTurnedTo(canvas& doc) const { return InUse(doc) == shown; }
+    // The frame at which the user is working with them, or was last.
+    int32_t FrameOfWork(int32_t current) const {
+        return worked_at.frame < 0 || (AreIn(current) && !in_paint) ? current : worked_at.frame;
+    }
     void Forget() { worked_at.frame = -1; } // what the user was working at: the stored frame holds
 
 private:
