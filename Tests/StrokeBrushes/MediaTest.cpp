@@ -121,6 +121,17 @@ TEST_F(Media, AQuickOilStrokeReachesBothItsEndsAndSwellsEvenly) {
     }
 }
 
+// An eye is painted with strokes hardly longer than the way that tells where the pen is going.
+TEST_F(Media, AShortOilStrokeReachesFromPressToLift) {
+    brush.radius = 4, brush.oil_load = 1, brush.grain = 0;
+    Take(DabType::DigitalOilTool);
+    Line(100, 100, 112, 100);
+    for (const int painted : {101, 106, 111})
+        EXPECT_LT(host.document.pixel(painted, 100) & 255, 128u) << painted;
+    for (const int bare : {96, 116})
+        EXPECT_GT(host.document.pixel(bare, 100) & 255, 128u) << bare;
+}
+
 // Its furrows are finer than pixels, and must not show as rows of dots.
 TEST_F(Media, AThinBrushLaysThickOilSmoothly) {
     host.document.add_depth();

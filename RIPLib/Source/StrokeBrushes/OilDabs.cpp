@@ -79,6 +79,11 @@ void CDigitalOilTool::FinishWay(CRect& changed) {
     if (!glbFunc.get_draw_style_brush_value())
         for (int i = 0; i < kSamplesBehind; ++i)
             DoNextDabs(pen_.at, changed);
+    const gCRPoint left = pen_.at - path_.position;
+    if (left.x * path_.direction.x + left.y * path_.direction.y > 1) { // less than the space between two dabs
+        dab_ = Dab::Ordinary;
+        Sweep(EdgeAt(pen_.at), 1, changed);
+    }
     DoLastDab(changed);
 }
 
@@ -102,13 +107,16 @@ void CDigitalOilTool::Sweep(const BrushEdge& to, int filter_passes, CRect& chang
     DoQuad(to, changed);
 }
 
+// The way the pen went before its direction was known is painted too: small strokes are hardly longer.
 bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed) {
     if (!AimAt(pen, start.at)) return false;
     LoadBrush(start);
-    trailing_ = EdgeAt(path_.previous_position) - path_.direction * (diameter_ * GetTiltFactor(start.tilt));
+    trailing_ = EdgeAt(start.at) - path_.direction * (diameter_ * GetTiltFactor(start.tilt));
     ++dab_count_;
     dab_ = Dab::First;
-    Sweep(EdgeAt(pen), Truncate(std::ceil(diameter_ / 5)), changed);
+    Sweep(EdgeAt(start.at), Truncate(std::ceil(diameter_ / 5)), changed);
+    dab_ = Dab::Ordinary;
+    Sweep(EdgeAt(pen), 1, changed);
     ShiftNoise(RoundReal(path_.LastStep() * 50 + 50));
     return true;
 }
