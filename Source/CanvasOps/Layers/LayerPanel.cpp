@@ -476,10 +476,12 @@ void refresh_flo_list() {
     const quickdraw_rect_object* area = get_qdraw_rect_object(UpdateCategory::LayerList);
     auto* list = area ? dynamic_cast<CFloThumbList*>(area->buddy.get()) : nullptr;
     if (!doc || !list || thumbnail_size() < kSmallestThumbnail) return;
+    Rect changed{}; // at once: drawing one row makes the thumbnails of all
     for (int16_t row = first_row(); row < std::min<int>(row_count(), first_row() + visible_rows() + 1); ++row)
         if (Rect shown = list->RowOf(row, area->hit_rect);
             list->IsItemThumbDirty(row) && SectRect(&shown, &area->hit_rect, &shown))
-            area->Refresh(shown, true);
+            UnionRect(&changed, &shown, &changed);
+    if (!EmptyRect(&changed)) area->Refresh(changed, true);
 }
 
 void show_water_color_flow(const cruiser* item, float fallen) {
