@@ -120,12 +120,12 @@ WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, 
         added.first = size - static_cast<size_t>(added.begin);
         size += static_cast<size_t>(added.end - added.begin);
     }
-    ShareMemory(size + kAtOnce);
+    ShareMemory(size + kAtOnce, document);
     for (int y = 0; y < layer.height; ++y)
         if (rows_[static_cast<size_t>(y)].end > 0) Load(y, selective_ ? document : nullptr);
 }
 
-void WaterSheet::ShareMemory(size_t size) {
+void WaterSheet::ShareMemory(size_t size, const PictureView* document) {
     constexpr size_t kPapers = 4, kPlanes = WashRow::kChannels + kDyes + 1; // the papers take a byte each
     static_assert(kPapers <= sizeof(float));
     const size_t for_stream = WaterStream::Size(layer_), needed = kPlanes * size + streams_.size() * for_stream;
@@ -142,7 +142,7 @@ void WaterSheet::ShareMemory(size_t size) {
     soak_ = reinterpret_cast<uint8_t*>(std::exchange(free, free + size));
     rise_ = soak_ + size, selected_ = rise_ + size, numbers_ = selected_ + size;
     for (WaterStream& stream : streams_)
-        stream = WaterStream(layer_, std::exchange(free, free + for_stream));
+        stream = WaterStream(layer_, document, std::exchange(free, free + for_stream));
 }
 
 WaterSheet::~WaterSheet() {

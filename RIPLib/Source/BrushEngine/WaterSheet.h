@@ -10,7 +10,7 @@
 
 class WaterSheet {
 public:
-    // With room for so many steps of flowing. Given the document, water stops where its selection ends.
+    // With room for so many steps of flowing. Given the document, water stops where its page or selection ends.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr);
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;
@@ -41,7 +41,7 @@ private:
         size_t first = 0;       // where column 0 is, or would be
     };
 
-    void ShareMemory(size_t cells);
+    void ShareMemory(size_t cells, const PictureView* document);
     void Load(int y, const PictureView* document);
     void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
     void DryRow(int y, const WaterSettings&, uint8_t number, WetRows::Span);

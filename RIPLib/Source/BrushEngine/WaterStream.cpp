@@ -240,9 +240,11 @@ struct WaterStream::Band {
     const std::function<WashRow(int)>& row;
 };
 
-WaterStream::WaterStream(const PictureView& layer, float* memory)
+WaterStream::WaterStream(const PictureView& layer, const PictureView* document, float* memory)
     : width_(layer.width), height_(layer.height), offset_h_(layer.offset_h), offset_v_(layer.offset_v),
-      pitch_(pitch_of(layer)), cells_(memory) {}
+      pitch_(pitch_of(layer)), cells_(memory) {
+    if (document) page_ = {-offset_v_, -offset_h_, document->height - offset_v_, document->width - offset_h_};
+}
 
 size_t WaterStream::Size(const PictureView& layer) {
     return static_cast<size_t>(kLines * (kRowsAround + 1) * pitch_of(layer));
@@ -293,6 +295,21 @@ void WaterStream::Look(const Band& band, int y) {
         }
 }
 
+void WaterStream::ForPageEdge(int y, WetRows::Span row, const auto& neighbour, const auto& use) const {
+    constexpr int kFarthest = WaterPass::kFarthest;
+    const auto on_page = [this](int v, int h) {
+        return v >= page_.top && v < page_.bottom && h >= page_.left && h < page_.right;
+    };
+    const auto look = [&](int begin, int end) {
+        for (int x = std::max(begin, row.begin); x < std::min(end, row.end); ++x)
+            if (const auto [dy, dx] = neighbour(x); on_page(y, x) != on_page(y + dy, x + dx)) use(x);
+    };
+    if (std::abs(y - page_.top) <= kFarthest || std::abs(y - page_.bottom) <= kFarthest)
+        return look(row.begin, row.end);
+    for (const int edge : {page_.left, page_.right})
+        look(edge - kFarthest, edge + kFarthest);
+}
+
 // Only the water of this pass runs. What lies round it may be wet too, but has a turn of its own: if it ran now, what
 // it gives would arrive here without being taken there.
 void WaterStream::Choose(const Band& band, int y) {
@@ -316,6 +333,8 @@ void WaterStream::Choose(const Band& band, int y) {
     }
     std::fill(amount + span.begin, amount + wet.begin, 0.0f);
     std::fill(amount + wet.end, amount + span.end, 0.0f);
+    ForPageEdge(
+        y, wet, [&](int x) { return pass.offsets[static_cast<int>(ways[x])]; }, [&](int x) { amount[x] = 0; });
     const WashRow row = band.row(y);
     if (!row.numbers && !row.selected) return;
     for (int x = wet.begin; x < wet.end; ++x) {
@@ -388,6 +407,8 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
         band.pass.mixing, span.count(), out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
+    ForPageEdge(
+        y, wet, [&](int) { return band.pass.mixes_with; }, [&](int x) { keep_apart(x, x + 1); });
     if (!row.numbers && !row.selected) return;
     for (int x = std::max(wet.begin, -dx); x < std::min(wet.end, width_ - dx); ++x) {
         float open = row.selected ? static_cast<float>(std::min(row.selected[x], other.selected[x + dx])) / 255 : 1;

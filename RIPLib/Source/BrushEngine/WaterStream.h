@@ -40,7 +40,9 @@ public:
     static constexpr int kRowsAround = 4 * WaterPass::kFarthest, kColumnsAround = 3 * EightFloats::kAtOnce;
 
     WaterStream() = default;
-    WaterStream(const PictureView& layer, float* memory);
+    // Given the document, water stays on its page, or beside it: else dry paper out of sight would draw paint from the
+    // edges of the picture.
+    WaterStream(const PictureView& layer, const PictureView* document, float* memory);
     static size_t Size(const PictureView& layer); // of that memory
     // Lets the water of a band of rows flow, and what runs into it. Rows beyond it are only read.
     void Run(const WaterPass&, const WetRows& wet, int top, int bottom, const std::function<WashRow(int)>& row);
@@ -65,8 +67,11 @@ private:
     void Mix(const Band&, int y, WetRows::Span);
     void Arrive(const Band&, int y);
     void TakeOver(const Band&, int y, WetRows::Span, const float* water);
+    // Calls for each pixel of a row whose neighbour there lies across the edge of the page.
+    void ForPageEdge(int y, WetRows::Span, const auto& neighbour, const auto& use) const;
 
     int width_ = 0, height_ = 0, offset_h_ = 0, offset_v_ = 0, pitch_ = 0;
+    CRect page_{};  // in the layer's pixels; empty without a document
     int lines_ = 0; // of each kind
     float* cells_ = nullptr;
 };
