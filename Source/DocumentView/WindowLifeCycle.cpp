@@ -44,7 +44,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
@@ -209,6 +208,7 @@ void fit_edit_windows() {
     UmbrDocWindow::UpdateMaximizedWindows();
     const Rect space = ContentSpace();
     for (const UmbrEditArea* area : windows_on_menu) {
+        if (UmbrDocWindow::IsMaximizedMode() && !area->isFullScreenMode()) continue; // it fills its space by now
         const WindowRef window = area->GetWindow();
         Rect r;
         GetWindowBounds(window, kWindowContentRgn, &r);
@@ -301,8 +301,7 @@ void goto_buffer(canvas* doc) {
     show_frame_stack(doc ? doc->frame_stack : nullptr);
     const int16_t tool = CToolSelector::CurrentTool();
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
-        keep_deselected(doc);
-        do_selection_none(doc);
+        put_selection_aside(doc);
         if (tool == ToolNumber::Crop) {
             deselect_floater(doc, false);
             update_crop_info();
