@@ -114,6 +114,7 @@ double number_in(std::string text) {
 struct {
     const slider* into = nullptr;
     std::string text;
+    int32_t before = 0; // its value, which stays without a figure
 } typing;
 
 bool has_keys(const slider& s) { return s.item && HasUserItemFocus(s.dialog, s.item); }
@@ -168,7 +169,7 @@ private:
 
 // A number is typed anew.
 void begin_typing(slider& s) {
-    typing = {&s, {}};
+    typing = {&s, {}, *s.value};
     const InWindow drawing(s);
     draw_readout(s);
 }
@@ -357,13 +358,13 @@ bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t
         std::ranges::find_if(in_dialogs, [&](const slider* one) { return one->dialog == dialog && has_keys(*one); });
     if (found == in_dialogs.end() || !(*found)->value || !(*found)->report || (*found)->disabled) return false;
     slider& s = **found;
-    if (typing.into != &s) typing = {&s, {}};
+    if (typing.into != &s) typing = {&s, {}, *s.value};
     if (character != kBackspaceCharacter)
         typing.text += character;
     else if (!typing.text.empty())
         typing.text.pop_back();
-    if (typing.text.find_first_of("0123456789") != typing.text.npos)
-        set_slider(&s, value_that_reads(s, number_in(typing.text)));
+    const bool is_number = typing.text.find_first_of("0123456789") != typing.text.npos;
+    set_slider(&s, is_number ? value_that_reads(s, number_in(typing.text)) : typing.before);
     {
         const InWindow drawing(s);
         draw_readout(s);
