@@ -91,7 +91,9 @@ void change_cells(water_color_layer* item, void (*change)(const WetCell&)) {
             planes[i]->pb_put(y, span.begin, span.count(), rows[i].data());
     }
     painted.ForBands([item](const Rect& band) { item->draw_R(&band, false); });
-    item->FindWater();
+    WaterSettings water(bdef);
+    water.stays_on_page = true;
+    item->FindWater({{water}});
 }
 
 // The same as a step that further flowing joins, and records the token.

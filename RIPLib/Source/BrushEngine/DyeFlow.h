@@ -28,6 +28,7 @@ struct WaterSettings {
     float wind_direction, wind;
     float mixing = 0.5f; // how much of its dyes level water exchanges
     bool accurate;
+    bool stays_on_page = false; // or dry paper out of sight would draw paint from the edges of a picture
 };
 
 WetRows find_water(const PictureView& layer, const CRect& area);

@@ -10,7 +10,7 @@
 
 class WaterSheet {
 public:
-    // With room for so many steps of flowing. Given the document, water stops where its page or selection ends.
+    // With room for so many steps of flowing. Given the document, water stops where its selection ends.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr);
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;

@@ -217,8 +217,8 @@ int pitch_of(const PictureView& layer) { return layer.width + 3 * kAtOnce; }
 } // namespace
 
 WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
-    : number(n), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2), capillary(s.capillary_factor),
-      gust(40 * s.wind), seed(RandomBuffer::Next16Bits()) {
+    : number(n), stays_on_page(s.stays_on_page), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2),
+      capillary(s.capillary_factor), gust(40 * s.wind), seed(RandomBuffer::Next16Bits()) {
     constexpr float kForGrain = 0.25f; // how much darker the deepest hollow may be than the highest grain
     // Where all water is blown one way, too much at once would gather in every other row, like a comb.
     const float amount = s.FlowingShare();
@@ -333,8 +333,9 @@ void WaterStream::Choose(const Band& band, int y) {
     }
     std::fill(amount + span.begin, amount + wet.begin, 0.0f);
     std::fill(amount + wet.end, amount + span.end, 0.0f);
-    ForPageEdge(
-        y, wet, [&](int x) { return pass.offsets[static_cast<int>(ways[x])]; }, [&](int x) { amount[x] = 0; });
+    if (pass.stays_on_page)
+        ForPageEdge(
+            y, wet, [&](int x) { return pass.offsets[static_cast<int>(ways[x])]; }, [&](int x) { amount[x] = 0; });
     const WashRow row = band.row(y);
     if (!row.numbers && !row.selected) return;
     for (int x = wet.begin; x < wet.end; ++x) {
@@ -407,8 +408,9 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
         band.pass.mixing, span.count(), out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
-    ForPageEdge(
-        y, wet, [&](int) { return band.pass.mixes_with; }, [&](int x) { keep_apart(x, x + 1); });
+    if (band.pass.stays_on_page)
+        ForPageEdge(
+            y, wet, [&](int) { return band.pass.mixes_with; }, [&](int x) { keep_apart(x, x + 1); });
     if (!row.numbers && !row.selected) return;
     for (int x = std::max(wet.begin, -dx); x < std::min(wet.end, width_ - dx); ++x) {
         float open = row.selected ? static_cast<float>(std::min(row.selected[x], other.selected[x + dx])) / 255 : 1;

@@ -16,6 +16,7 @@ struct WaterPass {
     WaterPass(const WaterSettings&, uint8_t number);
 
     uint8_t number; // of the water that flows
+    bool stays_on_page;
     int neighbours, reach;
     float capillary, gust, flowing, mixing, soaking;
     uint32_t seed;
@@ -40,8 +41,7 @@ public:
     static constexpr int kRowsAround = 4 * WaterPass::kFarthest, kColumnsAround = 3 * EightFloats::kAtOnce;
 
     WaterStream() = default;
-    // Given the document, water stays on its page, or beside it: else dry paper out of sight would draw paint from the
-    // edges of the picture.
+    // Given the document, some water stays on its page, or beside it.
     WaterStream(const PictureView& layer, const PictureView* document, float* memory);
     static size_t Size(const PictureView& layer); // of that memory
     // Lets the water of a band of rows flow, and what runs into it. Rows beyond it are only read.
