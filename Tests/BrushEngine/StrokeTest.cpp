@@ -28,6 +28,21 @@ TEST(Strokes, DabsLieEvenlyAcrossInputPoints) {
     EXPECT_EQ(host.strokes_begun, 1);
 }
 
+// A short step after a long one is slower, but no standstill, which would leave a blot.
+TEST(Strokes, SpeedStaysBetweenThatOfItsSteps) {
+    EngineHost host(240, 240);
+    host.brush.radius_animator = Animator::Velocity;
+    host.brush.min_radius_fraction = host.brush.min_advance = 0.1f;
+    host.brush.advance = 0.05f;
+    host.build();
+    host.set_color(0);
+    host.stroke({Host::point(20, 50), Host::point(80, 50), Host::point(90, 50), Host::point(100, 50)});
+    const uint32_t paper = host.document.pixel(200, 200);
+    EXPECT_NE(host.document.pixel(90, 44), paper);
+    for (int h = 0; h < 120; ++h)
+        EXPECT_EQ(host.document.pixel(h, 41), paper) << h;
+}
+
 // A brush file without any spacing must not keep the engine busy for ever.
 TEST(Strokes, NoSpacingStillEnds) {
     EngineHost host(240, 240);

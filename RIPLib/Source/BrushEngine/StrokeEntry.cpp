@@ -126,7 +126,9 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
         running.last_point.x += FixedProduct(ux, phase);
         running.last_point.y += FixedProduct(uy, phase);
         rates.advance(running.last_point, phase);
-        running.velocity += acceleration;
+        // Not beyond the speed of this step: a short one after a long one would leave it below nothing, and a blot.
+        running.velocity = acceleration < 0 ? std::max(running.velocity + acceleration, dist)
+                                            : std::min(running.velocity + acceleration, dist);
         lay();
         const bool turns = *glbUmbrane.n_ang_steps >= 2;
         if (turns) step = dab_step(ux, uy);

@@ -45,6 +45,17 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
         kValues, [&](auto value) { return b.*value >= 0.98 * (a.*value) && 1.02 * (a.*value) >= b.*value; });
 }
 
+// The speed is the length of each step; in joined ones it would be lost.
+bool FollowsSpeed() {
+    using Brush = BrushDefinitionRecord;
+    constexpr int8_t Brush::*kAnimators[] = {
+        &Brush::radius_animator, &Brush::angle_animator,   &Brush::feature_size_animator, &Brush::flow_animator,
+        &Brush::jitter_animator, &Brush::opacity_animator, &Brush::grain_animator,        &Brush::graduation_animator,
+        &Brush::bleed_animator,  &Brush::resat_animator,   &Brush::depth_animator,        &Brush::rank1_animator,
+        &Brush::rank2_animator,  &Brush::rank3_animator,   &Brush::volume_animator};
+    return std::ranges::any_of(kAnimators, [](auto animator) { return bdef.*animator == Animator::Velocity; });
+}
+
 } // namespace
 
 // --- Straight runs
@@ -70,7 +81,7 @@ void DrawPointProcessor::Flush() {
 void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
     if (!holding) {
         run_start = run_end = p;
-        holding = CheckTabletParams(anchor, p);
+        holding = !FollowsSpeed() && CheckTabletParams(anchor, p);
         if (!holding) Flush();
         return;
     }
