@@ -53,6 +53,16 @@ DialogItemIndex click(DialogRef dialog, const EventRecord& event) {
     return part != kControlNoPart && GetDialogFromWindow(window) ? item : DialogItemIndex{0};
 }
 
+// A figure typed on the pop-up behind a field, such as its unit, is meant for the field that comes next.
+ControlRef skipPopup(WindowRef window, ControlRef popup) {
+    ControlRef next = nullptr;
+    AdvanceKeyboardFocus(window);
+    GetKeyboardFocus(window, &next);
+    if (next && next->hasTextCursor()) return next;
+    SetKeyboardFocus(window, popup, kControlMenuPart);
+    return popup;
+}
+
 DialogItemIndex key(DialogRef dialog, const EventRecord& event) {
     const WindowRef window = GetDialogWindow(dialog);
     ControlRef focus = nullptr;
@@ -71,6 +81,8 @@ DialogItemIndex key(DialogRef dialog, const EventRecord& event) {
         }
     }
     if (!focus) return 0;
+    const bool isFigure = character >= '0' && character <= '9';
+    if (isFigure && focus->partAt({}) == kControlMenuPart) focus = skipPopup(window, focus);
     const ControlPartCode part = HandleControlKey(focus, event);
     if (part == kControlNoPart || !GetDialogFromWindow(window)) return 0;
     return DialogItemOfControl(dialog, focus);
