@@ -130,7 +130,10 @@ bool conclude(canvas* doc) {
     const bool stopped = std::exchange(aborted, false), was_changed = doc->dirty;
     if (stopped) roll_back_open_step();
     finish_mask_command(doc);
-    if (!is_channel(doc->get_selected_mask())) doc->dirty = was_changed, note_selection_change(doc);
+    if (!is_channel(doc->get_selected_mask())) {
+        doc->dirty = was_changed;
+        note_selection_change(doc);
+    }
     return !stopped;
 }
 
