@@ -199,7 +199,7 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
     return true;
 }
 
-static bool is_plain_layer(const cruiser* item) {
+bool is_plain_layer(const cruiser* item) {
     return item && item->kind == CruiserKind::Layer && !is_reference_layer(item);
 }
 

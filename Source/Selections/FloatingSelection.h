@@ -12,6 +12,9 @@ struct picture;
 
 extern bool drop_store_mask; // what is dropped becomes the selection
 
+// Whether selected pixels can be lifted out of it; beside other items, the document's own are lifted.
+bool is_plain_layer(const cruiser* item);
+
 // Any item with all that it holds, as it shows. The running progress goes from one 16.16 fraction to the other.
 void imprint_item_subroutine(picture* destination, cruiser* item, Fixed progress_from, Fixed progress_to);
 // The current layer's colours onto the document: as they are, or through its transparency and method.

@@ -153,6 +153,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     }
     const bool floats = force_float || in_a_selection(doc, e.docPoint, nullptr);
     const bool leaves_others = floats && !via && selected_floaters().size() > 1;
+    const cruiser* chosen = doc->current_layer;
+    const bool leaves_chosen = floats && !via && chosen && chosen->selected && !is_plain_layer(chosen);
     if (floats && !float_current_selection(doc, copy)) return 0;
 
     const bool extend = e.modifiers & shiftKey && !floats;
@@ -182,9 +184,9 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kOneLayerAtATime = 274;
+        constexpr int16_t kOneLayerAtATime = 274, kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
-        if (leaves_others) show_hint(kOneLayerAtATime);
+        if (leaves_others || leaves_chosen) show_hint(leaves_others ? kOneLayerAtATime : kCameFromCanvas);
     }
     drag_delta_x = drag_delta_y = 0;
     return 0;

@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
@@ -292,7 +293,8 @@ void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rec
     canvas& doc = *area.GetCanvas();
     if (!doc.guides) return;
     guide_lists_rec& guides = *doc.guides;
-    if (emptyqueue(&guides.vertical_guides) && emptyqueue(&guides.horizontal_guides)) guides.shown = true;
+    const bool first = emptyqueue(&guides.vertical_guides) && emptyqueue(&guides.horizontal_guides);
+    if (first) guides.shown = true;
     if (!guides.shown) return;
     for (one_guide_rec* guide : listed<one_guide_rec>(guides.list(vertical))) {
         const Rect marker = marker_box(area, *guide, vertical, band, kReach, 14);
@@ -306,4 +308,6 @@ void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rec
     guide->color = colour_of_new_guide(guides);
     move_guide(area, *guide, vertical, where);
     drag_guide(area, std::move(guide), vertical, band);
+    constexpr int16_t kMarksOfGuides = 278;
+    if (first && !emptyqueue(&guides.list(vertical))) show_hint(kMarksOfGuides);
 }
