@@ -348,6 +348,7 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     for_all_selected_floaters(translate_floater);
     rec_float_delta_move(tran_xoff, tran_yoff);
     update_layer_corner_info(true);
+    tell_if_hidden(canvas::main_buffer->current_layer);
 }
 
 } // namespace

@@ -40,6 +40,7 @@
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
@@ -456,6 +457,7 @@ bool proc_float_delta_move(int16_t mode, session_channel* channel, token_header*
         by = {static_cast<int16_t>(place.top - doc->effect_rect.top),
               static_cast<int16_t>(place.left - doc->effect_rect.left)};
     move_selected_floaters(doc, by.h, by.v, true);
+    tell_if_hidden(doc->current_layer);
     return true;
 }
 

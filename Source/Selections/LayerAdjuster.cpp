@@ -142,6 +142,11 @@ bool has_layers_to_move() {
     return false;
 }
 
+void tell_if_hidden(const cruiser* changed) {
+    constexpr int16_t kHidden = 279;
+    if (changed && changed->is_hidden()) show_hint(kHidden);
+}
+
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     canvas* doc = e.canvas;
     if (int16_t active = 0; !via && floater_handles_proc(e, &active)) return active;
@@ -187,6 +192,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         constexpr int16_t kOneLayerAtATime = 274, kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
         if (leaves_others || leaves_chosen) show_hint(leaves_others ? kOneLayerAtATime : kCameFromCanvas);
+        tell_if_hidden(doc->current_layer);
     }
     drag_delta_x = drag_delta_y = 0;
     return 0;

@@ -32,6 +32,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Tablet/Tablet.h"
@@ -358,6 +359,7 @@ void CBrushTool::track_up(const DocEvent& e) {
     FinishStroke();
     if (target && target->kind == CruiserKind::Plugin) pf_unlock(target);
     plugin_floater_locked = false;
+    tell_if_hidden(target);
 }
 
 void CBrushTool::AbortAction() {
