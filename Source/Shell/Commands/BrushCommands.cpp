@@ -30,6 +30,7 @@ void CMDDecreaseMaxRadius(const CMDParams&) { change_brush_size(-prefs.brush_siz
 static void SetOpacityTo(int percent) {
     using Tessary::Umbrane::Tools::CToolSelector;
     if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster) {
+        if (!canvas::main_buffer || !canvas::main_buffer->current_layer) return; // the canvas has none to show
         set_floater_opacity(FixRatio(percent, 100));
         return opacity_floating_respond_proc();
     }
