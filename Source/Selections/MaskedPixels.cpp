@@ -14,6 +14,7 @@
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -189,8 +190,10 @@ void keep_deselected(canvas* doc) {
 }
 
 void select_nothing(canvas* doc) {
-    keep_deselected(doc);
+    if (!is_selection(doc, nullptr)) return;
+    save_frisket_only_undo(doc, token_remove_selection);
     do_selection_remove(doc);
+    done_with_undo();
 }
 
 void fill_picture_rect_mask(picture* p, const Rect* area, uint32_t colour, bool blend, bool progress) {
