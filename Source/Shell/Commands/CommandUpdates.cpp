@@ -209,6 +209,7 @@ constexpr ItemRule rules[] = {
     {"NoScript", "55"},
     {"SelectedScript", "56"},
     {"PasteScript", "57"},
+    {"InsertPause", "58"},
     {"NoWritableLayer", "3"},
     {"AutoPlayback", "3 82"},
     {"SaveStroke", "82"},

@@ -1,5 +1,6 @@
 // The dialog in which a menu item is chosen for a custom palette. While it is up, menus only note what is chosen.
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
@@ -69,8 +70,12 @@ private:
 
     void ShowChoice() {
         ok_allowed = CanBeTornOff(Choice());
+        constexpr int16_t kNoButton = 280;
         Str255 text = {};
-        if (ok_allowed) GetMenuItemText(GetMenuHandle(new_menu_id), new_menu_item_id, text);
+        if (ok_allowed)
+            GetMenuItemText(GetMenuHandle(new_menu_id), new_menu_item_id, text);
+        else if (Choice())
+            GetIndString(text, kTextList, kNoButton);
         SetText(kChosen, text);
         ok_allowed ? Enable(kOk) : Disable(kOk);
     }
