@@ -426,7 +426,7 @@ bool test_layers_of_movie(canvas& doc) {
     case Answer::save: {
         if (!save_current_frame(&frames)) return false; // it may be new
         // Elsewhere they are hidden, or over paint that has them already.
-        const int32_t frame = frames.layers.FrameOfWork(frames.current);
+        const int32_t frame = frames.layers.FrameOfWork(frames.current, doc);
         return (frame == frames.current || goto_frame(frames, frame, false)) && save_frame_as_picture(doc, false);
     }
     case Answer::discard:

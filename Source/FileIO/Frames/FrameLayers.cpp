@@ -82,8 +82,15 @@ void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
         drawn[frame] = std::move(in);
 }
 
+bool FrameLayers::IsWorkedAt(int32_t frame, canvas& doc) const {
+    if (!AreIn(frame) || !in_paint) return AreIn(frame);
+    const auto shown_again = std::ranges::count_if(
+        all_layers(doc), [this](const cruiser* item) { return aside.contains(item) && !item->is_hidden(); });
+    return shown_again == std::ssize(aside) && !layers_are_as_before(doc);
+}
+
 void FrameLayers::Leave(int32_t frame, canvas& doc, bool is_last) {
-    if (AreIn(frame) && !in_paint)
+    if (IsWorkedAt(frame, doc))
         worked_at = {frame, look_of(doc)};
     else if (frame == worked_at.frame) // now without layers
         Forget();

@@ -32,12 +32,14 @@ public:
     void Painted(int32_t frame); // it was stored with other paint
     bool ShowAsTurnedTo(canvas& doc) const { return InUse(doc) == shown; }
     // The frame at which the user is working with them, or was last.
-    int32_t FrameOfWork(int32_t current) const {
-        return worked_at.frame < 0 || (AreIn(current) && !in_paint) ? current : worked_at.frame;
+    int32_t FrameOfWork(int32_t current, canvas& doc) const {
+        return worked_at.frame < 0 || IsWorkedAt(current, doc) ? current : worked_at.frame;
     }
     void Forget() { worked_at.frame = -1; } // what the user was working at: the stored frame holds
 
 private:
+    // They are drawn into it, and not put aside; or the user shows all again there, and changes them.
+    bool IsWorkedAt(int32_t frame, canvas& doc) const;
     std::set<const cruiser*> InUse(canvas& doc) const; // those that show or would, were they not put aside
     void ForgetLost(canvas& doc);
 
