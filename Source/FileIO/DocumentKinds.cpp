@@ -102,7 +102,10 @@ bool get_cfs_type(const FSSpec* file, OSType* type, bool report) {
         return true;
     }
     if (!report) return false;
-    constexpr int16_t kTooManyOpen = 18, kNotOpened = 347, kGone = 1937;
-    say_of_file(error == tmfoErr ? kTooManyOpen : error == fnfErr ? kGone : kNotOpened, PathFromSpec(*file).c_str());
+    constexpr int16_t kTooManyOpen = 18, kNotOpened = 347;
+    say_of_file(error == tmfoErr  ? kTooManyOpen
+                : error == fnfErr ? kFileGone
+                                  : kNotOpened,
+                PathFromSpec(*file).c_str());
     return false;
 }

@@ -3,6 +3,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -22,10 +23,9 @@ bool MissedAnyParameters(const AppleEvent* event) {
 }
 
 void say_not_found(const AEDescList& files, int32_t index) {
-    constexpr int16_t kCannotOpen = 347;
     std::string path(4096, '\0');
     AEGetNthPtr(&files, index, typeUTF8Text, nullptr, nullptr, path.data(), path.size() - 1, nullptr);
-    say_of_file(kCannotOpen, path.c_str());
+    say_of_file(kFileGone, path.c_str());
 }
 
 OSErr do_open_and_print(const AppleEvent* event, bool print) {

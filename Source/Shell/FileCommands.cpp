@@ -120,13 +120,12 @@ void open_recent_document(int16_t menuItem) {
 
 void open_recent_document_at(size_t index) {
     if (index >= recent_documents().size()) return;
-    constexpr int16_t kGone = 1937;
     has_selection = false;
     current_recent_document = static_cast<int16_t>(index);
     if (FSSpec file; find_recent_document(index, &file)) {
         open_document(&file, false);
     } else { // its folder is gone
-        say_of_file(kGone, recent_documents()[index].full_name.c_str());
+        say_of_file(kFileGone, recent_documents()[index].full_name.c_str());
         remove_current_file_from_recent_documents_list();
     }
     current_recent_document = -1;
