@@ -9,7 +9,6 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
-#include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -80,20 +79,15 @@ bool Prepare(canvas& doc) {
     return true;
 }
 
-Point PixelAt(const UmbrEditArea& area, Point local) {
+DragCorner CornerAt(const UmbrEditArea& area, Point local) {
+    if (!grid_tracing || !grid_snapping) return corner_at_guides(area, local);
     canvas* doc = area.GetCanvas();
-    Point pixel;
-    if (grid_tracing && grid_snapping) {
-        Fixed place[2], snapped[2];
-        doc->SnapToGrid(&local, place, snapped);
-        pixel = {static_cast<int16_t>((snapped[1] + kFixedOne / 2) >> 16),
-                 static_cast<int16_t>((snapped[0] + kFixedOne / 2) >> 16)};
-    } else {
-        snap_to_guides(doc, &local);
-        area.window_point_to_picture_point(local, &pixel);
-    }
+    Fixed place[2], snapped[2];
+    doc->SnapToGrid(&local, place, snapped);
+    Point pixel{static_cast<int16_t>((snapped[1] + kFixedOne / 2) >> 16),
+                static_cast<int16_t>((snapped[0] + kFixedOne / 2) >> 16)};
     scissor(doc, &pixel, screen_pixel_picture_width(area));
-    return pixel;
+    return {pixel};
 }
 
 // By the part of the rectangle at which a drag begins, see point_near_rect: which pixel stays, and which extent.
@@ -131,18 +125,19 @@ bool crop_tool_mouse_down(const DocEvent& e) {
     if (!Prepare(doc)) return false;
 
     const Grip& grip = kGrips[part];
-    const Point start = PixelAt(area, e.localPoint);
-    const Point anchor = part == 0 ? start
-                                   : Point{grip.from_bottom ? static_cast<int16_t>(before.bottom - 1) : before.top,
-                                           grip.from_right ? static_cast<int16_t>(before.right - 1) : before.left};
+    const DragCorner start = CornerAt(area, e.localPoint);
+    DragCorner anchor = start;
+    if (part != 0)
+        anchor = {
+            {grip.from_bottom ? before.bottom : before.top, grip.from_right ? before.right : before.left}, true, true};
     Rect kept = part == 0 ? Rect{} : before;
     bool moved = false;
     const bool followed = track_in_area(area, [&](Point local) {
-        Point to = PixelAt(area, local);
-        if (!(moved = moved || to.h != start.h || to.v != start.v)) return;
+        DragCorner to = CornerAt(area, local);
+        if (!(moved = moved || to.at.h != start.at.h || to.at.v != start.at.v)) return;
         const double ratio = GetCurrentKeyModifiers() & shiftKey ? 1 : uses_ratio ? AspectRatio() : 0;
-        if (ratio == 0 && grip.keeps_width) to.h = static_cast<int16_t>(before.right - 1);
-        if (ratio == 0 && grip.keeps_height) to.v = static_cast<int16_t>(before.bottom - 1);
+        if (ratio == 0 && grip.keeps_width) to.at.h = before.right, to.line_h = true;
+        if (ratio == 0 && grip.keeps_height) to.at.v = before.bottom, to.line_v = true;
         kept = dragged_rect(doc, anchor, to, screen_pixel_picture_width(area), ratio);
         xor_marquee(area, &kept, false);
         ShowRect(kept, true);

@@ -84,10 +84,8 @@ public:
         moves =
             moves || std::abs(local.h - e.localPoint.h) > kDeadZone || std::abs(local.v - e.localPoint.v) > kDeadZone;
         if (!moves) return;
-        snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(e.docPoint.h - start.left),
-                            static_cast<int16_t>(e.docPoint.v - start.top));
-        Point now;
-        e.area->window_point_to_picture_point(local, &now);
+        const Point now = snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(e.docPoint.h - start.left),
+                                              static_cast<int16_t>(e.docPoint.v - start.top));
         // The place that the pointer holds stays on the page, or comes no farther from it than it was.
         const auto way = [pixel = screen_pixel_picture_width(*e.area)](int at, int from, int size) {
             return static_cast<int16_t>(std::clamp(at, std::min(from, 0), std::max(from, size - pixel)) - from);

@@ -24,11 +24,9 @@ namespace {
 
 using Tessary::Umbrane::CCursor;
 
-Point inside_picture(const DocEvent& e, Point local) {
-    Point at;
-    e.area->window_point_to_picture_point(local, &at);
-    scissor(e.canvas, &at, screen_pixel_picture_width(*e.area));
-    return at;
+// The pixels that end at a line begin so far before it.
+int16_t last_pixel(int16_t at, bool is_line, int16_t first, int16_t pixel) {
+    return is_line && at > first ? static_cast<int16_t>(std::max(at - pixel, int{first})) : at;
 }
 
 void select_by_band(const DocEvent& e, SelectionStyle style, bool oval) {
@@ -41,14 +39,13 @@ void select_by_band(const DocEvent& e, SelectionStyle style, bool oval) {
 
     const auto draw_band = oval ? oval_xor_marquee : xor_marquee;
     const int16_t pixel = screen_pixel_picture_width(area);
-    const Point anchor = inside_picture(e, snapped_to_guides(doc, e.localPoint));
+    const DragCorner anchor = corner_at_guides(area, e.localPoint);
     Rect band, on_screen;
     bool armed = !adds; // shift that was held for adding makes squares once it is pressed anew
     const bool followed = track_in_area(area, [&](Point local) {
         const bool shift = GetCurrentKeyModifiers() & shiftKey;
         armed = armed || !shift;
-        snap_to_guides(doc, &local);
-        band = dragged_rect(*doc, anchor, inside_picture(e, local), pixel, shift && armed ? 1 : 0);
+        band = dragged_rect(*doc, anchor, corner_at_guides(area, local), pixel, shift && armed ? 1 : 0);
         area.screen_bounding_rect(&band, &on_screen);
         draw_band(area, &band, !legal_selection(area, on_screen));
         update_selection_rect_info(band, true);
@@ -67,9 +64,28 @@ void select_by_band(const DocEvent& e, SelectionStyle style, bool oval) {
 
 } // namespace
 
-Rect dragged_rect(const canvas& doc, Point anchor, Point to, int16_t pixel, double ratio) {
+DragCorner corner_at_guides(const UmbrEditArea& area, Point window) {
+    const canvas* doc = area.GetCanvas();
+    const GuidedPlace place = place_at_guides(area, window);
+    DragCorner corner{{}, place.on_guide[0], place.on_guide[1]};
+    area.window_point_to_picture_point(window, &corner.at);
+    scissor(doc, &corner.at, screen_pixel_picture_width(area));
+    const auto line = [&](int axis, int size) {
+        return static_cast<int16_t>(std::clamp((place.at[axis] + kFixedOne / 2) >> 16, 0, size));
+    };
+    if (corner.line_h) corner.at.h = line(0, doc->width);
+    if (corner.line_v) corner.at.v = line(1, doc->height);
+    return corner;
+}
+
+Rect dragged_rect(const canvas& doc, DragCorner anchor, DragCorner to, int16_t pixel, double ratio) {
+    const auto pixel_of = [pixel](const DragCorner& corner, const DragCorner& other) {
+        return Point{last_pixel(corner.at.v, corner.line_v, other.at.v, pixel),
+                     last_pixel(corner.at.h, corner.line_h, other.at.h, pixel)};
+    };
+    const Point from = pixel_of(anchor, to), end = pixel_of(to, anchor);
     Rect r;
-    ratio > 0 ? constrain_rect(&anchor, &to, &r, &doc.bounds, pixel, ratio) : Pt2Rect(anchor, to, &r);
+    ratio > 0 ? constrain_rect(&from, &end, &r, &doc.bounds, pixel, ratio) : Pt2Rect(from, end, &r);
     r.bottom = static_cast<int16_t>(r.bottom + pixel);
     r.right = static_cast<int16_t>(r.right + pixel);
     SectRect(&r, &doc.bounds, &r);

@@ -19,5 +19,10 @@ bool has_layers_to_move();
 void tell_if_hidden(const cruiser* changed);
 // Makes a layer of the selection, or of a copy of it, in its place.
 int16_t new_layer_via(const DocEvent& e, bool copy);
+struct DragCorner {
+    Point at;                            // a pixel,
+    bool line_h = false, line_v = false; // or the line before it, as a guide gives one
+};
+DragCorner corner_at_guides(const UmbrEditArea& area, Point window);
 // What a drag encloses, its last pixel included; of width to height as `ratio` unless that is 0.
-Rect dragged_rect(const canvas& doc, Point anchor, Point to, int16_t pixel, double ratio);
+Rect dragged_rect(const canvas& doc, DragCorner anchor, DragCorner to, int16_t pixel, double ratio);

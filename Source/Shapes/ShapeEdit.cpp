@@ -130,12 +130,14 @@ void for_each_marked_shape(const std::function<void(shape*)>& visit) {
 }
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {
-    canvas* doc = area.GetCanvas();
-    fixed_pair place, snapped;
     const bool to_grid = snap && grid_tracing && grid_snapping;
-    if (snap && !to_grid) snap_to_guides(doc, &window);
+    if (snap && !to_grid) {
+        const GuidedPlace guided = place_at_guides(area, window);
+        return {guided.at[0], guided.at[1]};
+    }
+    fixed_pair place, snapped;
     area.window_point_to_picture_fixed(window, place);
-    if (to_grid) doc->SnapToGrid(&window, place, snapped);
+    if (to_grid) area.GetCanvas()->SnapToGrid(&window, place, snapped);
     return place;
 }
 

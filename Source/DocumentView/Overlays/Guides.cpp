@@ -38,33 +38,40 @@ guide_lists_rec::~guide_lists_rec() {
     free_records<one_guide_rec>(horizontal_guides);
 }
 
-void snap_to_guides(canvas* doc, Point* window) {
-    const UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
-    if (!area || !doc->guides || !doc->guides->shown || !doc->guides->snapping) return;
-    Fixed p[2];
-    area->window_point_to_picture_fixed(*window, p);
+GuidedPlace place_at_guides(const UmbrEditArea& area, Point window) {
+    GuidedPlace place;
+    area.window_point_to_picture_fixed(window, place.at);
+    const guide_lists_rec* lists = area.GetCanvas()->guides.get();
+    if (!lists || !lists->shown || !lists->snapping) return place;
     const auto snap = [&](const queue& guides, int axis) {
         for (const one_guide_rec* guide : listed<const one_guide_rec>(guides)) {
             Fixed onGuide[2] = {};
             onGuide[axis] = guide->position;
             Point shown;
-            area->picture_fixed_to_window_point(onGuide, &shown);
-            const int away = axis == 0 ? window->h - shown.h : window->v - shown.v;
+            area.picture_fixed_to_window_point(onGuide, &shown);
+            const int away = axis == 0 ? window.h - shown.h : window.v - shown.v;
             if (std::abs(away) >= kReach) continue;
-            p[axis] = onGuide[axis];
+            place.at[axis] = onGuide[axis], place.on_guide[axis] = true;
             return;
         }
     };
-    snap(doc->guides->vertical_guides, 0);
-    snap(doc->guides->horizontal_guides, 1);
-    area->picture_fixed_to_window_point(p, window);
+    snap(lists->vertical_guides, 0);
+    snap(lists->horizontal_guides, 1);
+    return place;
 }
 
-void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv) {
-    const guide_lists_rec* guides = area.GetCanvas()->guides.get();
-    if (!guides || !guides->shown || !guides->snapping) return;
+void snap_to_guides(canvas* doc, Point* window) {
+    const UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
+    if (!area) return;
+    const GuidedPlace place = place_at_guides(*area, *window);
+    if (place.on_guide[0] || place.on_guide[1]) area->picture_fixed_to_window_point(place.at, window);
+}
+
+Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv) {
     Point pointer, from, to;
     area.window_point_to_picture_point(*window, &pointer);
+    const guide_lists_rec* guides = area.GetCanvas()->guides.get();
+    if (!guides || !guides->shown || !guides->snapping) return pointer;
     area.picture_point_to_window_point(pointer, &from);
     const auto snap = [](const queue& list, int16_t& at, int from_start, int length) {
         for (const one_guide_rec* guide : listed<const one_guide_rec>(list)) {
@@ -82,6 +89,7 @@ void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t d
     area.picture_point_to_window_point(pointer, &to);
     window->h = static_cast<int16_t>(window->h + to.h - from.h);
     window->v = static_cast<int16_t>(window->v + to.v - from.v);
+    return pointer;
 }
 
 void add_guide_direct(canvas* doc, Fixed position, bool vertical) {

@@ -34,7 +34,14 @@ void draw_guides(const UmbrEditArea& area);
 void draw_guide_dots(const UmbrEditArea& area, bool vertical, const Rect& band);
 void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rect& band, bool twice);
 
-// Both do nothing unless the guides are shown and snapping.
-void snap_to_guides(canvas* doc, Point* window); // onto a guide that is near
-// The pointer that drags a window rectangle by a place within it, so that the rectangle's sides snap.
-void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv);
+// A place of the window in the picture. Where a guide is near it lies exactly on that, for which the window may be too
+// coarse, as long as the guides are shown and snapping.
+struct GuidedPlace {
+    Fixed at[2] = {}; // across and down
+    bool on_guide[2] = {};
+};
+GuidedPlace place_at_guides(const UmbrEditArea& area, Point window);
+void snap_to_guides(canvas* doc, Point* window); // the same for tools that go on in the window
+// The pointer that drags a rectangle of the picture by a place within it, so that the rectangle's sides snap. Returns
+// the picture's pixel there.
+Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv);

@@ -191,14 +191,12 @@ void frisket_trans_down(const DocEvent& e) {
     const bool copy = e.modifiers & optionKey;
     CCursor::set_cursor(copy ? kCopySelectionCursor : kMoveSelectionCursor);
     const Rect pixels = pixels_of_bounds(drag.bounds);
-    Rect shown;
-    drag.area.screen_bounding_rect(&pixels, &shown);
-    const Point press = e.localPoint;
+    const Point press = e.docPoint;
     follow_pointer(e, false, [&](Point local) {
-        snap_rect_to_guides(drag.area, &local, shown, press.h - shown.left, press.v - shown.top);
+        const Point pixel = snap_rect_to_guides(drag.area, &local, pixels, press.h - pixels.left, press.v - pixels.top);
         const CFixedPoint2 p = in_picture(drag.area, local);
         CFixedVector2 by(p.x - drag.start.x, p.y - drag.start.y);
-        if (e.canvas->rect_selection) by = {whole_pixels(by.x), whole_pixels(by.y)};
+        if (e.canvas->rect_selection) by = {(pixel.h - press.h) * kFixedOne, (pixel.v - press.v) * kFixedOne};
         drag.Show([by](CFixedPoint2 point) { return point + by; });
     });
     drag.Finish(copy);
