@@ -48,13 +48,12 @@ void put_pixels(const std::vector<uint32_t>& pixels, canvas& doc) {
         doc.color_plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
 }
 
-// Whether the steps since the frame was turned to are all of the canvas or the selection.
+// Whether the steps since the frame was turned to, without those undone, are all of the canvas or the selection.
 bool layers_are_as_before(const canvas& doc) {
-    for (const queue* steps : {&doc.undo_queue, &doc.redo_queue})
-        for (const undo_stack_entry* step : listed<const undo_stack_entry>(*steps)) {
-            const bool of_canvas = step->kind == kUndoPixels && step->target == step->canvas && !step->mask;
-            if (!of_canvas && step->kind != kUndoFriskets) return false;
-        }
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue)) {
+        const bool of_canvas = step->kind == kUndoPixels && step->target == step->canvas && !step->mask;
+        if (!of_canvas && step->kind != kUndoFriskets) return false;
+    }
     return true;
 }
 
