@@ -1,5 +1,6 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -30,6 +31,7 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Text/TextPanel.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -271,6 +273,8 @@ void respond_composite_depth_menu() {
     layer* item = current_layer();
     if (!item || (item->kind != CruiserKind::Layer && item->kind != CruiserKind::Plugin))
         return show_values_of(active_item());
+    // Without a plane of its own the layer would go on hiding the relief below.
+    if (depth_algorithm != Renderer::kIgnoreDepth) create_impasto_db(item);
     change_methods(item, item->method, depth_algorithm);
     rec_short_parameter_change(parameter_depth_compositing_method, depth_algorithm);
 }

@@ -5,6 +5,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
@@ -118,9 +119,9 @@ void paint_preview(const PixelTarget& target, AreaPainter& painter) {
     preview_write_end(row, RectHeightOf(r));
 }
 
-// A layer that is one sheet of paint hides the relief below it, which its own has added to so far.
+// A layer that is one sheet of paint hides the relief below it, which its own has added to so far. A glaze doesn't.
 void lay_over_relief(layer& filled) {
-    if (depth_method_of(filled) != Renderer::kAddDepth) return;
+    if (depth_method_of(filled) != Renderer::kAddDepth || filled.method != kCombineDefault) return;
     if (open_undo_step) keep_layer_methods(&filled);
     set_composite_depth_method(filled.depth_method = Renderer::kReplaceDepth);
 }
