@@ -46,6 +46,14 @@ bool is_on_shape(const masked_24_bit_object* control, Point where) {
     return PtInRect(place, &all) && view.row(place.v)[place.h] >> 24 != 255;
 }
 
+ColourTriangle triangle_of(const masked_24_bit_object* control) {
+    const auto [width, height] = shape_of<ColourTriangle>(control);
+    constexpr int kAround = 2 * ColourTriangle::kReach;
+    return {std::max(2, width - kAround), std::max(3, height - kAround)};
+}
+
+Point moved(Point place, int by) { return {static_cast<int16_t>(place.v + by), static_cast<int16_t>(place.h + by)}; }
+
 void place_indicator(masked_24_bit_object* control, Point place) {
     Rect& indicator = control->extra_rect;
     OffsetRect(&indicator, control->hit_rect.left + place.h - RectWidthOf(indicator) / 2 - indicator.left,
@@ -103,14 +111,14 @@ void add_wheel(ControlTables& t) {
     });
 
     t.pictureDraw("Color Triangle", [](masked_24_bit_object* control) {
-        shape_of<ColourTriangle>(control).paint(control->picture.get(), edited(24));
+        triangle_of(control).paint(control->picture.get(), edited(24));
     });
     t.indicator("Color Triangle", [](masked_24_bit_object* control) {
-        place_indicator(control, shape_of<ColourTriangle>(control).place_of(edited(16), edited(8)));
+        place_indicator(control, moved(triangle_of(control).place_of(edited(16), edited(8)), ColourTriangle::kReach));
     });
     t.pictureHit("Color Triangle", [](masked_24_bit_object* control, const EventRecord& event) {
         return drag_colour(control, event, 0x00FFFF00, [&](Point where) {
-            return uint32_t{shape_of<ColourTriangle>(control).shade_at(where)} << 8;
+            return uint32_t{triangle_of(control).shade_at(moved(where, -ColourTriangle::kReach))} << 8;
         });
     });
 }

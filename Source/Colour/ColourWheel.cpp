@@ -87,19 +87,24 @@ Point ColourTriangle::place_of(uint8_t saturation, uint8_t value) const {
 }
 
 void ColourTriangle::paint(Handle pic, uint8_t hue) const {
+    constexpr uint32_t kBarelyThere = 0xFE000000; // not seen, but takes clicks
     const PicView view(pic);
     const float slant = std::hypot(static_cast<float>(width - 1), static_cast<float>(half()));
-    for (int row = 0; row < view.height; ++row) {
-        const int filled = row_width(row), depth = std::min(row, height - 1 - row);
+    const auto colour_at = [&](int row, int column) {
+        const int filled = row_width(row);
+        const auto saturation = static_cast<uint32_t>(filled ? std::min(column, filled) * 255 / filled : 0);
         const auto value = static_cast<uint32_t>((height - row - 1) * 255 / (height - 1));
-        for (int column = 0; column < view.width; ++column) {
-            const float outside = static_cast<float>(half() * column - (width - 1) * depth) / slant - 0.5f;
-            const auto saturation = static_cast<uint32_t>(filled ? std::min(column, filled) * 255 / filled : 0);
-            view.row(row)[column] =
-                outside > 0.5f ? kClearPixel
-                               : covering(hsv2rgb(uint32_t{hue} << 24 | saturation << 16 | value << 8), outside);
+        return hsv2rgb(uint32_t{hue} << 24 | saturation << 16 | value << 8);
+    };
+    for (int v = 0; v < view.height; ++v)
+        for (int h = 0; h < view.width; ++h) {
+            const int row = v - kReach, column = h - kReach, depth = std::min(row, height - 1 - row);
+            const float past_slant = static_cast<float>(half() * column - (width - 1) * depth) / slant;
+            const float outside = std::max(past_slant, static_cast<float>(-column)) - 0.5f;
+            view.row(v)[h] = outside > kReach               ? kClearPixel
+                             : outside >= 0.5f || depth < 0 ? kBarelyThere
+                                                            : covering(colour_at(row, column), outside);
         }
-    }
 }
 
 // --- The strip

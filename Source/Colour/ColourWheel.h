@@ -14,12 +14,13 @@ struct HueRing {
 
 // White at the top left, black at the bottom left, the pure hue at the right.
 struct ColourTriangle {
+    static constexpr int kReach = 4; // so far around it a click still counts
     int width, height;
 
     // Saturation << 8 | value. A place outside counts as the nearest one on the edge.
     uint16_t shade_at(Point where) const;
     Point place_of(uint8_t saturation, uint8_t value) const;
-    void paint(Handle pic, uint8_t hue) const;
+    void paint(Handle pic, uint8_t hue) const; // with its reach around it
 
 private:
     int half() const { return (height - 1) / 2; }
