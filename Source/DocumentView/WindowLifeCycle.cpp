@@ -423,12 +423,8 @@ bool test_layers_of_movie(canvas& doc) {
     if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
     if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !has_painted_layers(doc))) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
-    case Answer::save: {
-        if (!save_current_frame(&frames)) return false; // it may be new
-        // Elsewhere they are hidden, or over paint that has them already.
-        const int32_t frame = frames.layers.FrameOfWork(frames.current, doc);
-        return (frame == frames.current || goto_frame(frames, frame, false)) && save_frame_as_picture(doc, false);
-    }
+    case Answer::save:
+        return save_layers_as_picture(frames);
     case Answer::discard:
         return true;
     default:

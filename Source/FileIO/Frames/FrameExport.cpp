@@ -223,10 +223,20 @@ bool save_frame_as_picture(canvas& doc, bool numbered) {
     const NamedAfterMovie named(*doc.frame_stack, numbered ? std::optional(doc.frame_stack->current) : std::nullopt);
     if (!write_file(&doc, true, false, true)) return false;
     const int16_t kind = doc.file_type->GetFileType();
-    if (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop) doc.frame_stack->layers_are_saved = true;
+    multiframe_file& frames = *doc.frame_stack;
+    if (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop)
+        frames.layers_are_saved = frames.document_is_lent || frames.layers.LieOverBackground(frames.current);
     if (FSSpec file; getCanvasFSSpecUsingPath(&doc, &file) == noErr)
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
     return true;
+}
+
+bool save_layers_as_picture(multiframe_file& frames) {
+    if (!save_current_frame(&frames)) return false; // it may be new
+    if (frames.layers.LieOverBackground(frames.current)) return save_frame_as_picture(*frames.document, false);
+    DocumentLent lent(frames);
+    lent.ShowWork();
+    return save_frame_as_picture(*frames.document, false);
 }
 
 bool increment_filename(std::string& name) {

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Files.h"
 
 struct canvas;
+struct multiframe_file;
 
 // Asks for the file of a new movie of so many blank frames, and shows its first one.
 bool new_frame_output(int16_t frames, int16_t width, int16_t height, double resolution, int16_t widthUnit,
@@ -18,6 +19,8 @@ bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension)
 // With its layers, under a name that the user is asked for. With the frame's number it is one of those of the numbered
 // files, which may replace it later.
 bool save_frame_as_picture(canvas& movie, bool numbered);
+// All that are in use, over the background of the frame where the user worked with them last.
+bool save_layers_as_picture(multiframe_file& movie);
 bool frame_stack_to_qt_movie();
 bool save_numbered_files(); // each frame in a file of its own
 // A new document with all frames in a grid, for the image hose.

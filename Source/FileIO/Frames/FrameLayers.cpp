@@ -1,5 +1,6 @@
 #include "Source/FileIO/Frames/FrameLayers.h"
 
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
@@ -9,7 +10,10 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
 
 #include <algorithm>
 #include <utility>
@@ -25,27 +29,55 @@ std::vector<cruiser*> all_layers(canvas& doc) {
     return layers;
 }
 
-std::vector<uint32_t> pixels_of(const canvas& doc) {
+using Layers = FrameLayers::Layers;
+using Pixels = std::vector<uint32_t>;
+
+Layers visible_layers(canvas& doc) {
+    Layers visible;
+    for (const cruiser* item : all_layers(doc))
+        if (!item->is_hidden()) visible.insert(item);
+    return visible;
+}
+
+void show_only(const Layers& visible, canvas& doc) {
+    for (cruiser* item : all_layers(doc))
+        if (item->is_hidden() == visible.contains(item))
+            (item->is_hidden() ? set_visible_proc : set_invisible_proc)(item);
+}
+
+// `get_row` reads a row into its place.
+Pixels rows_of(const canvas& doc, const auto& get_row) {
     const auto width = static_cast<size_t>(doc.width);
-    std::vector<uint32_t> pixels(width * static_cast<size_t>(doc.height));
-    for (int y = 0; y < doc.height; ++y)
-        doc.color_plane->pb_get(y, 0, doc.width, &pixels[static_cast<size_t>(y) * width]);
-    return pixels;
-}
-
-// With wet paint, and the light on thick paint.
-std::vector<uint32_t> look_of(canvas& doc) {
-    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width) * static_cast<size_t>(doc.height));
-    composite_start();
+    Pixels pixels(width * static_cast<size_t>(doc.height));
     for (int16_t y = 0; y < doc.height; ++y)
-        pb_get_layer_rendered(&doc, &doc, y, 0, doc.width,
-                              &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+        get_row(y, &pixels[static_cast<size_t>(y) * width]);
     return pixels;
 }
 
-void put_pixels(const std::vector<uint32_t>& pixels, canvas& doc) {
+Pixels pixels_of(IPictureDatabase* plane, const canvas& doc) {
+    return rows_of(doc, [&](int16_t y, uint32_t* row) { plane->pb_get(y, 0, doc.width, row); });
+}
+
+void put_pixels(const Pixels& pixels, IPictureDatabase* plane, const canvas& doc) {
     for (int y = 0; y < doc.height; ++y)
-        doc.color_plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+        plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+}
+
+// The canvas alone, with wet paint and the light on thick paint.
+Pixels look_of(canvas& doc) {
+    composite_start();
+    return rows_of(doc, [&](int16_t y, uint32_t* row) { pb_get_layer_rendered(&doc, &doc, y, 0, doc.width, row); });
+}
+
+// A number for how the canvas looks with its layers.
+size_t look_with_layers(canvas& doc) {
+    composite_start();
+    Pixels pixels =
+        rows_of(doc, [&](int16_t y, uint32_t* row) { pb_get_composited(&doc, y, 0, doc.width, row, false); });
+    for (uint32_t& pixel : pixels)
+        pixel &= kColourBits; // not what is selected
+    return std::hash<std::string_view>()(
+        {reinterpret_cast<const char*>(pixels.data()), pixels.size() * sizeof pixels[0]});
 }
 
 // Whether the steps since the frame was turned to, without those undone, are all of the canvas or the selection.
@@ -66,103 +98,184 @@ bool has_painted_layers(canvas& doc) {
     });
 }
 
-std::set<const cruiser*> FrameLayers::InUse(canvas& doc) const {
-    std::set<const cruiser*> in_use = aside;
-    for (const cruiser* item : all_layers(doc))
-        if (!item->is_hidden()) in_use.insert(item);
+void flatten_canvas(canvas& doc) {
+    const Pixels look = look_of(doc);
+    const RecordingPause pause;
+    DigitalWet::DryAll(&doc, global_wet_fringe);
+    doc.depth_plane = {};
+    if (doc.impasto) create_impasto_db(&doc); // the layers keep their light
+    put_pixels(look, doc.color_plane, doc);
+}
+
+Layers FrameLayers::InUse(canvas& doc) const {
+    Layers in_use = visible_layers(doc);
+    in_use.insert(aside.begin(), aside.end());
     return in_use;
 }
 
-void FrameLayers::DrawnInto(int32_t frame, canvas& doc) {
-    in_paint = !aside.empty();
-    if (std::set<const cruiser*> in = InUse(doc); in.empty())
-        drawn.erase(frame);
-    else
-        drawn[frame] = std::move(in);
+// Where the canvas is still as it was, it may be the paint of layers.
+Pixels FrameLayers::BackgroundOf(const Pixels& canvas_now) const {
+    if (bare.empty()) return canvas_now;
+    Pixels background = canvas_now;
+    size_t unchanged = 0;
+    for (size_t i = 0; i < background.size(); ++i) {
+        if ((canvas_now[i] ^ canvas_then[i]) & kColourBits) continue;
+        background[i] = (canvas_now[i] & kTopBits) | (bare[i] & kColourBits);
+        ++unchanged;
+    }
+    constexpr size_t kFew = 16; // one in so many: a cleared frame, part of which was of its new colour already
+    return unchanged < background.size() / kFew ? canvas_now : background;
 }
 
+// Most frames have the same one.
+picture_database FrameLayers::Keep(const Pixels& background, const canvas& doc) const {
+    if (work.background.valid() && pixels_of(work.background, doc) == background) return work.background;
+    picture_database kept;
+    if (picture_database::new_database(kept, nullptr, doc.width, doc.height, kColourBits, kPixelData, false, 0, 0))
+        put_pixels(background, kept, doc);
+    return kept;
+}
+
+// The user sees layers that the canvas doesn't have in its own paint, or has shown some that it has, and changed them.
 bool FrameLayers::IsWorkedAt(int32_t frame, canvas& doc) const {
-    if (!AreIn(frame) || !in_paint) return AreIn(frame);
-    const auto shown_again = std::ranges::count_if(
-        all_layers(doc), [this](const cruiser* item) { return aside.contains(item) && !item->is_hidden(); });
-    return shown_again == std::ssize(aside) && !layers_are_as_before(doc);
+    const Layers visible = visible_layers(doc);
+    if (!AreIn(frame) || visible.empty()) return false;
+    const auto shows = [&](const cruiser* item) { return visible.contains(item); };
+    return printed.empty() || (std::ranges::any_of(printed, shows) && !layers_are_as_before(doc));
 }
 
-void FrameLayers::Leave(int32_t frame, canvas& doc, bool is_last) {
-    if (IsWorkedAt(frame, doc))
-        worked_at = {frame, look_of(doc)};
-    else if (frame == worked_at.frame) // now without layers
-        Forget();
-    else if (AreIn(worked_at.frame) &&
-             !(layers_are_as_before(doc) && std::ranges::includes(drawn[worked_at.frame], InUse(doc))))
-        Forget(); // with layers that were changed or dropped here, that frame would lose what they had drawn into it
-    if (is_last && (!in_paint || last.frame != frame))
-        last = worked_at.frame == frame ? worked_at : Bare{frame, look_of(doc)};
+void FrameLayers::Stored(int32_t frame, canvas& doc, bool with_layers) {
+    const Pixels canvas_now = look_of(doc), background = BackgroundOf(canvas_now);
+    Layers in = with_layers ? InUse(doc) : Layers();
+    const bool has_prints = background != canvas_now; // perhaps of layers that are gone
+    if (has_prints) in.insert(printed.begin(), printed.end());
+    backgrounds.erase(frame);
+    if (has_prints || !in.empty()) backgrounds[frame] = Keep(background, doc);
+    drawn.erase(frame);
+    if (!in.empty()) drawn[frame] = std::move(in);
+
+    const bool is_worked_at = IsWorkedAt(frame, doc);
+    if (is_worked_at || frame == work.frame)
+        work = {.frame = frame,
+                .visible = visible_layers(doc),
+                .in_use = InUse(doc),
+                .background = Keep(background, doc),
+                .stands = is_worked_at,
+                .canvas = {}};
 }
 
-void FrameLayers::CopyLast(canvas& doc) const { put_pixels(last.pixels, doc); }
+void FrameLayers::Leave(int32_t frame, canvas& doc) {
+    if (frame != work.frame || !work.stands) return;
+    work.canvas = pixels_of(doc.color_plane, doc);
+    work.look = look_with_layers(doc);
+}
 
-void FrameLayers::Painted(int32_t frame) {
-    if (frame == last.frame) last.frame = -1;
+void FrameLayers::PutBackground(int32_t frame, canvas& doc) const {
+    const auto its = backgrounds.find(frame);
+    if (its != backgrounds.end() && its->second.valid()) put_pixels(pixels_of(its->second, doc), doc.color_plane, doc);
+}
+
+bool FrameLayers::SomeAppeared(canvas& doc) const { return !std::ranges::includes(shown, InUse(doc)); }
+
+bool FrameLayers::LookAsTurnedTo(canvas& doc) const {
+    const Layers visible = visible_layers(doc);
+    show_only(shown, doc);
+    const bool same = look_with_layers(doc) == look;
+    show_only(visible, doc);
+    return same;
 }
 
 // A new layer may come to lie in memory where one was that is gone, and is in no frame yet.
 void FrameLayers::ForgetLost(canvas& doc) {
     const std::vector<cruiser*> all = all_layers(doc);
-    const std::set<const cruiser*> here(all.begin(), all.end());
+    const Layers here(all.begin(), all.end());
+    const auto is_lost = [&](const cruiser* item) { return !here.contains(item); };
     for (auto& [frame, in] : drawn)
-        std::erase_if(in, [&](const cruiser* item) { return !here.contains(item); });
+        std::erase_if(in, is_lost);
     std::erase_if(drawn, [](const auto& of_frame) { return of_frame.second.empty(); });
+    for (Layers* layers : {&aside, &work.visible, &work.in_use})
+        std::erase_if(*layers, is_lost);
 }
 
-bool FrameLayers::TurnTo(int32_t frame, canvas& doc) {
+// True, and all is there as it was left, unless the layers have changed since.
+bool FrameLayers::TakeUpWork(int32_t frame, canvas& doc) {
+    if (frame != work.frame || !work.stands) return false;
+    const Pixels stored = pixels_of(doc.color_plane, doc);
+    const Layers visible = visible_layers(doc);
+    show_only(work.visible, doc);
+    put_pixels(work.canvas, doc.color_plane, doc);
+    work.stands = look_with_layers(doc) == work.look;
+    if (!work.stands) put_pixels(stored, doc.color_plane, doc), show_only(visible, doc);
+    return work.stands;
+}
+
+void FrameLayers::TurnTo(int32_t frame, canvas& doc) {
     ForgetLost(doc);
-    const std::set<const cruiser*> before = std::exchange(aside, {});
-    const auto in = frame == worked_at.frame ? drawn.end() : drawn.find(frame);
-    in_paint = in != drawn.end();
-    std::set<const cruiser*> back = before;
-    if (frame == worked_at.frame) {
-        put_pixels(worked_at.pixels, doc);
-        if (const auto its = drawn.find(frame); its != drawn.end()) // also what was hidden on others meanwhile
-            back.insert(its->second.begin(), its->second.end());
+    Layers in_use = InUse(doc);
+    const Layers were_aside = aside;
+    printed.clear();
+    if (TakeUpWork(frame, doc)) {
+        in_use.insert(work.in_use.begin(), work.in_use.end());
+        shown = work.visible;
+    } else {
+        if (AreIn(frame)) printed = drawn[frame];
+        shown.clear();
+        std::ranges::set_difference(in_use, printed, std::inserter(shown, shown.end()));
+        show_only(shown, doc);
     }
-    cruiser* again = nullptr;
-    for (cruiser* item : all_layers(doc)) {
-        const bool was_aside = before.contains(item);
-        if (in != drawn.end() && in->second.contains(item) && (was_aside || !item->is_hidden())) {
-            aside.insert(item);
-            set_invisible_proc(item);
-            if (item == doc.current_layer) chosen = item;
-        } else if (back.contains(item)) {
-            set_visible_proc(item);
-            if (item == chosen && was_aside) again = item;
-        }
-    }
+    aside.clear();
+    std::ranges::set_difference(in_use, shown, std::inserter(aside, aside.end()));
+
     // What is painted now belongs to the frame, not to a layer that doesn't show.
-    if (aside.contains(doc.current_layer)) deselect_floater(&doc, false);
-    if (again && !doc.current_layer) set_floating_picture(&doc, again);
-    if (!back.empty() || !aside.empty()) note_change(Change::layers);
-    shown = InUse(doc);
-    return frame == worked_at.frame;
+    if (aside.contains(doc.current_layer)) {
+        chosen = doc.current_layer;
+        deselect_floater(&doc, false);
+    } else if (!doc.current_layer && were_aside.contains(chosen) && shown.contains(chosen)) {
+        set_floating_picture(&doc, chosen);
+    }
+    if (!in_use.empty()) note_change(Change::layers);
+
+    canvas_then.clear(), bare.clear();
+    if (const auto its = backgrounds.find(frame); its != backgrounds.end() && its->second.valid()) {
+        canvas_then = pixels_of(doc.color_plane, doc);
+        bare = pixels_of(its->second, doc);
+        if (bare == canvas_then) canvas_then.clear(), bare.clear();
+    }
+    look = shown.empty() || AreIn(frame) ? 0 : look_with_layers(doc);
+    shown = in_use;
+}
+
+bool FrameLayers::LieOverBackground(int32_t frame) const {
+    return work.frame < 0 || (frame == work.frame && work.stands && aside.empty() && bare.empty());
+}
+
+void FrameLayers::PutOverBackground(canvas& doc, Layers visible) const {
+    visible.insert(aside.begin(), aside.end());
+    visible.insert(work.in_use.begin(), work.in_use.end());
+    show_only(visible, doc);
+    const Pixels background = work.background.valid() ? pixels_of(work.background, doc) : Pixels();
+    for (int y = 0; y < doc.height && !background.empty(); ++y) // what is selected stays so
+        doc.color_plane->pb_put_nomask(y, 0, doc.width,
+                                       &background[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+    if (doc.impasto) create_impasto_db(&doc);
 }
 
 DocumentLent::DocumentLent(multiframe_file& frames)
-    : frames(frames), own_frame(frames.current), wet(std::exchange(frames.document->digital_wet, nullptr)),
-      relief(std::exchange(frames.document->depth_plane, {})) {
-    canvas& doc = *frames.document;
-    pixels = pixels_of(doc);
-    for (cruiser* item : all_layers(doc))
-        if (!item->is_hidden()) hidden.push_back(item);
-    std::ranges::for_each(hidden, set_invisible_proc);
+    : frames(frames), own_frame(frames.current), pixels(pixels_of(frames.document->color_plane, *frames.document)),
+      wet(std::exchange(frames.document->digital_wet, nullptr)),
+      relief(std::exchange(frames.document->depth_plane, {})), visible(visible_layers(*frames.document)) {
+    show_only({}, *frames.document);
     frames.document_is_lent = true;
 }
 
+void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document, visible); }
+
 DocumentLent::~DocumentLent() {
     canvas& doc = *frames.document;
-    put_pixels(pixels, doc);
+    put_pixels(pixels, doc.color_plane, doc);
     doc.digital_wet = wet;
     doc.depth_plane = relief;
-    std::ranges::for_each(hidden, set_visible_proc);
+    show_only(visible, doc);
     frames.current = own_frame;
     frames.document_is_lent = false;
     doc.dirty = false; // it was saved before

@@ -1,5 +1,13 @@
-// The layers of an open movie. They stay from frame to frame, and a stored frame has them in its pixels as they stood
-// when it was left.
+// The layers of an open movie. What an animator may rely on:
+// - A frame stays as it looked when it was left, whatever happens to the layers on others.
+// - The layers go along from frame to frame. A frame takes up those that show when it is changed, or new; looking at
+// it,
+//   and hiding layers there, is no change.
+// - Over a frame that has them in its paint they would show twice. They are put aside there, and are back on the next
+//   that is without them, and where the user worked with them last: there all lies as it was left, unless the layers
+//   were changed elsewhere.
+// - What layers have drawn into a frame is no part of its background. This is what a new frame may begin with, and what
+//   lies under the layers in the picture that closing offers, which has all that are in use.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -17,42 +25,58 @@ class DigitalWet;
 // Whether there are any that are not empty. The movie's file keeps none of them as layers.
 bool has_painted_layers(canvas& doc);
 
+// Wet paint and light on relief become pixels, as they would lie over each frame that takes this one's place.
+void flatten_canvas(canvas& doc);
+
 class FrameLayers {
 public:
-    // Those that show are in the frame's pixels from now on.
-    void DrawnInto(int32_t frame, canvas& doc);
+    using Layers = std::set<const cruiser*>;
+
+    // The frame was stored, with those in its pixels that show, or without any.
+    void Stored(int32_t frame, canvas& doc, bool with_layers);
     bool AreIn(int32_t frame) const { return drawn.contains(frame); }
-    // Over a frame that has them they would hide what was painted there, and replace it with the next change. So they
-    // are put aside there, until one comes that is without them, or the one at which the user was working with them:
-    // there all are back, also those that were hidden elsewhere.
-    void Leave(int32_t frame, canvas& doc, bool is_last);
-    bool TurnTo(int32_t frame, canvas& doc); // true when it has to be stored again, as they may have changed meanwhile
-    // The last frame without them, once it was left: a new one may begin so.
-    void CopyLast(canvas& doc) const;
-    void Painted(int32_t frame); // it was stored with other paint
-    bool ShowAsTurnedTo(canvas& doc) const { return InUse(doc) == shown; }
-    // The frame at which the user is working with them, or was last.
-    int32_t FrameOfWork(int32_t current, canvas& doc) const {
-        return worked_at.frame < 0 || IsWorkedAt(current, doc) ? current : worked_at.frame;
-    }
-    void Forget() { worked_at.frame = -1; } // what the user was working at: the stored frame holds
+    void Leave(int32_t frame, canvas& doc); // after it was stored and flattened
+    void TurnTo(int32_t frame, canvas& doc);
+    void PutBackground(int32_t frame, canvas& doc) const; // of a frame that the canvas shows
+
+    bool SomeAppeared(canvas& doc) const;   // since the frame was turned to
+    bool LookAsTurnedTo(canvas& doc) const; // with the canvas; whether they are hidden now doesn't matter
+
+    // Whether the frame shows the layers in use over their background.
+    bool LieOverBackground(int32_t frame) const;
+    void PutOverBackground(canvas& doc, Layers visible) const; // those and all others in use
+    void Forget() { work.stands = false; }                     // what the user was working at: the stored frame holds
 
 private:
-    // They are drawn into it, and not put aside; or the user shows all again there, and changes them.
+    using Pixels = std::vector<uint32_t>;
+
+    Layers InUse(canvas& doc) const; // those that show or would, were they not put aside
+    Pixels BackgroundOf(const Pixels& canvas_now) const;
+    picture_database Keep(const Pixels& background, const canvas& doc) const;
     bool IsWorkedAt(int32_t frame, canvas& doc) const;
-    std::set<const cruiser*> InUse(canvas& doc) const; // those that show or would, were they not put aside
+    bool TakeUpWork(int32_t frame, canvas& doc);
     void ForgetLost(canvas& doc);
 
-    std::map<int32_t, std::set<const cruiser*>> drawn;
-    std::set<const cruiser*> aside;
-    bool in_paint = false;           // the canvas has the frame's layers in its own pixels
-    std::set<const cruiser*> shown;  // those in use when the frame was turned to
-    const cruiser* chosen = nullptr; // the current layer, when it was put aside
-    struct Bare {
+    std::map<int32_t, Layers> drawn;
+    std::map<int32_t, picture_database> backgrounds; // of frames that have or had layers in their paint
+
+    Layers aside;
+    cruiser* chosen = nullptr; // the current layer, when it was put aside
+
+    // The current frame as it was turned to.
+    Layers printed;           // those in the canvas's own paint
+    Pixels canvas_then, bare; // the canvas, and its background; empty when they are the same
+    Layers shown;             // those in use
+    size_t look = 0;          // of all together, where no layer is in the paint
+
+    struct Work { // where the user worked with the layers last
         int32_t frame = -1;
-        std::vector<uint32_t> pixels; // what it showed without the layers
-    };
-    Bare worked_at, last;
+        Layers visible, in_use;
+        picture_database background;
+        bool stands = false; // the frame is still as it was left with them
+        Pixels canvas;       // as it was left
+        size_t look = 0;     // of all together
+    } work;
 };
 
 // While the document is lent to other frames, its layers, wet paint and relief are put aside, or they would lie over
@@ -64,11 +88,13 @@ public:
     DocumentLent& operator=(const DocumentLent&) = delete;
     ~DocumentLent();
 
+    void ShowWork(); // the layers over their background
+
 private:
     multiframe_file& frames;
     const int32_t own_frame;
     std::vector<uint32_t> pixels;
     DigitalWet* const wet;
     const picture_database relief;
-    std::vector<cruiser*> hidden;
+    const std::set<const cruiser*> visible;
 };

@@ -16,14 +16,11 @@
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
-#include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/Impasto.h"
 
 #include <algorithm>
 
@@ -136,7 +133,7 @@ OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
         error = frames.file->Write(frames.current, std::cref(rows));
         if (error == noErr) compute_frame_stack_thumbnail(frames, frames.current_slot, rows);
     }
-    if (with_layers && error == noErr) frames.layers.DrawnInto(frames.current, *frames.document);
+    if (error == noErr) frames.layers.Stored(frames.current, *frames.document, with_layers);
     return error;
 }
 
@@ -148,8 +145,10 @@ bool shows_in_frame(const undo_stack_entry& step) {
 }
 
 // Whether nothing that shows was done since the frame was turned to, or all of it is undone.
-bool paint_is_as_stored(const canvas& doc) {
-    if (emptyqueue(&doc.undo_queue) && emptyqueue(&doc.redo_queue)) return false; // not every change is a step
+bool paint_is_as_stored(const multiframe_file& frames) {
+    canvas& doc = *frames.document;
+    if (emptyqueue(&doc.undo_queue) && emptyqueue(&doc.redo_queue)) // not every change is a step
+        return frames.layers.LookAsTurnedTo(doc);
     for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue))
         if (shows_in_frame(*step)) return false;
     return true;
@@ -157,17 +156,8 @@ bool paint_is_as_stored(const canvas& doc) {
 
 // Layers alone are no reason to store a frame: they lie over each that is only looked at.
 bool draws_layers(const multiframe_file& frames) {
-    canvas& doc = *frames.document;
-    return frames.current == frames.count() || frames.layers.AreIn(frames.current) || !paint_is_as_stored(doc) ||
-           !frames.layers.ShowAsTurnedTo(doc); // showing a layer is no step
-}
-
-// A frame holds only what it showed: wet paint and relief would lie over each that takes its place.
-void flatten_canvas(canvas& doc) {
-    const RecordingPause pause;
-    DigitalWet::DryAll(&doc, global_wet_fringe);
-    doc.depth_plane = {};
-    if (doc.impasto) create_impasto_db(&doc); // the layers keep their light
+    return frames.current == frames.count() || frames.layers.AreIn(frames.current) ||
+           frames.layers.SomeAppeared(*frames.document) || !paint_is_as_stored(frames);
 }
 
 // The canvas has other pixels, in the list of layers too.
@@ -183,11 +173,11 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (is_current && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
     free_frisket_queue(&doc->friskets);
     doc->rect_selection = false;
-    frames.layers.Leave(frames.current, *doc, frames.current == frames.count() - 1);
     flatten_canvas(*doc);
-    if (!frames.has_frame(frame)) frames.layers.CopyLast(*doc);
+    frames.layers.Leave(frames.current, *doc);
+    if (!frames.has_frame(frame)) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
-    frames.to_store_again = frames.layers.TurnTo(frame, *doc);
+    frames.layers.TurnTo(frame, *doc);
     if (is_current) {
         dirty_selection(nullptr);
         external_set_pencil(frames.drawing_mode);
@@ -280,7 +270,7 @@ void take_up_frame_stack() {
 
 bool end_frame_access(canvas* doc) {
     if (!doc->frame_stack) return true;
-    if (!save_current_frame(doc->frame_stack) && (doc->dirty || doc->frame_stack->to_store_again)) return false;
+    if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
     return true;
@@ -297,13 +287,12 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 bool save_current_frame(multiframe_file* frames) {
     canvas* doc = frames->document;
     if (doc->dirty) frames->layers_are_saved = false;
-    if (doc->dirty || frames->to_store_again || frames->current == frames->count()) {
+    if (doc->dirty || frames->current == frames->count()) {
         if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
             return false;
         }
-        if (!paint_is_as_stored(*doc)) frames->layers.Painted(frames->current);
-        doc->dirty = frames->to_store_again = false;
+        doc->dirty = false;
         if (frames == frame_chan) inval_thumbnails();
     }
     return true;
@@ -326,7 +315,7 @@ void revert_frame() {
     }
     frame_chan->layers_are_saved = false;
     frame_chan->layers.Forget();
-    frame_chan->to_store_again = frame_chan->layers.TurnTo(frame_chan->current, *doc);
+    frame_chan->layers.TurnTo(frame_chan->current, *doc);
     doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);

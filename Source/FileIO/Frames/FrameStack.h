@@ -25,7 +25,6 @@ struct multiframe_file {
     int16_t thumb_height = 0, thumb_width = 0;
     std::vector<uint32_t> thumbnails[kMostSlots];
     FrameLayers layers;
-    bool to_store_again = false;   // the current frame, as its layers may have changed on others
     bool layers_are_saved = false; // as they are, in the file of a picture
     int16_t drawing_mode = 0;      // for all frames that have a selection
 
