@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Tools/StraightLines.h"
 
 #include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "Source/Document/Picture.h"
@@ -13,6 +14,7 @@
 #include "Source/strokes/StrokeDriver.h"
 
 using Tessary::Umbrane::Tools::DrawPointProcessor;
+using Tessary::Umbrane::Tools::FollowsSpeed;
 
 bool segmented_strokes = false;
 Fixed rubberlast[2] = {};
@@ -65,10 +67,15 @@ void PaintLineTo(const Fixed* end) {
     DrawPointProcessor& points = DrawPointProcessor::Instance();
     BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kLineStartTime, .pressure = kFixedOne};
     points.QueueFirst(p);
-    p.x = end[0];
-    p.y = end[1];
-    p.time = kLineStartTime + static_cast<int32_t>(length) + 1;
-    points.QueueNext(p);
+    // In one step the line would be a very quick one, and thin.
+    const int steps = FollowsSpeed() ? static_cast<int>(std::ceil(length)) : 1;
+    for (int i = 1; i <= steps; ++i) {
+        const double share = 1.0 * i / steps;
+        p.x = rubberlast[0] + Truncate(share * (1.0 * end[0] - rubberlast[0]));
+        p.y = rubberlast[1] + Truncate(share * (1.0 * end[1] - rubberlast[1]));
+        p.time = kLineStartTime + static_cast<int32_t>(share * length) + 1;
+        points.QueueNext(p);
+    }
     points.DrawRemaining();
     draw_end();
     std::copy_n(end, 2, rubberlast);

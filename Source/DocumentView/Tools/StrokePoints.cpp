@@ -45,7 +45,8 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
         kValues, [&](auto value) { return b.*value >= 0.98 * (a.*value) && 1.02 * (a.*value) >= b.*value; });
 }
 
-// The speed is the length of each step; in joined ones it would be lost.
+} // namespace
+
 bool FollowsSpeed() {
     using Brush = BrushDefinitionRecord;
     constexpr int8_t Brush::*kAnimators[] = {
@@ -55,8 +56,6 @@ bool FollowsSpeed() {
         &Brush::rank2_animator,  &Brush::rank3_animator,   &Brush::volume_animator};
     return std::ranges::any_of(kAnimators, [](auto animator) { return bdef.*animator == Animator::Velocity; });
 }
-
-} // namespace
 
 // --- Straight runs
 
