@@ -72,8 +72,7 @@ void ShowRect(const Rect& r, bool redraw) {
 bool Prepare(canvas& doc) {
     constexpr int16_t kMovie = 586;
     if (doc.frame_stack) return stop_alert(kMovie), false;
-    keep_deselected(&doc);
-    do_selection_remove(&doc);
+    select_nothing(&doc);
     deselect_floater(&doc, true);
     if (UmbrEditArea* area = doc.GetEditArea()) remove_crop_rect(*area);
     return true;

@@ -39,11 +39,11 @@
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/SeedFill.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
@@ -250,10 +250,9 @@ void do_generate_mask(bool playback) {
     if (item && !is_selection(doc, nullptr)) SectRect(&area, &source.pixels().bounds, &area);
     generate(doc, *entry, area, source);
     if (!conclude(doc)) return;
-    if (const RecordingPause pause; is_selection(doc, nullptr)) {
-        save_frisket_only_undo(doc, token_deselect);
-        do_selection_none(doc);
-        done_with_undo();
+    {
+        const RecordingPause pause;
+        select_nothing(doc);
     }
     rec_fields(token_generate_mask, kGenerationFields, &generating, true);
 }

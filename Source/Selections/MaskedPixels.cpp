@@ -191,7 +191,7 @@ void keep_deselected(canvas* doc) {
 
 void select_nothing(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
-    save_frisket_only_undo(doc, token_remove_selection);
+    save_frisket_only_undo(doc, token_deselect);
     do_selection_remove(doc);
     done_with_undo();
 }

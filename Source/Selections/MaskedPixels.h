@@ -31,4 +31,4 @@ void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters);
 void remove_selection_with_undo(canvas* doc);
 // Deselecting is no step of its own: Undo of the one before brings the selection back too, when it was kept here first.
 void keep_deselected(canvas* doc);
-void select_nothing(canvas* doc); // the user's command
+void select_nothing(canvas* doc); // as a step of its own, also when a script plays it

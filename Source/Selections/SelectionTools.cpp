@@ -4,15 +4,14 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
@@ -54,10 +53,8 @@ void select_by_band(const DocEvent& e, SelectionStyle style, bool oval) {
     draw_band(area, &band, true);
     if (legal_selection(area, on_screen)) {
         oval ? make_oval_selection(doc, band, style) : make_rect_selection(doc, band, style);
-    } else if (is_selection(doc, nullptr)) {
-        save_frisket_only_undo(doc, token_deselect);
-        do_selection_none(doc);
-        done_with_undo();
+    } else {
+        select_nothing(doc);
     }
     update_rt_corner_info(true);
 }

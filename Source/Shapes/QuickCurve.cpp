@@ -9,8 +9,8 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathPicking.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/CurveFitting.h"
 #include "Source/Shapes/PackedShape.h"
@@ -118,21 +118,16 @@ void close_straight(shape* path) {
     path->set_flag(kPathOpen, false);
 }
 
-void deselect_by_click(canvas* doc) {
-    deselect_all_control_points();
-    if (!is_selection(doc, nullptr)) return;
-    save_frisket_only_undo(doc, token_deselect);
-    do_selection_none(doc);
-    done_with_undo();
-}
-
 } // namespace
 
 std::unique_ptr<shape> track_quick_curve(const DocEvent& e) {
     settle_floaters(e.canvas, e.canvas->current_layer);
     follow_pen(e);
     auto fitted = points2shape({entry_frisket.points.begin(), entry_frisket.points.end()}, closing_reach(*e.area));
-    if (!fitted) deselect_by_click(e.canvas);
+    if (!fitted) {
+        deselect_all_control_points();
+        select_nothing(e.canvas);
+    }
     return fitted;
 }
 

@@ -165,8 +165,7 @@ void tool_double_click(int16_t position) {
     case ToolNumber::RectSelection:
     case ToolNumber::OvalSelection:
         if (!area) break;
-        keep_deselected(area->GetCanvas());
-        if (!do_selection_none(area->GetCanvas())) sel_window();
+        is_selection(area->GetCanvas(), nullptr) ? select_nothing(area->GetCanvas()) : sel_window();
         break;
     case ToolNumber::Text:
         SysBeep(1);
