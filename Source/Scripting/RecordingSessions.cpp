@@ -25,6 +25,13 @@
 
 session_channel* rec_chan = nullptr;
 
+// The colours before it have put erasing tools away. The wand and the crop tool would put the selection aside, and what
+// is done with them is recorded as a whole.
+static void rec_tool_in_hand() {
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    if (tool != ToolNumber::MagicWand && tool != ToolNumber::Crop) rec_new_mode(tool);
+}
+
 session_channel* start_recording_session(bool full) {
     session_channel* channel = token_start(session_storage_type, kScriptSession);
     if (!channel) return nullptr;
@@ -49,7 +56,7 @@ session_channel* start_recording_session(bool full) {
         rec_clone_source(); // the pattern has taken its place
         rec_duplicate_transform();
         record_colours();
-        rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()); // a colour puts erasing tools away
+        rec_tool_in_hand();
         rec_clone_points();
     }
     return channel;

@@ -97,8 +97,7 @@ void select_floater(canvas* doc, cruiser* item, const layer_choice& how) {
         if (item->kind == CruiserKind::Shape) {
             std::optional<RecordingPause> pause;
             if (!how.record) pause.emplace();
-            keep_deselected(doc);
-            do_selection_none(doc);
+            deselect_in_passing(doc);
         }
     }
     inval_layer_choice(doc, item);

@@ -289,8 +289,7 @@ void reset_magic_wand() {
 void put_selection_aside(canvas* doc) {
     constexpr int16_t kReselect = 276;
     put_aside = {doc, is_selection(doc, nullptr) ? std::optional(saved_selection(*doc)) : std::nullopt};
-    keep_deselected(doc);
-    if (do_selection_none(doc)) show_hint(kReselect);
+    if (deselect_in_passing(doc)) show_hint(kReselect);
     doc->rect_selection = false;
 }
 

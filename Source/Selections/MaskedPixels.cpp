@@ -182,11 +182,12 @@ void remove_selection_with_undo(canvas* doc) {
     do_selection_remove(doc);
 }
 
-void keep_deselected(canvas* doc) {
-    if (!is_selection(doc, nullptr)) return;
+bool deselect_in_passing(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return false;
     undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
     if (last && last->command != token_deselect && (last->selected || last->kind == kUndoFriskets))
         last->deselected = std::make_shared<selection_dropped>(doc);
+    return do_selection_none(doc);
 }
 
 void select_nothing(canvas* doc) {

@@ -222,10 +222,7 @@ bool proc_deselect(int16_t mode, session_channel* channel, token_header* header,
     if (!handle_bare_token(token_deselect, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     const bool both = !played_state(cursor).version_seen, selection = header->flags & kAlternateToken;
-    if (both || selection) {
-        keep_deselected(canvas::main_buffer);
-        do_selection_none(canvas::main_buffer);
-    }
+    if (both || selection) deselect_in_passing(canvas::main_buffer);
     if (both || !selection) deselect_floater(canvas::main_buffer, true);
     return true;
 }
