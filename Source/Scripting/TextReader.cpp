@@ -8,7 +8,6 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenRegistry.h"
-#include "Source/strokes/StrokeTokens.h"
 
 #include <algorithm>
 #include <charconv>
@@ -416,7 +415,6 @@ bool text_file_to_session(session_channel* session, const char* path) {
     expected_word.clear();
     found_word.clear();
     const bool read = read_lines(session, size);
-    flush_stroke_buffer_direct(session); // of a stroke that is cut off
     source = nullptr;
     if (!read && err_code > 0) show_error();
     return read;

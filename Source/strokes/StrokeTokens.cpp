@@ -161,7 +161,7 @@ static void rec_page_angle() {
 
 // A script's settings are those of the user's brush. A tool's own brush is described with each of its strokes.
 void rec_stroke_start() {
-    flush_stroke_buffer(); // a stroke along a path begins anew wherever it comes back to it
+    waiting.clear();
     const BrushDefinition* tool_brush = BrushSubstitution::instance().getSubstitution();
     if (tool_brush) rec_hard_mode();
     rec_loaded_paint();
@@ -446,7 +446,7 @@ void stroke_end_playback(playback_state* state) {
 }
 
 bool proc_stroke_start(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (mode == kParseMode) flush_stroke_buffer_direct(channel);
+    if (mode == kParseMode) parsed.clear();
     if (!handle_bare_token(token_stroke_start, mode, channel, header, cursor, alternate)) return false;
     return mode != kPlayMode || begin_played_stroke(played_state(cursor));
 }

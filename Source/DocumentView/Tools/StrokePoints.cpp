@@ -5,6 +5,9 @@
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/strokes/Spooler.h"
@@ -159,6 +162,8 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     last[1] = p.y;
     fifo[0] = p;
     npoints = 1;
+    pieces = 0;
+    step_before = newest_undo_stamp(area->GetCanvas());
     constrained = isConstrained;
     moved = false;
     direction.reset();
@@ -172,7 +177,28 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     if (bdef.dab_type == DabType::Rendered)
         ribbon_start = {picture};
     else
-        DrawPointProcessor::Instance().QueueFirst(picture);
+        BeginPiece(picture);
+}
+
+void StrokePoints::BeginPiece(const BrushSavePnt& p) {
+    DrawPointProcessor& points = DrawPointProcessor::Instance();
+    if (pieces++ > 0) {
+        points.DrawRemaining();
+        draw_end();
+    }
+    points.QueueFirst(p);
+}
+
+// Undo takes them back together. A script plays each as a stroke.
+void StrokePoints::JoinPieces() const {
+    if (pieces < 2) return;
+    canvas* doc = area->GetCanvas();
+    const CMetaUndo one_step(doc, L"Undo", L"Stroke");
+    for (undo_stack_entry* step : listed<undo_stack_entry>(doc->undo_queue)) {
+        if (step->stamp <= step_before) break;
+        step->meta_group = doc->getMetaUndoGroup();
+        step->commands = static_cast<int16_t>(pieces);
+    }
 }
 
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
@@ -233,7 +259,7 @@ void StrokePoints::BeginRibbon() {
     DrawPointProcessor& points = DrawPointProcessor::Instance();
     bool first = true;
     for (const BrushSavePnt& p : std::exchange(ribbon_start, {}))
-        std::exchange(first, false) ? points.QueueFirst(p) : points.QueueNext(p);
+        std::exchange(first, false) ? BeginPiece(p) : points.QueueNext(p);
 }
 
 void StrokePoints::Draw(BrushSavePnt p, bool snap) {
@@ -242,7 +268,7 @@ void StrokePoints::Draw(BrushSavePnt p, bool snap) {
     if (IsStillDot(p)) return ribbon_start.push_back(p);
     BeginRibbon();
     if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
-        DrawPointProcessor::Instance().QueueFirst(p);
+        BeginPiece(p);
     else
         DrawPointProcessor::Instance().QueueNext(p);
 }
@@ -321,6 +347,11 @@ void StrokePoints::CatchUp(bool snap) {
 }
 
 void StrokePoints::End(bool snap) {
+    EndPiece(snap);
+    JoinPieces();
+}
+
+void StrokePoints::EndPiece(bool snap) {
     DrawPointProcessor& points = DrawPointProcessor::Instance();
     const bool rests = constrained && !moved;
     if (npoints > 1 && !rests) CatchUp(snap);
@@ -333,7 +364,7 @@ void StrokePoints::End(bool snap) {
     } else if (!rests) {
         BeginRibbon();
         if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
-            points.QueueFirst(p);
+            BeginPiece(p);
         else
             points.QueueNext(p);
     }

@@ -53,6 +53,9 @@ private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
     BrushSavePnt ToPicture(BrushSavePnt p) const;
     bool IsStillDot(const BrushSavePnt& picture) const;
+    void BeginPiece(const BrushSavePnt& picture);
+    void EndPiece(bool snap);
+    void JoinPieces() const;
     void BeginRibbon();
     void Draw(BrushSavePnt picture, bool snap);
     void CatchUp(bool snap);
@@ -64,6 +67,8 @@ private:
     Point screen_origin;              // in the window
     std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
     size_t npoints = 0;
+    int pieces = 0; // a stroke along a path has several when it leaves the path and comes back
+    uint32_t step_before = 0;
     Fixed last[2] = {};
     bool constrained = false;
     bool moved = false; // far enough to tell a direction
