@@ -14,6 +14,7 @@
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/RememberedFolders.h"
@@ -223,6 +224,7 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     AEDesc start;
     if (folder.volume) set_stdfile_location(static_cast<int16_t>(-folder.volume), folder.folder, &start);
     Browser browser{kind};
+    const ModalMenus menus;
     NavReplyRecord reply;
     NavGetFile(folder.volume ? &start : nullptr, &reply, &options, LBGetNavEventProc, lib_browser_PreviewProc,
                LBFilterProc, nullptr, &browser);

@@ -215,6 +215,7 @@ bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int
     NavDialogOptions options = Options(title);
     if (typeCount > 0) options.emptyText = text_of_folder_without(types[0]);
     Location start(remembered);
+    const ModalMenus menus;
     NavReplyRecord reply;
     const OSErr error = NavGetFile(start.Get(), &reply, &options, OnChooserEvent, nullptr, ShowItem, nullptr, &chooser);
     const bool chosen = error == noErr && reply.validRecord && SpecFromPath(reply.path, file) == noErr;
@@ -232,6 +233,7 @@ bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned ch
     options.savedFileName = UTF8FromPascal(defaultName);
     Chooser chooser{.update = update, .custom = custom, .saves = true, .extension = ExtensionOf(options.savedFileName)};
     Location start(remembered);
+    const ModalMenus menus;
     NavReplyRecord reply;
     const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, kUmbraneSignature, &chooser);
     const bool chosen =

@@ -171,6 +171,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
         AEDesc location;
         if (remembered.volume) set_stdfile_location(remembered.volume, remembered.folder, &location);
         OpenChooser chooser(types);
+        const ModalMenus menus;
         NavReplyRecord reply;
         const OSErr error = NavGetFile(&location, &reply, &options, OpenChooser::OnEvent, nullptr, OpenChooser::Shows,
                                        nullptr, &chooser);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/OpenAndSave.h"
@@ -289,6 +290,7 @@ bool get_save_file(canvas* doc, bool first) {
     NavDialogOptions options = OptionsWithKinds();
     options.savedFileName = chooser.NameAfterKind(doc->getNameOnDisk().UTF8());
     const ChooserPlace beside_the_usual = place_of_templates();
+    const ModalMenus menus;
     NavReplyRecord reply;
     const OSErr error =
         NavPutFile(&location, &reply, &options, SaveChooser::OnEvent, UmbrFileType::sot2type(sot), '****', &chooser);

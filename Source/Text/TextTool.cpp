@@ -47,6 +47,16 @@ CText* selected_text(canvas* doc) {
     return item && item->selected ? item->text : nullptr;
 }
 
+// Where the key moves the caret; null when it doesn't.
+CText* text_for_caret(canvas* doc, uint8_t key) {
+    CText* text = selected_text(doc);
+    if (!text || moves_caret(key)) return text;
+    constexpr int16_t kClickTheLine = 281;
+    const bool upright = key == kUpCharacter || key == kDownCharacter;
+    if (upright && text->GetText().find(kCarriageReturn) != std::string::npos) show_hint(kClickTheLine);
+    return nullptr;
+}
+
 CText* editable_text(canvas* doc) {
     CText* text = selected_text(doc);
     return text && !(doc->current_layer->flags & kCruiserLocked) ? text : nullptr;
@@ -177,8 +187,8 @@ void text_tool_return(canvas* doc) {
 }
 
 void move_text_caret(canvas* doc, uint8_t key) {
-    CText* text = selected_text(doc);
-    if (!text || !moves_caret(key)) return;
+    CText* text = text_for_caret(doc, key);
+    if (!text) return;
     const TextRange range = text->Placement().GetSelection();
     size_t caret = goes_forward(key) ? range.end : range.start;
     if (range.size() == 0 || goes_to_edge(key)) caret = caret_after(*text, caret, key);
@@ -187,8 +197,8 @@ void move_text_caret(canvas* doc, uint8_t key) {
 
 void extend_text_selection(canvas* doc, uint8_t key) {
     static size_t startpos = 0;
-    CText* text = selected_text(doc);
-    if (!text || !moves_caret(key)) return;
+    CText* text = text_for_caret(doc, key);
+    if (!text) return;
     const TextRange range = text->Placement().GetSelection();
     if (range.size() == 0) startpos = range.start;
     const bool end_moves =
