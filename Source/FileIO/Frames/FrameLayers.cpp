@@ -16,6 +16,7 @@
 #include "Source/WetMedia/Impasto.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -37,6 +38,23 @@ Layers visible_layers(canvas& doc) {
     for (const cruiser* item : all_layers(doc))
         if (!item->is_hidden()) visible.insert(item);
     return visible;
+}
+
+// What lies in a group or floats on a layer goes along with it, and a group with all that it holds.
+Layers with_relatives(Layers layers, canvas& doc) {
+    const std::vector<cruiser*> all = all_layers(doc);
+    for (cruiser* item : all | std::views::reverse) { // inner groups first
+        const std::vector<cruiser*> held = with_members(item);
+        const auto is_in = [&](const cruiser* member) { return member == item || layers.contains(member); };
+        const bool is_filled_group = item->kind == CruiserKind::Group && held.size() > 1;
+        if (layers.contains(item) || (is_filled_group && std::ranges::all_of(held, is_in)))
+            layers.insert(held.begin(), held.end());
+    }
+    return layers;
+}
+
+bool share_any(const Layers& some, const Layers& others) {
+    return std::ranges::any_of(some, [&](const cruiser* item) { return others.contains(item); });
 }
 
 void show_only(const Layers& visible, canvas& doc) {
@@ -136,19 +154,19 @@ picture_database FrameLayers::Keep(const Pixels& background, const canvas& doc) 
     return kept;
 }
 
-// The user sees layers that the canvas doesn't have in its own paint, or has shown some that it has, and changed them.
+// The user sees layers there that are new or came along, or has changed those of the frame before.
 bool FrameLayers::IsWorkedAt(int32_t frame, canvas& doc) const {
     const Layers visible = visible_layers(doc);
     if (!AreIn(frame) || visible.empty()) return false;
-    const auto shows = [&](const cruiser* item) { return visible.contains(item); };
-    return printed.empty() || (std::ranges::any_of(printed, shows) && !layers_are_as_before(doc));
+    if (is_new || frame == work.frame || !work.stands || share_any(visible, shown)) return true;
+    return share_any(visible, work.in_use) && !layers_are_as_before(doc);
 }
 
 void FrameLayers::Stored(int32_t frame, canvas& doc, bool with_layers) {
     const Pixels canvas_now = look_of(doc), background = BackgroundOf(canvas_now);
-    Layers in = with_layers ? InUse(doc) : Layers();
+    Layers in = with_layers ? visible_layers(doc) : Layers();
     const bool has_prints = background != canvas_now; // perhaps of layers that are gone
-    if (has_prints) in.insert(printed.begin(), printed.end());
+    if (has_prints) in.merge(drawn[frame]);
     backgrounds.erase(frame);
     if (has_prints || !in.empty()) backgrounds[frame] = Keep(background, doc);
     drawn.erase(frame);
@@ -175,7 +193,7 @@ void FrameLayers::PutBackground(int32_t frame, canvas& doc) const {
     if (its != backgrounds.end() && its->second.valid()) put_pixels(pixels_of(its->second, doc), doc.color_plane, doc);
 }
 
-bool FrameLayers::SomeAppeared(canvas& doc) const { return !std::ranges::includes(shown, InUse(doc)); }
+bool FrameLayers::SomeAppeared(canvas& doc) const { return !std::ranges::includes(shown, visible_layers(doc)); }
 
 bool FrameLayers::LookAsTurnedTo(canvas& doc) const {
     const Layers visible = visible_layers(doc);
@@ -209,18 +227,19 @@ bool FrameLayers::TakeUpWork(int32_t frame, canvas& doc) {
     return work.stands;
 }
 
-void FrameLayers::TurnTo(int32_t frame, canvas& doc) {
+void FrameLayers::TurnTo(int32_t frame, canvas& doc, Turn turn) {
     ForgetLost(doc);
+    is_new = turn == Turn::toNew;
     Layers in_use = InUse(doc);
     const Layers were_aside = aside;
-    printed.clear();
     if (TakeUpWork(frame, doc)) {
         in_use.insert(work.in_use.begin(), work.in_use.end());
         shown = work.visible;
     } else {
-        if (AreIn(frame)) printed = drawn[frame];
-        shown.clear();
-        std::ranges::set_difference(in_use, printed, std::inserter(shown, shown.end()));
+        shown = is_new ? in_use : turn == Turn::onward ? visible_layers(doc) : Layers();
+        if (AreIn(frame))
+            for (const cruiser* item : with_relatives(drawn[frame], doc))
+                shown.erase(item);
         show_only(shown, doc);
     }
     aside.clear();
@@ -242,7 +261,6 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc) {
         if (bare == canvas_then) canvas_then.clear(), bare.clear();
     }
     look = shown.empty() || AreIn(frame) ? 0 : look_with_layers(doc);
-    shown = in_use;
 }
 
 bool FrameLayers::LieOverBackground(int32_t frame) const {

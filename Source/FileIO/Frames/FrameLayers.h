@@ -1,11 +1,12 @@
 // The layers of an open movie. What an animator may rely on:
 // - A frame stays as it looked when it was left, whatever happens to the layers on others.
-// - The layers go along from frame to frame. A frame takes up those that show when it is changed, or new; looking at
-// it,
-//   and hiding layers there, is no change.
-// - Over a frame that has them in its paint they would show twice. They are put aside there, and are back on the next
-//   that is without them, and where the user worked with them last: there all lies as it was left, unless the layers
-//   were changed elsewhere.
+// - The layers go along to the next frame, and to a new one. A frame takes up those that show when it is changed, or
+// new;
+//   looking at it, and hiding layers there, is no change.
+// - On all others they are put aside, until the user shows them. So they are over a frame that has them in its paint,
+// as
+//   they would show twice.
+// - Where the user worked with them last all lies as it was left, unless the layers were changed elsewhere.
 // - What layers have drawn into a frame is no part of its background. This is what a new frame may begin with, and what
 //   lies under the layers in the picture that closing offers, which has all that are in use.
 #pragma once
@@ -28,6 +29,8 @@ bool has_painted_layers(canvas& doc);
 // Wet paint and light on relief become pixels, as they would lie over each frame that takes this one's place.
 void flatten_canvas(canvas& doc);
 
+enum class Turn { toNew, onward, elsewhere };
+
 class FrameLayers {
 public:
     using Layers = std::set<const cruiser*>;
@@ -36,7 +39,7 @@ public:
     void Stored(int32_t frame, canvas& doc, bool with_layers);
     bool AreIn(int32_t frame) const { return drawn.contains(frame); }
     void Leave(int32_t frame, canvas& doc); // after it was stored and flattened
-    void TurnTo(int32_t frame, canvas& doc);
+    void TurnTo(int32_t frame, canvas& doc, Turn turn);
     void PutBackground(int32_t frame, canvas& doc) const; // of a frame that the canvas shows
 
     bool SomeAppeared(canvas& doc) const;   // since the frame was turned to
@@ -64,10 +67,10 @@ private:
     cruiser* chosen = nullptr; // the current layer, when it was put aside
 
     // The current frame as it was turned to.
-    Layers printed;           // those in the canvas's own paint
+    bool is_new = false;
     Pixels canvas_then, bare; // the canvas, and its background; empty when they are the same
-    Layers shown;             // those in use
-    size_t look = 0;          // of all together, where no layer is in the paint
+    Layers shown;
+    size_t look = 0; // of all together, where no layer is in the paint
 
     struct Work { // where the user worked with the layers last
         int32_t frame = -1;

@@ -175,9 +175,11 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     doc->rect_selection = false;
     flatten_canvas(*doc);
     frames.layers.Leave(frames.current, *doc);
+    const bool goes_on = frame == frames.current || frame == frames.current + 1;
+    const Turn turn = !frames.has_frame(frame) ? Turn::toNew : goes_on ? Turn::onward : Turn::elsewhere;
     if (!frames.has_frame(frame)) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
-    frames.layers.TurnTo(frame, *doc);
+    frames.layers.TurnTo(frame, *doc, turn);
     if (is_current) {
         dirty_selection(nullptr);
         external_set_pencil(frames.drawing_mode);
@@ -315,7 +317,8 @@ void revert_frame() {
     }
     frame_chan->layers_are_saved = false;
     frame_chan->layers.Forget();
-    frame_chan->layers.TurnTo(frame_chan->current, *doc);
+    const bool is_stored = frame_chan->has_frame(frame_chan->current);
+    frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::onward : Turn::toNew);
     doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
