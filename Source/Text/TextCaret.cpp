@@ -94,6 +94,21 @@ size_t CTextPlacement::FindInsertionPoint(Vector2D p) const {
     return nearest;
 }
 
+size_t CTextPlacement::OnNextLine(size_t position, bool below) const {
+    const size_t step = below ? 1 : -1; // before the first it gets beyond the last
+    const Vector2D from = CaretPoint(position);
+    size_t next = position;
+    while (next <= Count() && CaretPoint(next).y == from.y)
+        next += step;
+    if (next > Count()) return position;
+    const float line = CaretPoint(next).y;
+    const auto distance = [&](size_t i) { return std::abs(CaretPoint(i).x - from.x); };
+    size_t nearest = next;
+    for (; next <= Count() && CaretPoint(next).y == line; next += step)
+        if (distance(next) < distance(nearest)) nearest = next;
+    return nearest;
+}
+
 TextRange CTextPlacement::WordSearch(size_t position) const {
     TextRange word{position, position};
     while (word.start > 0 && !is_whitespace(fCharacters[word.start - 1].code))

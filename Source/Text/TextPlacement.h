@@ -50,6 +50,7 @@ public:
     bool BlinkCaret();                  // true when it has come or gone
     DTBounds CalculateCaretBounds() const;
     size_t FindInsertionPoint(Vector2D p) const;
+    size_t OnNextLine(size_t position, bool below) const; // the same when there is none
     TextRange WordSearch(size_t position) const;
     bool PointInsideTextBox(Vector2D p, float zoom) const;
     void RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const;

@@ -29,12 +29,15 @@ namespace {
 
 constexpr uint8_t kForwardDeleteKey = 127;
 
-bool goes_forward(uint8_t key) { return key == kRightCharacter || key == kEndCharacter; }
-bool goes_to_edge(uint8_t key) { return key == kHomeCharacter || key == kEndCharacter; }
-bool moves_caret(uint8_t key) { return goes_forward(key) || key == kLeftCharacter || key == kHomeCharacter; }
+bool changes_line(uint8_t key) { return key == kUpCharacter || key == kDownCharacter; }
+bool goes_forward(uint8_t key) { return key == kRightCharacter || key == kEndCharacter || key == kDownCharacter; }
+bool moves_caret(uint8_t key) {
+    return goes_forward(key) || key == kLeftCharacter || key == kHomeCharacter || key == kUpCharacter;
+}
 
 // Home and End go to the ends of the line.
 size_t caret_after(const CText& text, size_t caret, uint8_t key) {
+    if (changes_line(key)) return text.Placement().OnNextLine(caret, key == kDownCharacter);
     const std::string letters = text.GetText();
     if (key == kEndCharacter) return std::min(letters.find(kCarriageReturn, caret), letters.size());
     if (key == kRightCharacter) return std::min(caret + 1, letters.size());
@@ -45,16 +48,6 @@ size_t caret_after(const CText& text, size_t caret, uint8_t key) {
 CText* selected_text(canvas* doc) {
     const auto* item = doc ? dynamic_cast<text_cruiser*>(doc->current_layer) : nullptr;
     return item && item->selected ? item->text : nullptr;
-}
-
-// Where the key moves the caret; null when it doesn't.
-CText* text_for_caret(canvas* doc, uint8_t key) {
-    CText* text = selected_text(doc);
-    if (!text || moves_caret(key)) return text;
-    constexpr int16_t kClickTheLine = 281;
-    const bool upright = key == kUpCharacter || key == kDownCharacter;
-    if (upright && text->GetText().find(kCarriageReturn) != std::string::npos) show_hint(kClickTheLine);
-    return nullptr;
 }
 
 CText* editable_text(canvas* doc) {
@@ -187,18 +180,19 @@ void text_tool_return(canvas* doc) {
 }
 
 void move_text_caret(canvas* doc, uint8_t key) {
-    CText* text = text_for_caret(doc, key);
-    if (!text) return;
+    CText* text = selected_text(doc);
+    if (!text || !moves_caret(key)) return;
     const TextRange range = text->Placement().GetSelection();
     size_t caret = goes_forward(key) ? range.end : range.start;
-    if (range.size() == 0 || goes_to_edge(key)) caret = caret_after(*text, caret, key);
+    const bool by_one = key == kLeftCharacter || key == kRightCharacter;
+    if (range.size() == 0 || !by_one) caret = caret_after(*text, caret, key);
     text->SetSelection({caret, caret});
 }
 
 void extend_text_selection(canvas* doc, uint8_t key) {
     static size_t startpos = 0;
-    CText* text = text_for_caret(doc, key);
-    if (!text) return;
+    CText* text = selected_text(doc);
+    if (!text || !moves_caret(key) || changes_line(key)) return;
     const TextRange range = text->Placement().GetSelection();
     if (range.size() == 0) startpos = range.start;
     const bool end_moves =
