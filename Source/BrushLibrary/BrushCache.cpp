@@ -74,6 +74,11 @@ void forget_changes_of(const BrushKeys& brush) {
             std::filesystem::remove(path, error);
 }
 
+bool brush_is_changed() {
+    update_brush_cache();
+    return has_variant_file(CurrentBrushSelection::keys(), VariantFile::Cached, ContentDomain::User);
+}
+
 void brush_is_taken() {
     if (!variants_as_stored) as_taken = HeldBrush::now();
 }

@@ -13,6 +13,7 @@ void update_brush_cache();
 // As the user left the variant, else as it is stored.
 std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush);
 void forget_changes_of(const BrushKeys& brush);
+bool brush_is_changed(); // the one in hand
 
 // Only what changes from here on is the user's doing.
 void brush_is_taken();

@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Picture.h"
@@ -142,6 +143,13 @@ static std::string reason_to_be_dim(const palette_obj& control) {
     return reason ? '\r' + IndexedString(kTextList, reason) : "";
 }
 
+// Neither the variant's name nor its picture shows that it keeps changes.
+static std::string note_on_changes(const palette_obj& control) {
+    constexpr int16_t kChanged = 239;
+    const bool changed = control.names().update_category == "Current Variant" && brush_is_changed();
+    return changed ? '\r' + IndexedString(kTextList, kChanged) : "";
+}
+
 std::string object_tool_tip(palette_obj* control, Point where) {
     using Tessary::Umbrane::Commands::CCustomPalCommand;
     std::string own = control->names().tool_tip;
@@ -188,7 +196,7 @@ std::string object_tool_tip(palette_obj* control, Point where) {
         return {};
     }
     if (own == "(none)") return {};
-    return (own.empty() ? control->name : own) + reason_to_be_dim(*control);
+    return (own.empty() ? control->name : own) + note_on_changes(*control) + reason_to_be_dim(*control);
 }
 
 // A field's name is a label before it.
