@@ -134,14 +134,21 @@ bool flip_target(canvas& doc, bool sideways, int16_t command) {
     return reshape_selected(doc, mirror, command, sideways ? kFlippingSideways : kFlippingUpsideDown);
 }
 
-void flip(bool sideways, int16_t token) {
+bool flip(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return;
+    if (!doc) return false;
     if (const RecordingPause pause; !all_or_nothing(*doc, L"Flip", [&] { return flip_target(*doc, sideways, token); }))
-        return;
+        return false;
     inval_picture_rect(doc, nullptr);
     doc->dirty = true;
     rec_token(token);
+    return true;
+}
+
+void flip_by_hand(bool sideways, int16_t token) {
+    canvas* doc = canvas::main_buffer;
+    const bool takes_more = doc && !is_channel(doc->get_selected_mask()) && selects_part_of_layer(*doc);
+    if (flip(sideways, token) && takes_more) tell_whole_layer_is_taken();
 }
 
 void flip_canvas(bool sideways, int16_t token) {
@@ -174,11 +181,11 @@ COMMAND_HANDLER(flip_canvas_horizontal, do_flip_canvas_horizontal)
 COMMAND_HANDLER(flip_canvas_vertical, do_flip_canvas_vertical)
 
 void CMDFlipHorizontal(const CMDParams&) {
-    do_flip_horizontal();
+    flip_by_hand(true, token_flip_horizontal);
     set_last_effect(CMDFlipHorizontal);
 }
 void CMDFlipVertical(const CMDParams&) {
-    do_flip_vertical();
+    flip_by_hand(false, token_flip_vertical);
     set_last_effect(CMDFlipVertical);
 }
 void CMDFlipCanvasHoriz(const CMDParams& params) {

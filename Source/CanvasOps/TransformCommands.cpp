@@ -153,7 +153,11 @@ private:
 
 } // namespace
 
-void CMDFreeTransform(const CMDParams&) { floater_to_reference(); }
+void CMDFreeTransform(const CMDParams&) {
+    const bool takes_more = canvas::main_buffer && selects_part_of_layer(*canvas::main_buffer);
+    floater_to_reference();
+    if (takes_more && current_reference()) tell_whole_layer_is_taken();
+}
 void CMDCommitTransform(const CMDParams&) { reference_to_floater(current_reference()); }
 
 void CMDSetTransform(const CMDParams&) {
