@@ -63,11 +63,9 @@ struct ForOthers {
     std::vector<uint8_t> cover;
 };
 
-PicHandle PictureOfClipboard() {
-    auto* item = dynamic_cast<layer*>(scrap_cruiser);
-    if (!item) return nullptr;
-    ForOthers picture(bounds_with_members(item));
-    picture.Lay(*item);
+PicHandle PictureOf(layer& item) {
+    ForOthers picture(bounds_with_members(&item));
+    picture.Lay(item);
     std::ranges::transform(picture.pixels, picture.cover, picture.pixels.begin(), with_top_byte);
     const int width = RectWidthOf(picture.area);
     return PictureFromPixels(picture.pixels.data(), width, RectHeightOf(picture.area), width);
@@ -76,9 +74,10 @@ PicHandle PictureOfClipboard() {
 OSStatus KeepPromise(ScrapRef scrap, ScrapFlavorType flavor, void*) {
     constexpr int16_t kCannotGive = 63;
     private_scrap_write = false;
-    if (flavor != kScrapFlavorTypePicture || !scrap_cruiser) return noTypeErr;
+    auto* item = dynamic_cast<layer*>(scrap_cruiser); // groups, shapes and texts stay in this program
+    if (flavor != kScrapFlavorTypePicture || !item) return noTypeErr;
     const WaitCursor wait;
-    const PicHandle picture = PictureOfClipboard();
+    const PicHandle picture = PictureOf(*item);
     if (!picture) {
         stop_alert(kCannotGive);
         return memFullErr;

@@ -3,6 +3,8 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/SystemClipboard.h"
 
@@ -45,6 +47,22 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     EXPECT_EQ(image->pixels[23 * 30], 0xFFA02040U);
     update_private_scrap();
     EXPECT_NE(scrap_cruiser, nullptr) << "its own picture is not read back";
+}
+
+TEST_F(ClipboardTest, AGroupIsForThisProgramAlone) {
+    const ScopedValue logged(NoAlerts, true);
+    const int alerts = alerts_so_far();
+    canvas* doc = Open(50, 80);
+    cruiser_group* group = make_empty_cruiser_group();
+    insqueue(&doc->children, group);
+    AddLayer({10, 10, 30, 40}, 0x3060C0, group);
+    set_floating_picture(doc, group);
+    ASSERT_TRUE(copy());
+    int32_t size = 0;
+    EXPECT_NE(GetScrapFlavorSize(Scrap(), kScrapFlavorTypePicture, &size), noErr);
+    EXPECT_EQ(alerts_so_far(), alerts);
+    update_private_scrap();
+    EXPECT_NE(scrap_cruiser, nullptr);
 }
 
 TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesALayerAsClearAsItIs) {
