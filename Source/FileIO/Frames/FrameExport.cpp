@@ -232,7 +232,7 @@ bool save_frame_as_picture(canvas& doc, bool numbered) {
 }
 
 bool save_layers_as_picture(multiframe_file& frames) {
-    if (!save_current_frame(&frames)) return false; // it may be new
+    if (!save_current_frame(&frames)) return false;              // it may be new
     frames.document->file_type->SetFileType(UmbrFileType::Riff); // numbered pictures may have been of a flat kind
     if (frames.layers.LieOverBackground(frames.current)) return save_frame_as_picture(*frames.document, false);
     DocumentLent lent(frames);

@@ -49,7 +49,7 @@ struct ItemRule {
 };
 
 // Entries of the list of reasons that belong to no fact.
-enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile };
+enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile, kTakesAGroup };
 
 std::string reason(int16_t entry) {
     constexpr int16_t kReasons = 1811;
@@ -100,6 +100,11 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
     const cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk))
         enable(params, menu, false, reason(kIsWet));
+}
+
+// A group is copied whole.
+void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
+    if (get_update_cat_value(MenuFact::SeveralLayersSelected) == 1) enable(params, menu, false, reason(kTakesAGroup));
 }
 
 // Only a nozzle from a file can be added to the library, which holds the others.
@@ -170,8 +175,8 @@ constexpr ItemRule rules[] = {
     {"SelectALL", "2 31"},
     {"JoinEndpoints", "49"},
     {"BuildBrush", "!68"},
-    {"Copy", "27 !17"},
-    {"Cut", "27 !17 ~28"},
+    {.name = "Copy", .facts = "27 !17", .more = advise_grouping},
+    {.name = "Cut", .facts = "27 !17 ~28", .more = advise_grouping},
     {"Clear", "27 !17 !37 ~28 ~46 ~38 ~39"},
     {"Clipboard", "77"},
     {"DryCanvas", "2 79"},
