@@ -275,6 +275,10 @@ protected:
             query->setValue(Qt::ImCursorRectangle, textPlace);
             return true;
         }
+        case QEvent::Enter: // the hand may rest there
+            pointer = static_cast<QEnterEvent*>(event)->position();
+            Add(Make(Kind::pointerMove));
+            break;
         case QEvent::Leave: // nothing lies under the pointer any more
             LoseButton();
             pointer = {-1, -1};

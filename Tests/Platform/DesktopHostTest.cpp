@@ -152,6 +152,14 @@ TEST_F(DesktopHostTest, ADragEndsWhereThePointerIsTakenAway) {
     }
 }
 
+TEST_F(DesktopHostTest, AHandThatRestsWhereTheWindowComesIsKnown) {
+    QEnterEvent enter({20, 30}, {20, 30}, {20, 30});
+    QCoreApplication::sendEvent(window, &enter);
+    const auto move = Next(Kind::pointerMove);
+    ASSERT_TRUE(move);
+    EXPECT_EQ(std::pair(move->x, move->y), std::pair(20.0, 30.0));
+}
+
 // The desktop library may repeat a key before it reads that the key was released.
 TEST_F(DesktopHostTest, AReleasedKeyDoesNotRepeat) {
     const auto key = [](QEvent::Type type, bool repeats) {
