@@ -26,12 +26,6 @@ void resat_taper_report_proc(int32_t value, unsigned char* text, bool) {
     value < kEndless ? Print(text, "%.1f", std::exp(value / kOne)) : PascalFromUTF8(text, "never");
 }
 void exp_report_proc_2(int32_t value, unsigned char* text, bool) { Print(text, "%.2f", std::exp(value / kOne)); }
-// A brush of half a percent paints: it doesn't read as 0%.
-void percent_readout(int32_t value, unsigned char* text, bool withUnit) {
-    const double percent = value * 100 / kOne, size = std::abs(percent);
-    size >= 0.05 && size < 0.95 ? Print(text, withUnit ? "%.1f%%" : "%.1f", percent)
-                                : trimmed_percent_report_proc(value, text, withUnit);
-}
 void radius_log_report_proc(int32_t value, unsigned char* text, bool withUnit) {
     trimmed_percent_report_proc(value - kFixedOne, text, withUnit);
 }
@@ -45,10 +39,17 @@ Fixed Logarithm(double number) { return number > 0 ? Rounded(std::log(number)) :
 } // namespace
 
 SliderReport sldr_reportproc_dispatcher(int16_t kind) {
-    constexpr SliderReport kReports[] = {angle_report_proc,      exp_report_proc,           f41_report_proc,
-                                         f42_report_proc,        f43_report_proc,           int_report_proc,
-                                         percent_readout,        resat_taper_report_proc,   exp_report_proc_2,
-                                         radius_log_report_proc, integer_pixels_report_proc};
+    constexpr SliderReport kReports[] = {angle_report_proc,
+                                         exp_report_proc,
+                                         f41_report_proc,
+                                         f42_report_proc,
+                                         f43_report_proc,
+                                         int_report_proc,
+                                         trimmed_percent_report_proc,
+                                         resat_taper_report_proc,
+                                         exp_report_proc_2,
+                                         radius_log_report_proc,
+                                         integer_pixels_report_proc};
     return kind >= Readout::Degrees && kind <= Readout::Pixels ? kReports[kind - Readout::Degrees] : nullptr;
 }
 

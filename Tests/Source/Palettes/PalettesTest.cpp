@@ -127,18 +127,6 @@ TEST(Fields, ReadWhatIsTypedByTheirKind) {
     EXPECT_EQ(readout_to_value(Readout::Whole, 3.9, true), 3 * kFixedOne);
 }
 
-TEST(Fields, TellAFaintShareFromNone) {
-    const auto field = Unpacked(Stored(ControlType::Slider,
-                                       packed_slider_object{.max_value = kFixedOne, .readout_kind = Readout::Percent},
-                                       ControlFlag::DropDown));
-    for (const auto& [share, shown] : {std::pair{0.0, "0%"}, {0.005, "0.5%"}, {0.0099, "1%"}, {0.03, "3%"}}) {
-        Str255 text = {};
-        field->SetFixed(static_cast<Fixed>(share * kFixedOne), false);
-        field->GetString(text);
-        EXPECT_EQ(TextOf(text), shown);
-    }
-}
-
 TEST(Labels, PrintOnlyFormatsWithOneNumber) {
     const std::pair<const char*, const char*> cases[] = {
         {"%d px", "12 px"}, {"%.1f%%", "12.0%"}, {"%s", ""}, {"%d %d", ""}, {"%n", ""}};
