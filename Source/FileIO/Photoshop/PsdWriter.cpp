@@ -153,6 +153,7 @@ public:
 
 private:
     layer* WithWhatFloats(layer& item);
+    void PlanHiddenFloating(layer& holder);
     void PlanText(text_cruiser& item, bool hidden);
     void TellApart(int16_t message);
     void Plan(const queue& items, bool top, bool hidden);
@@ -169,7 +170,7 @@ private:
     std::vector<uint32_t> pixels;
 };
 
-// A copy of a layer with the selection that floats on it dropped.
+// A copy of a layer with what floats on it and shows dropped.
 layer* LayerWriter::WithWhatFloats(layer& item) {
     Rect area = item.bounds;
     for (const cruiser* above : listed<const cruiser>(item.children))
@@ -198,6 +199,13 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
         collapse_proc(above, copy, true, false);
     }
     return copy;
+}
+
+// What floats on a layer and is hidden becomes a hidden layer of its own, so that it isn't lost.
+void LayerWriter::PlanHiddenFloating(layer& holder) {
+    for (cruiser* above : listed<cruiser>(holder.children))
+        if (auto* floating = dynamic_cast<layer*>(above); floating && floating->is_hidden())
+            records.push_back({record::Layer, floating, true, next_id++, floating});
 }
 
 void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
@@ -242,9 +250,11 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
         for (layer* part : parts) {
             if (!part) continue;
             if (part->kind == CruiserKind::Layer) recompute_mask_bounds(part, true);
-            if (!emptyqueue(&part->children) && !(part = WithWhatFloats(*part))) continue;
-            records.push_back({record::Layer, item, hides, next_id++, part});
+            layer* shown = emptyqueue(&part->children) ? part : WithWhatFloats(*part);
+            if (!shown) continue;
+            records.push_back({record::Layer, item, hides, next_id++, shown});
             if (parts.size() > 1 && parts.front() && part == parts.back()) TellApart(kOutline);
+            PlanHiddenFloating(*part);
         }
     }
 }
