@@ -83,10 +83,15 @@ bool in_a_selection(canvas* doc, Point where, bool* was_rect) {
 }
 
 void drop_pending_floater(canvas* doc) {
-    if (doc->current_layer->kind != CruiserKind::Layer) return;
-    auto* current = static_cast<picture*>(doc->current_layer);
-    drop_floater_on_layer(doc, emptyqueue(&current->children) ? current : static_cast<picture*>(current->children.prev),
-                          false);
+    cruiser* current = doc->current_layer;
+    if (current->kind != CruiserKind::Layer) return;
+    if (layer* holder = current->is_hidden() ? holder_of(doc, current) : nullptr) {
+        set_floating_picture(doc, holder);
+        return;
+    }
+    cruiser_group* container = as_container(current);
+    picture* floating = container ? last_shown_floater(*container) : static_cast<picture*>(current);
+    if (floating) drop_floater_on_layer(doc, floating, false);
 }
 
 effect_target is_selection_effect(canvas* doc, bool keep_floaters) {
