@@ -374,6 +374,11 @@ void floater_to_reference() {
     made->opacity = old->opacity;
     if (old->note) made->AddNote(old->note.get());
     if (old->layer_mask) copy_layer_mask(old, made);
+    for (cruiser* floating : listed<cruiser>(old->children)) // what was put aside there; the step of undo keeps its own
+        if (cruiser* copy = duplicate_cruiser(floating, &floating->bounds)) {
+            copy->flags = floating->flags;
+            insqueue(made->children.prev, copy);
+        }
     set_tool(ToolNumber::LayerAdjuster);
     replace_layer(doc, old, made, token_free_transform);
 }
