@@ -113,7 +113,10 @@ public:
         FocusOn(only_stroked ? kStrokeSwatch : kFillSwatch);
         if (defaults) return;
         SetText(kName, PStr(shared[kShapeName] ? values.name : message_text(kSeveralNames)));
-        SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
+        if (shared[kShapeName])
+            SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
+        else
+            Disable(kName); // several shapes keep their own names
     }
 
     shape_values values;
