@@ -186,7 +186,8 @@ void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::func
         if (!prepare_reshaping(doc, true)) return false;
         const uint32_t prepared = newest_undo_stamp(&doc);
         if (!ask_and_reshape()) return false;
-        if (before != prepared && prepared != newest_undo_stamp(&doc)) newest_undo_step(&doc)->commands = 2;
+        undo_stack_entry* last = newest_undo_step(&doc);
+        if (last && before != prepared && prepared != last->stamp) last->commands = 2;
         return true;
     });
     if (done && takes_more) tell_whole_layer_is_taken();

@@ -38,7 +38,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/PathStrings.h"

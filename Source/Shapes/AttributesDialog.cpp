@@ -12,7 +12,6 @@
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeDisplay.h"

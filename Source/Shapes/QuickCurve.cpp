@@ -11,7 +11,6 @@
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathPicking.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/CurveFitting.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Shapes/PathStrings.h"

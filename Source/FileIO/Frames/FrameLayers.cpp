@@ -1,7 +1,6 @@
 #include "Source/FileIO/Frames/FrameLayers.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -196,6 +195,7 @@ void FrameLayers::PutBackground(int32_t frame, canvas& doc) const {
 bool FrameLayers::SomeAppeared(canvas& doc) const { return !std::ranges::includes(shown, visible_layers(doc)); }
 
 bool FrameLayers::LookAsTurnedTo(canvas& doc) const {
+    if (look == 0) return false; // no layer showed that could have changed
     const Layers visible = visible_layers(doc);
     show_only(shown, doc);
     const bool same = look_with_layers(doc) == look;

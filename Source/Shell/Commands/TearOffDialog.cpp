@@ -105,7 +105,8 @@ public:
 private:
     // Otherwise the items of the last two effects bear the names of these, which their buttons can't keep.
     static void NamePastEffects() {
-        const MenuRef menu = GetMenuInfo("5BA7096D-87B6-5F25-BE30-8A46477590CF").menu;
+        constexpr const char* kEffectsMenu = "5BA7096D-87B6-5F25-BE30-8A46477590CF";
+        const MenuRef menu = GetMenuInfo(kEffectsMenu).menu;
         for (int16_t item = menu ? static_cast<int16_t>(CountMenuItems(menu)) : 0; item > 0; --item) {
             const std::string* guid = GetMenuItemGuid(menu, item);
             if (!guid || !runs_past_effect(*guid)) continue;
