@@ -4,8 +4,8 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
-#include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 
 #include <vector>
@@ -23,14 +23,8 @@ bool parse(char** cursor, variant_body& body) {
     for (unsigned char* name : {body.library, body.category, body.variant})
         if (!input_qstring(cursor, name)) return false;
     int32_t size = 0;
-    if (!kw_long(cursor, "size", &size, 0, kLargestRecord) || !assure_eol(cursor)) return false;
-    const auto whole = static_cast<size_t>(size);
-    while (body.record.size() < whole) {
-        if (!continuation_line(cursor, "hex_data")) return false;
-        for (; body.record.size() < whole && **cursor != '\r'; skwhit(cursor))
-            if (!gethexbyte(cursor, &body.record.emplace_back())) return text_error(kTextBadHex), false;
-    }
-    return true;
+    return kw_long(cursor, "size", &size, 0, kLargestRecord) && assure_eol(cursor) &&
+           parse_hex_lines(cursor, size, body.record);
 }
 
 void record(session_channel* channel, const variant_body& body) {
@@ -64,19 +58,11 @@ bool read(session_channel* channel, const token_header& header, variant_body& bo
 }
 
 void print(const variant_body& body) {
-    constexpr size_t kBytesInLine = 64;
     const auto name = [](const unsigned char* text) { return ' ' + quoted(std::string(TextOf(text))); };
     script_output(("variant_body" + name(body.library) + name(body.category) + name(body.variant) + " size " +
                    std::to_string(body.record.size()) + '\n')
                       .c_str());
-    for (size_t from = 0; from < body.record.size(); from += kBytesInLine) {
-        std::string line = "  hex_data  ";
-        for (const uint8_t byte :
-             std::span(body.record).subspan(from).first(std::min(kBytesInLine, body.record.size() - from)))
-            for (const int digit : {byte >> 4, byte & 15})
-                line += "0123456789ABCDEF"[digit];
-        script_output((line + '\n').c_str());
-    }
+    print_hex_lines(body.record);
 }
 
 void play(variant_body& body) {

@@ -23,7 +23,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextWriter.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -226,26 +226,12 @@ bool handle_change(LibraryKind kind, int16_t mode, session_channel* channel, tok
 
 constexpr int32_t kBodyStart = kTokenHeaderSize + sizeof(int16_t); // which holds the size of both names
 constexpr size_t kPiece = 32000;
-constexpr const char* kHexKeyword = "hex_data";
 
 // Text shows the 32-bit values of pictures with their lowest byte first.
 void turn_for_text(LibraryKind kind, std::vector<uint8_t>& payload) {
     if (!in_container(kind)) return;
     for (size_t i = 0; i + 4 <= payload.size(); i += 4)
         std::reverse(&payload[i], &payload[i] + 4);
-}
-
-bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& payload) {
-    char* at = *cursor;
-    while (payload.size() < size) {
-        if (!continuation_line(&at, kHexKeyword)) return false;
-        for (skwhit(&at); *at != '\r' && payload.size() < size; skwhit(&at))
-            if (!gethexbyte(&at, &payload.emplace_back())) {
-                text_error(kTextBadHex);
-                return false;
-            }
-    }
-    return assure_eol(&at);
 }
 
 bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
@@ -255,7 +241,7 @@ bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
     std::vector<uint8_t> payload;
     if (!input_qstring(cursor, names.library) || !input_qstring(cursor, names.item) ||
         !kw_long(cursor, "size", &size, 0, INT32_MAX) || !assure_eol(cursor) ||
-        !parse_hex_lines(cursor, static_cast<size_t>(size), payload))
+        !parse_hex_lines(cursor, size, payload) || !assure_eol(cursor))
         return false;
     if (payload.size() > kLargestPayload) {
         text_error(kTextNoMemory);
@@ -278,18 +264,11 @@ bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
 }
 
 void print_body(LibraryKind kind, const item_names& names, std::vector<uint8_t>& payload) {
-    constexpr size_t kBytesInLine = 64;
-    constexpr char kDigits[] = "0123456789ABCDEF";
     script_output((std::string(keyword_of_token(tokens_of(kind).body, false)) + ' ' + quoted(names.library_name()) +
                    ' ' + quoted(names.item_name()) + " size " + std::to_string(payload.size()) + '\n')
                       .c_str());
     turn_for_text(kind, payload);
-    for (size_t at = 0; at < payload.size(); at += kBytesInLine) {
-        std::string line = std::string("  ") + kHexKeyword + "  ";
-        for (const uint8_t byte : std::span(payload).subspan(at, std::min(kBytesInLine, payload.size() - at)))
-            line += {kDigits[byte >> 4], kDigits[byte & 15]};
-        script_output((line + '\n').c_str());
-    }
+    print_hex_lines(payload);
 }
 
 bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token_header* header, char** cursor) {

@@ -61,30 +61,6 @@ bool parse_next_line(const char* keyword, Parse parse) {
     return continuation_line(&cursor, keyword + std::strspn(keyword, " ")) && parse(&cursor);
 }
 
-bool parse_hex_lines(size_t size, std::vector<uint8_t>& body) {
-    const auto parse = [&](char** cursor) {
-        for (skwhit(cursor); **cursor != '\r'; skwhit(cursor)) {
-            uint8_t byte = 0;
-            if (body.size() == size || !gethexbyte(cursor, &byte)) return text_error(kTextBadHex), false;
-            body.push_back(byte);
-        }
-        return true;
-    };
-    while (body.size() < size)
-        if (!parse_next_line("hex_data", parse)) return false;
-    return true;
-}
-
-void print_hex_lines(std::span<const uint8_t> body, size_t per_line) {
-    constexpr char kDigits[] = "0123456789ABCDEF";
-    for (size_t at = 0; at < body.size(); at += per_line) {
-        std::string line = "  hex_data  ";
-        for (const uint8_t byte : body.subspan(at, std::min(per_line, body.size() - at)))
-            line += {kDigits[byte >> 4], kDigits[byte & 15]};
-        script_output((line + '\n').c_str());
-    }
-}
-
 } // namespace
 
 bool handle_head(int16_t token, token_fields fields, void* values, int16_t mode, session_channel* channel,
@@ -107,6 +83,25 @@ void put_header(session_channel* channel, int16_t token, int32_t payload) {
     put_item(channel, &header, kTokenHeaderSize, kItemHeader);
 }
 
+bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& body) {
+    while (body.size() < size) {
+        if (!continuation_line(cursor, "hex_data")) return false;
+        for (; **cursor != '\r' && body.size() < size; skwhit(cursor))
+            if (!gethexbyte(cursor, &body.emplace_back())) return text_error(kTextBadHex), false;
+    }
+    return true;
+}
+
+void print_hex_lines(std::span<const uint8_t> body, size_t per_line) {
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    for (size_t at = 0; at < body.size(); at += per_line) {
+        std::string line = "  hex_data  ";
+        for (const uint8_t byte : body.subspan(at, std::min(per_line, body.size() - at)))
+            line += {kDigits[byte >> 4], kDigits[byte & 15]};
+        script_output((line + '\n').c_str());
+    }
+}
+
 void rec_body(const body_token& form, const void* head, std::span<const uint8_t> body, session_channel* channel) {
     constexpr size_t kPiece = 32000;
     const auto size = static_cast<int32_t>(body.size());
@@ -121,7 +116,7 @@ bool handle_body(const body_token& form, const void* head, int32_t size, std::ve
                  session_channel* channel, const token_header* header, char** cursor) {
     body.clear();
     if (mode == kParseMode) {
-        if (!parse_hex_lines(size, body)) return false;
+        if (!parse_hex_lines(cursor, size, body) || !assure_eol(cursor)) return false;
         rec_body(form, head, body, channel);
         return true;
     }

@@ -80,6 +80,9 @@ struct body_token {
     token_fields head;
     size_t bytes_per_line = 64;
 };
+// Such lines for a token that is more than that. Reading leaves the cursor behind the last byte.
+bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& body);
+void print_hex_lines(std::span<const uint8_t> body, size_t per_line = 64);
 bool handle_body(const body_token& form, const void* head, int32_t size, std::vector<uint8_t>& body, int16_t mode,
                  session_channel* channel, const token_header* header, char** cursor);
 void rec_body(const body_token& form, const void* head, std::span<const uint8_t> body,

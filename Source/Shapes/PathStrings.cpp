@@ -157,14 +157,14 @@ bool handle_selection_path(int16_t token, int16_t mode, session_channel* channel
     std::string text;
     if (mode == kParseMode) {
         const bool all = of_items && kw_optional(cursor, "all_cpts");
-        return parse_token_body(cursor, BodyForm::string, text) && (rec_body_token(channel, token, all, text), true);
+        return parse_token_body(cursor, text) && (rec_body_token(channel, token, all, text), true);
     }
     const int32_t offset = get_session_offset(channel);
     if (!get_token_body(channel, header, 0, text)) return false;
     const bool all = of_items && header->flags & kAlternateToken;
     const auto size = static_cast<int32_t>(text.size());
     if (mode == kPrintMode)
-        print_token_body(keyword_of_token(token, false) + std::string(all ? " all_cpts" : ""), BodyForm::string, text);
+        print_token_body(keyword_of_token(token, false) + std::string(all ? " all_cpts" : ""), text);
     if (mode == kListMode && (of_items || size < kBlock)) {
         add_sl_long(kSizeLabel, offset, 1, 100000000);
         for (int32_t done = 0; done < size; done += kBlock)
@@ -282,36 +282,26 @@ bool get_token_body(session_channel* channel, const token_header* header, int32_
     return size == 0 || session_get_bytes(channel, body.data(), size, kItemBytes) == kSessionRead;
 }
 
-bool parse_token_body(char** cursor, BodyForm form, std::string& body, const char* size_word) {
+bool parse_token_body(char** cursor, std::string& body, const char* size_word) {
     int32_t size = 0;
     if (!kw_long(cursor, size_word, &size, 0, 100000000) || !assure_eol(cursor)) return false;
-    char* at = nullptr;
+    char* at = *cursor;
     while (std::ssize(body) < size) {
-        if ((!at || *at == '\r') && !continuation_line(&at, form == BodyForm::hex ? "hex_data" : "string_data"))
-            return false;
-        skwhit(&at);
-        auto byte = static_cast<uint8_t>(*at);
-        if (form == BodyForm::hex ? !gethexbyte(&at, &byte) : byte < ' ' || byte > 127)
+        if (*at == '\r' && !continuation_line(&at, "string_data")) return false;
+        if (const auto byte = static_cast<uint8_t>(*at); byte < ' ' || byte > 127)
             return text_error(kTextBadHex), false;
-        if (form == BodyForm::string) ++at;
-        body += static_cast<char>(byte);
+        body += *at++;
         skwhit(&at);
     }
     if (size % 2) body += '~'; // tokens have an even length
-    return !at || assure_eol(&at);
+    return assure_eol(&at);
 }
 
-void print_token_body(std::string_view start_of_line, BodyForm form, std::string_view body, const char* size_word) {
+void print_token_body(std::string_view start_of_line, std::string_view body, const char* size_word) {
     constexpr size_t kPerLine = 64;
     script_output((std::string(start_of_line) + ' ' + size_word + ' ' + std::to_string(body.size()) + '\n').c_str());
-    for (size_t done = 0; done < body.size(); done += kPerLine) {
-        std::string line = form == BodyForm::hex ? "  hex_data  " : "  string_data  ";
-        for (const char c : body.substr(done, kPerLine)) {
-            constexpr char kDigits[] = "0123456789ABCDEF";
-            line += form == BodyForm::hex ? std::string{kDigits[c >> 4 & 15], kDigits[c & 15]} : std::string(1, c);
-        }
-        script_output((line + '\n').c_str());
-    }
+    for (size_t done = 0; done < body.size(); done += kPerLine)
+        script_output(("  string_data  " + std::string(body.substr(done, kPerLine)) + '\n').c_str());
 }
 
 bool proc_full_selection_path(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {

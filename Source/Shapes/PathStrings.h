@@ -28,12 +28,10 @@ queue* interpret_single_selection_path(std::string_view text);
 std::string control_point_path(const point_hit& wing);
 point_hit interpret_control_point_path(std::string_view text);
 
-// Such a text, or packed bytes, as the end of a token: its size, and in a script's text further lines.
-enum class BodyForm { string, hex };
+// Such a text as the end of a token: its size, and in a script's text further lines.
 void put_token_body(session_channel* channel, std::string_view body);
 bool get_token_body(session_channel* channel, const token_header* header, int32_t before, std::string& body);
-bool parse_token_body(char** cursor, BodyForm form, std::string& body, const char* size_word = "size");
-void print_token_body(std::string_view start_of_line, BodyForm form, std::string_view body,
-                      const char* size_word = "size");
+bool parse_token_body(char** cursor, std::string& body, const char* size_word = "size");
+void print_token_body(std::string_view start_of_line, std::string_view body, const char* size_word = "size");
 // A token that has nothing else.
 void rec_body_token(session_channel* channel, int16_t token, uint16_t flags, std::string_view body);

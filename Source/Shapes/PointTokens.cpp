@@ -97,7 +97,7 @@ bool parse_wing_change(session_channel* channel, char** cursor) {
     std::string text;
     if (!kw_fixed(cursor, "delta_x", &delta[0], 1, 0) || !kw_fixed(cursor, "delta_y", &delta[1], 1, 0) ||
         !kw_short(cursor, "corner", &corner, 0, 1) || !kw_short(cursor, "preserve", &preserve, 0, 1) ||
-        !parse_token_body(cursor, BodyForm::string, text))
+        !parse_token_body(cursor, text))
         return false;
     handle_rec_wing_change(channel, text, {delta, corner != 0, preserve != 0});
     return true;
@@ -159,7 +159,7 @@ bool proc_wing_change(int16_t mode, session_channel* channel, token_header* head
         char line[128];
         std::snprintf(line, sizeof line, "control_point_wing_change delta_x %8.5f delta_y %8.5f corner %d preserve %d",
                       delta[0] / 65536.0, delta[1] / 65536.0, change.corner, change.preserve);
-        print_token_body(line, BodyForm::string, text);
+        print_token_body(line, text);
     }
     if (mode != kPlayMode) return true;
     handle_rec_wing_change(nullptr, text, change);

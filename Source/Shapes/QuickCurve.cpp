@@ -6,7 +6,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
@@ -111,6 +111,15 @@ void attach_quick_curve_data(const UmbrEditArea& area, std::unique_ptr<shape> fi
     layers_changed();
 }
 
+constexpr token_field kSizeField[] = {{"size", kLongField, 0, 0, 100000000, {0, list_row::kNone}}};
+constexpr body_token kPackedCurve{token_quick_curve_data, kSizeField};
+
+void rec_quick_curve(shape& fitted) {
+    const std::vector<uint8_t> packed = pack_shapes(&fitted, 1);
+    const auto size = static_cast<int32_t>(packed.size());
+    rec_body(kPackedCurve, &size, packed);
+}
+
 void close_straight(shape* path) {
     control_point& last = path->points().back();
     last = {last.flags | kPointCurve, last.point, last.point, path->at(0).point};
@@ -138,8 +147,7 @@ void quick_curve_down(const DocEvent& e) {
     }
     make_shape_name(e.canvas, fitted.get(), kPathShape);
     rec_points_to_edit();
-    const std::vector<uint8_t> packed = pack_shapes(fitted.get(), 1);
-    rec_body_token(nullptr, token_quick_curve_data, 0, std::string(packed.begin(), packed.end()));
+    rec_quick_curve(*fitted);
     attach_quick_curve_data(*e.area, std::move(fitted));
     rec_new_shape_attributes();
 }
@@ -174,17 +182,16 @@ void quick_curve_step(PointStep step) {
 COMMAND_HANDLER(quick_curve_close, quick_curve_close)
 
 bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
-    std::string data;
-    if (mode == kParseMode)
-        return parse_token_body(cursor, BodyForm::hex, data) &&
-               (rec_body_token(channel, token_quick_curve_data, 0, data), true);
-    if (!get_token_body(channel, header, 0, data)) return false;
-    if (mode == kPrintMode) print_token_body("quick_curve_data", BodyForm::hex, data);
+    int32_t size = 0;
+    std::vector<uint8_t> packed;
+    if (!handle_head(token_quick_curve_data, kSizeField, &size, mode, channel, cursor) ||
+        !handle_body(kPackedCurve, &size, size, packed, mode, channel, header, cursor))
+        return false;
     if (mode != kPlayMode) return true;
 
     cruiser_group unpacked;
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area || !unpack_shapes(std::vector<uint8_t>(data.begin(), data.end()), &unpacked.children)) return false;
+    if (!area || !unpack_shapes(packed, &unpacked.children)) return false;
     if (emptyqueue(&unpacked.children)) return true;
     std::unique_ptr<shape> fitted(static_cast<shape*>(unpacked.children.next));
     remqueue(fitted.get());
@@ -194,8 +201,7 @@ bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header*
             xform_fixed_pnt(&state, place);
             return place;
         });
-    const std::vector<uint8_t> packed = pack_shapes(fitted.get(), 1);
-    rec_body_token(nullptr, token_quick_curve_data, 0, std::string(packed.begin(), packed.end()));
+    rec_quick_curve(*fitted);
     canvas* doc = area->GetCanvas();
     ++doc->name_counters[kShapeCounter]; // it has its name already
     settle_floaters(doc, doc->current_layer);

@@ -99,15 +99,15 @@ bool proc_floater_move(int16_t mode, session_channel* channel, token_header* hea
     std::string item, to;
     if (mode == kParseMode) {
         char* second = nullptr;
-        if (!parse_token_body(cursor, BodyForm::string, item, "item_size") ||
-            !continuation_line(&second, "floater_move2") || !parse_token_body(&second, BodyForm::string, to, "to_size"))
+        if (!parse_token_body(cursor, item, "item_size") || !continuation_line(&second, "floater_move2") ||
+            !parse_token_body(&second, to, "to_size"))
             return false;
         return put_move(channel, item, to), true;
     }
     if (!read_move(channel, *header, item, to)) return false;
     if (mode == kPrintMode) {
-        print_token_body("floater_move", BodyForm::string, item, "item_size");
-        print_token_body("  floater_move2", BodyForm::string, to, "to_size");
+        print_token_body("floater_move", item, "item_size");
+        print_token_body("  floater_move2", to, "to_size");
     }
     if (mode != kPlayMode || !canvas::main_buffer) return true;
     queue *moved = interpret_single_selection_path(item), *place = interpret_single_selection_path(to);
@@ -121,7 +121,7 @@ bool proc_floater_list_attributes(int16_t mode, session_channel* channel, token_
     if (mode == kParseMode) {
         int32_t open = 0, visible = 0;
         if (!kw_long(cursor, "open", &open, 0, 1) || !kw_long(cursor, "visible", &visible, 0, 1) ||
-            !parse_token_body(cursor, BodyForm::string, path, "item_size"))
+            !parse_token_body(cursor, path, "item_size"))
             return false;
         return put_state(channel, {open != 0, visible != 0}, path), true;
     }
@@ -130,7 +130,7 @@ bool proc_floater_list_attributes(int16_t mode, session_channel* channel, token_
     if (mode == kPrintMode)
         print_token_body("floater_list_attributes open " + std::to_string(state.open) + " visible " +
                              std::to_string(state.visible),
-                         BodyForm::string, path, "item_size");
+                         path, "item_size");
     if (mode != kPlayMode || !canvas::main_buffer) return true;
     if (queue* place = interpret_single_selection_path(path))
         apply_state(as_item(place) ? as_item(place) : canvas::main_buffer, state);

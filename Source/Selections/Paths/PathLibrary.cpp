@@ -27,7 +27,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -189,25 +189,15 @@ struct path_body {
         Str255 first, second;
         int32_t size = 0;
         if (!input_qstring(cursor, first) || !input_qstring(cursor, second) ||
-            !kw_long(cursor, "size", &size, 0, 1000000))
+            !kw_long(cursor, "size", &size, 0, 1000000) || !assure_eol(cursor))
             return false;
         library = TextOf(first), name = TextOf(second);
-        data.resize(size);
-        for (uint8_t& byte : data) {
-            skwhit(cursor);
-            if (**cursor == '\r' && !continuation_line(cursor, "hex_data")) return false;
-            skwhit(cursor);
-            if (!gethexbyte(cursor, &byte)) return text_error(kTextBadHex), false;
-        }
-        return assure_eol(cursor);
+        return parse_hex_lines(cursor, size, data) && assure_eol(cursor);
     }
 
     void Print() const {
-        constexpr size_t kPerLine = 64;
         script_printf("path_body %s %s size %zu\n", quoted(library).c_str(), quoted(name).c_str(), data.size());
-        for (size_t i = 0; i < data.size(); ++i)
-            script_printf("%s%2.2X%s", i % kPerLine ? "" : "  hex_data  ", data[i],
-                          (i + 1) % kPerLine && i + 1 < data.size() ? "" : "\n");
+        print_hex_lines(data);
     }
 
     // Adds it to its library unless it is there.
