@@ -2,14 +2,14 @@
 #pragma once
 
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
 
 // Around whatever the user does to choose. What that ends, like the typing of a text, leaves a step of undo and counts.
 class SavedStateGuard {
 public:
     explicit SavedStateGuard(canvas* doc) : doc(doc), was_changed(doc && doc->dirty) {}
     ~SavedStateGuard() {
-        if (doc && !was_changed && get_undo_checkpoint() == last_step) doc->dirty = false;
+        if (doc && !was_changed && newest_undo_stamp(doc) == last_step) doc->dirty = false;
     }
     SavedStateGuard(const SavedStateGuard&) = delete;
     SavedStateGuard& operator=(const SavedStateGuard&) = delete;
@@ -17,5 +17,5 @@ public:
 private:
     canvas* const doc;
     const bool was_changed;
-    void* const last_step = get_undo_checkpoint();
+    const uint32_t last_step = newest_undo_stamp(doc);
 };

@@ -181,11 +181,9 @@ void drop_on_portfolio(canvas* doc, bool is_copy, bool made_for_this) {
         doc->Invalidate();
     } else if (stored) {
         const CMetaUndo one_step(doc, L"Undo", L"Portfolio");
-        if (undo_stack_entry* cut = newest_undo_step(doc); cut && made_for_this)
-            cut->meta_group = doc->getMetaUndoGroup();
+        if (made_for_this) one_step.TakeIn(newest_undo_stamp(doc), 2);
         inval_floating_selection(doc, item);
         kill_floating_selection(doc, item, true);
-        if (undo_stack_entry* step = newest_undo_step(doc); step && made_for_this) step->commands = 2;
     }
     redo_floating_picture();
 }

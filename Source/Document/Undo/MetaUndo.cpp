@@ -17,6 +17,14 @@ void CMetaUndo::start() {
     if (previous_group == 0) document->setMetaUndoGroup(++mGroupCount);
 }
 
+void CMetaUndo::TakeIn(uint32_t first_stamp, int commands) const {
+    for (undo_stack_entry* step : listed<undo_stack_entry>(document->undo_queue)) {
+        if (step->stamp < first_stamp) break;
+        step->meta_group = document->getMetaUndoGroup();
+        step->commands = static_cast<int16_t>(commands);
+    }
+}
+
 CMetaUndo::~CMetaUndo() {
     if (!document) return;
     const std::wstring name = Tessary::Umbrane::Framework::String::Table::instance()->getString(section, key);

@@ -14,6 +14,10 @@ public:
     CMetaUndo& operator=(const CMetaUndo&) = delete;
     ~CMetaUndo();
 
+    // Steps that are finished join the group, from the one with this stamp on. A script plays so many commands in place
+    // of the group.
+    void TakeIn(uint32_t first_stamp, int commands) const;
+
 private:
     void start();
 

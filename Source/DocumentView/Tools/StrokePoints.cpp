@@ -192,13 +192,8 @@ void StrokePoints::BeginPiece(const BrushSavePnt& p) {
 // Undo takes them back together. A script plays each as a stroke.
 void StrokePoints::JoinPieces() const {
     if (pieces < 2) return;
-    canvas* doc = area->GetCanvas();
-    const CMetaUndo one_step(doc, L"Undo", L"Stroke");
-    for (undo_stack_entry* step : listed<undo_stack_entry>(doc->undo_queue)) {
-        if (step->stamp <= step_before) break;
-        step->meta_group = doc->getMetaUndoGroup();
-        step->commands = static_cast<int16_t>(pieces);
-    }
+    const CMetaUndo one_step(area->GetCanvas(), L"Undo", L"Stroke");
+    one_step.TakeIn(step_before + 1, pieces);
 }
 
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
