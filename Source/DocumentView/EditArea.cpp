@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Display/CanvasDisplay.h"
@@ -293,14 +294,7 @@ std::string Titled(int16_t format, std::vector<std::string> values) {
         title.erase(0, 1);
         std::ranges::rotate(values, values.begin() + 1);
     }
-    size_t at = 0;
-    for (const std::string& value : values) {
-        at = title.find('%', at);
-        if (at == std::string::npos) break;
-        title.replace(at, 2, value);
-        at += value.size();
-    }
-    return title;
+    return filled_text(title, values);
 }
 
 } // namespace

@@ -1,11 +1,9 @@
 // The layers of an open movie. What an animator may rely on:
 // - A frame stays as it looked when it was left, whatever happens to the layers on others.
 // - The layers go along to the next frame, and to a new one. A frame takes up those that show when it is changed, or
-// new;
-//   looking at it, and hiding layers there, is no change.
+//   new; looking at it, and hiding layers there, is no change.
 // - On all others they are put aside, until the user shows them. So they are over a frame that has them in its paint,
-// as
-//   they would show twice.
+//   as they would show twice.
 // - Where the user worked with them last all lies as it was left, unless the layers were changed elsewhere.
 // - What layers have drawn into a frame is no part of its background. This is what a new frame may begin with, and what
 //   lies under the layers in the picture that closing offers, which has all that are in use.
