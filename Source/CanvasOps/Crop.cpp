@@ -14,7 +14,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/Shape.h"

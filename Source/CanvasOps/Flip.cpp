@@ -1,6 +1,7 @@
 #include "Source/CanvasOps/Flip.h"
 
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/Reshaping.h"
@@ -147,8 +148,8 @@ bool flip(bool sideways, int16_t token) {
 
 void flip_by_hand(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
-    const bool takes_more = doc && !is_channel(doc->get_selected_mask()) && selects_part_of_layer(*doc);
-    if (flip(sideways, token) && takes_more) tell_whole_layer_is_taken();
+    if (!doc) return;
+    tell_if_taken_whole(*doc, [&] { return flip(sideways, token) && !is_channel(doc->get_selected_mask()); });
 }
 
 void flip_canvas(bool sideways, int16_t token) {

@@ -3,11 +3,11 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
@@ -19,7 +19,6 @@
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
@@ -180,8 +179,7 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
 }
 
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
-    const bool takes_more = selects_part_of_layer(doc);
-    const bool done = all_or_nothing(doc, undo_name, [&] {
+    const auto work = [&] {
         const uint32_t before = newest_undo_stamp(&doc);
         if (!prepare_reshaping(doc, true)) return false;
         const uint32_t prepared = newest_undo_stamp(&doc);
@@ -189,8 +187,8 @@ void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::func
         undo_stack_entry* last = newest_undo_step(&doc);
         if (last && before != prepared && prepared != last->stamp) last->commands = 2;
         return true;
-    });
-    if (done && takes_more) tell_whole_layer_is_taken();
+    };
+    tell_if_taken_whole(doc, [&] { return all_or_nothing(doc, undo_name, work); });
 }
 
 Rect selected_floaters_rect() {
@@ -199,18 +197,4 @@ Rect selected_floaters_rect() {
     for (const cruiser* item : selected_floaters())
         UnionRect(&all, &item->bounds, &all);
     return all;
-}
-
-bool selects_part_of_layer(canvas& doc) {
-    bool plain = false;
-    if (!is_plain_layer(doc.current_layer) || !is_selection(&doc, &plain)) return false;
-    const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
-    Rect seen = doc.current_layer->bounds, both;
-    SectRect(&seen, &doc.bounds, &seen);
-    UnionRect(&seen, &selected, &both);
-    return !EqualRect(&both, &selected);
-}
-void tell_whole_layer_is_taken() {
-    constexpr int16_t kWholeLayer = 281;
-    show_hint(kWholeLayer);
 }

@@ -46,6 +46,3 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
 // Both, before a dialog.
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape);
 Rect selected_floaters_rect();
-// A layer is reshaped whole also when only a part of it is selected, which a hint then says.
-bool selects_part_of_layer(canvas& doc);
-void tell_whole_layer_is_taken();

@@ -2,6 +2,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Distort.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
@@ -154,9 +155,11 @@ private:
 } // namespace
 
 void CMDFreeTransform(const CMDParams&) {
-    const bool takes_more = canvas::main_buffer && selects_part_of_layer(*canvas::main_buffer);
-    floater_to_reference();
-    if (takes_more && current_reference()) tell_whole_layer_is_taken();
+    if (!canvas::main_buffer) return;
+    tell_if_taken_whole(*canvas::main_buffer, [] {
+        floater_to_reference();
+        return current_reference() != nullptr;
+    });
 }
 void CMDCommitTransform(const CMDParams&) { reference_to_floater(current_reference()); }
 

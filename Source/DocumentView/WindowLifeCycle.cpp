@@ -16,10 +16,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoCommands.h"
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -41,22 +38,16 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/Recording.h"
-#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/MaskedPixels.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/PathStrings.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/VuvudAzo/BLWindow.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -360,35 +351,6 @@ void replace_document(canvas* old, canvas* fresh) {
 void inval_all_buffers() {
     for (canvas* doc : buffers)
         doc->Invalidate();
-}
-
-// Scripts have no word for it: they select all of the canvas and delete that, two steps of undo.
-static void rec_canvas_clear(const canvas& doc) {
-    const mask_entry* chosen = doc.get_selected_mask();
-    if (chosen && chosen->kind == MaskKind::DocumentChannel) return; // they would delete what is in that
-    if (doc.current_layer) rec_deselect(false);
-    rec_rect_selection(doc.whole(), SelectionStyle::replace);
-    rec_token(token_backspace);
-    if (doc.current_layer) rec_item_selection_path(false);
-    if (open_undo_step) open_undo_step->commands = 2;
-}
-
-void canvas_clear(canvas* doc) {
-    UmbrEditArea* area = doc->GetEditArea();
-    if (area && area->vuvudAzoHandler) {
-        area->vuvudAzoHandler->clearScratchPad();
-        return;
-    }
-    constexpr int16_t kClear = 41;
-    const Rect all = doc->whole();
-    save_for_undo(doc, &all, kClear);
-    remove_selection_with_undo(doc); // all of it is cleared
-    if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);
-    fill_picture_rect(doc, &all, doc->paper_color, false, false);
-    rec_canvas_clear(*doc);
-    done_with_undo();
-    doc->dirty = true;
-    doc->Invalidate();
 }
 
 // --- Closing

@@ -36,7 +36,6 @@ void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int1
 void make_buffer_active(canvas* doc); // with its window
 void goto_buffer(canvas* doc);
 void inval_all_buffers();
-void canvas_clear(canvas* doc);
 
 // False when the user cancelled.
 bool close_file(bool ask);

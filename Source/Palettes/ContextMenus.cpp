@@ -22,7 +22,7 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
-#include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Preferences.h"

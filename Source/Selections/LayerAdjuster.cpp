@@ -4,6 +4,7 @@
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Dialogs/Cursors.h"
@@ -132,18 +133,6 @@ private:
 };
 
 } // namespace
-
-bool has_layers_to_move() {
-    constexpr int16_t kOpenGroupStays = 275;
-    if (!selected_floaters().empty()) return true;
-    show_hint(kOpenGroupStays);
-    return false;
-}
-
-void tell_if_hidden(const cruiser* changed) {
-    constexpr int16_t kHidden = 279;
-    if (changed && changed->is_hidden()) show_hint(kHidden);
-}
 
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     canvas* doc = e.canvas;

@@ -29,7 +29,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/ColourCube.h"
 #include "Source/Selections/Fill/SeedFill.h"
-#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"

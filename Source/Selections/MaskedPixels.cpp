@@ -12,7 +12,6 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
-#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -21,7 +20,6 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeTools.h"
@@ -138,27 +136,6 @@ void set_layer_bits(canvas* doc, const Rect* area, uint32_t kept, uint32_t value
     }
 }
 
-// Undo brings the selection back together with what was in it.
-struct selection_dropped : undo_item {
-    int16_t drawing_mode = get_pencil_value();
-    frisket_backup kept;
-    bool goes_again = true;
-
-    explicit selection_dropped(canvas* doc) : kept(doc) {}
-
-    void replay(undo_stack_entry& step, bool undoing) override {
-        const RecordingPause pause;
-        if (!undoing) {
-            if (goes_again) do_selection_remove(step.canvas);
-            return;
-        }
-        // Not with a step that selects, nor when it was selected anew.
-        goes_again = step.kind != kUndoFriskets && !is_selection(step.canvas, nullptr);
-        kept.RestoreAndActivate();
-        external_set_pencil(drawing_mode);
-    }
-};
-
 void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
     const bool clears = target.as_layer() && !get_prefs_preserve_transparency();
     PixelEdit edit(target, DocumentRect(doc->selection_bounds), target.mask() ? token_clear : token_backspace,
@@ -168,34 +145,12 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
         clear_mask_frisket(target.mask(), &r);
     else
         fill_picture_rect_mask(&target.pixels(), &r, clears ? kClear : doc->paper_color, clears, false);
-    if (open_undo_step) add_undo_item(std::make_unique<selection_dropped>(doc));
+    if (open_undo_step) add_undo_selection(doc);
     edit.commit();
     do_selection_remove(doc);
 }
 
 } // namespace
-
-void remove_selection_with_undo(canvas* doc) {
-    if (!is_selection(doc, nullptr)) return;
-    const RecordingPause pause;
-    if (!doc->undo_off && newest_undo_step(doc)) add_undo_item(std::make_unique<selection_dropped>(doc));
-    do_selection_remove(doc);
-}
-
-bool deselect_in_passing(canvas* doc) {
-    if (!is_selection(doc, nullptr)) return false;
-    undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
-    if (last && last->command != token_deselect && (last->selected || last->kind == kUndoFriskets))
-        last->deselected = std::make_shared<selection_dropped>(doc);
-    return do_selection_none(doc);
-}
-
-void select_nothing(canvas* doc) {
-    if (!is_selection(doc, nullptr)) return;
-    save_frisket_only_undo(doc, token_deselect);
-    do_selection_remove(doc);
-    done_with_undo();
-}
 
 void fill_picture_rect_mask(picture* p, const Rect* area, uint32_t colour, bool blend, bool progress) {
     Rect r = p->whole();

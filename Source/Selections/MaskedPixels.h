@@ -27,9 +27,3 @@ void mask_restore_alpha(uint32_t* new_row, const uint32_t* old_row, const uint32
 
 // The Delete key: what is selected in the selected mask, the current layer or the picture; else the selected layers.
 void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters);
-// Undoing the newest step brings it back.
-void remove_selection_with_undo(canvas* doc);
-// For tools and layers whose choice deselects. It is no step: Undo of the one before brings the selection back too.
-// False when there was none.
-bool deselect_in_passing(canvas* doc);
-void select_nothing(canvas* doc); // as a step of its own, also when a script plays it

@@ -6,6 +6,8 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/StepCommands.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -17,7 +19,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
@@ -88,6 +89,27 @@ constexpr token_field kRectangleFields[] = {
     {"bottom", kShortField, offsetof(Rect, bottom), -32767, 32767, {84}},
     {"right", kShortField, offsetof(Rect, right), -32767, 32767, {85}},
     {"style", kShortField, offsetof(rectangle_selection, style), 0, 2, {430, list_row::kRadioButtons, 3}, true},
+};
+
+// Undo brings the selection back together with what was in it.
+struct selection_dropped : undo_item {
+    int16_t drawing_mode = get_pencil_value();
+    frisket_backup kept;
+    bool goes_again = true;
+
+    explicit selection_dropped(canvas* doc) : kept(doc) {}
+
+    void replay(undo_stack_entry& step, bool undoing) override {
+        const RecordingPause pause;
+        if (!undoing) {
+            if (goes_again) do_selection_remove(step.canvas);
+            return;
+        }
+        // Not with a step that selects, nor when it was selected anew.
+        goes_again = step.kind != kUndoFriskets && !is_selection(step.canvas, nullptr);
+        kept.RestoreAndActivate();
+        external_set_pencil(drawing_mode);
+    }
 };
 
 } // namespace
@@ -185,6 +207,30 @@ void do_selection_remove(canvas* doc) {
     clear_selection(doc);
     update_rt_corner_info(false);
     rec_token(token_remove_selection);
+}
+
+void add_undo_selection(canvas* doc) { add_undo_item(std::make_unique<selection_dropped>(doc)); }
+
+void remove_selection_with_undo(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return;
+    const RecordingPause pause;
+    if (!doc->undo_off && newest_undo_step(doc)) add_undo_selection(doc);
+    do_selection_remove(doc);
+}
+
+bool deselect_in_passing(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return false;
+    undo_stack_entry* last = doc->undo_off ? nullptr : newest_undo_step(doc);
+    if (last && last->command != token_deselect && (last->selected || last->kind == kUndoFriskets))
+        last->deselected = std::make_shared<selection_dropped>(doc);
+    return do_selection_none(doc);
+}
+
+void select_nothing(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return;
+    save_frisket_only_undo(doc, token_deselect);
+    do_selection_remove(doc);
+    done_with_undo();
 }
 
 void set_marquee_state(UmbrEditArea& area, bool shown) {

@@ -33,6 +33,12 @@ void edit_rectangular_selection();
 
 bool do_selection_none(canvas* doc);   // its bytes and paths stay; false when there was none
 void do_selection_remove(canvas* doc); // they go, but a copy is kept
+void select_nothing(canvas* doc);      // the same as a step of its own, also when a script plays it
+// For tools and layers whose choice deselects. It is no step: Undo of the one before brings the selection back too.
+// False when there was none.
+bool deselect_in_passing(canvas* doc);
+void remove_selection_with_undo(canvas* doc); // undoing the newest step brings it back
+void add_undo_selection(canvas* doc);         // that record alone
 void do_selection_reselect(canvas* doc);
 void set_marquee_state(UmbrEditArea& area, bool shown);
 

@@ -11,7 +11,6 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"

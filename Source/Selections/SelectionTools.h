@@ -4,8 +4,6 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Selections/SelectionCommands.h"
 
-struct cruiser;
-
 // Follows the pointer from a press and selects the rectangle, or the oval in it. With shift held meanwhile a square. A
 // click puts the selection out of force.
 void sel_down(const DocEvent& e, SelectionStyle style);
@@ -13,10 +11,6 @@ void sel_oval_down(const DocEvent& e, SelectionStyle style);
 void lasso_down(const DocEvent& e, SelectionStyle style); // what the pointer goes around
 // The layer adjuster's press: picks, selects and moves layers, or copies of them. Not 0 when a drag began.
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float);
-// Whether there is a layer to move. An open group is none, which a hint says.
-bool has_layers_to_move();
-// After a change that can't be seen, as the layer or canvas is hidden, a hint says so.
-void tell_if_hidden(const cruiser* changed);
 // Makes a layer of the selection, or of a copy of it, in its place.
 int16_t new_layer_via(const DocEvent& e, bool copy);
 struct DragCorner {

@@ -10,7 +10,6 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/MagicWand.h"
-#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"

@@ -3,7 +3,6 @@
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/UndoCommands.h"
-#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 void CMDUndo(const CMDParams&) { undo(false); }
@@ -11,9 +10,6 @@ void CMDRedo(const CMDParams&) { redo(); }
 
 void CMDNewLayer(const CMDParams&) { do_new_floater(false, true, 0xFF000000); }
 
-void CMDClearCurrentCanvas(const CMDParams&) {
-    if (canvas::main_buffer) canvas_clear(canvas::main_buffer);
-}
 void CMDSetPaperColor(const CMDParams&) {
     if (canvas::main_buffer) set_paper_color(fore_rgb_color);
 }
