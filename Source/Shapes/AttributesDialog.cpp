@@ -241,7 +241,7 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
 } // namespace
 
 bool shape_name_dialog(bool defaults) {
-    if (defaults) begin_shapes_with_current_colour();
+    if (defaults && !draws_shapes()) begin_shapes_with_current_colour(); // a tool that draws them has done so
     shape_values values = default_shape_values();
     attribute_set shared = ~attribute_set();
     if (!defaults && !scan_selected_shapes(values, shared)) return false;

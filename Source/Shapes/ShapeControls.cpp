@@ -18,7 +18,7 @@ void choose_tool(std::initializer_list<int16_t> tools, int16_t choice) {
 
 void add_paint_rows(ControlTables& t, const std::string& paint, ShapeAttribute on, ShapeAttribute colour) {
     t.onOff("Toggle PB Shape " + paint, [on](bool value) { set_pb_shape_value(on, value); });
-    t.onOff("Toggle PB Default Shape " + paint, [on](bool value) { set_pb_shape_default(on, value); });
+    t.onOff("Toggle PB Default Shape " + paint, [on](bool value) { switch_paint_of_new_shapes(on, value); });
     add_colour_selector_row(
         t, "PB Shape " + paint + " Color", [colour] { return static_cast<uint32_t>(current_shape_value(colour)); },
         [colour](uint32_t rgb) { set_pb_shape_value(colour, static_cast<int32_t>(rgb)); });

@@ -89,7 +89,9 @@ void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (which == kStrokeColor) which = painted_with_current_colour(values);
     if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    colour_when_chosen(which) = fore_rgb_color;
+    // What is seen beside it was left as it is.
+    if (which == kStrokeColor || values.number[kHasStroke]) colour_when_chosen(kStrokeColor) = fore_rgb_color;
+    if (which == kFillColor || values.number[kHasFill]) colour_when_chosen(kFillColor) = fore_rgb_color;
 }
 
 } // namespace
@@ -240,6 +242,15 @@ void set_pb_shape_default(ShapeAttribute which, int32_t value) {
         values.apply(shape_defaults.get(), attribute_set().set(which));
     for (const bar_control& control : kBarControls)
         if (control.attribute == which) show(which, control.of_new, value);
+}
+
+void switch_paint_of_new_shapes(ShapeAttribute paint, bool on) {
+    set_pb_shape_default(paint, on);
+    if (!on) return;
+    const ShapeAttribute colour = paint == kHasFill ? kFillColor : kStrokeColor;
+    const uint32_t then = std::exchange(colour_when_chosen(colour), fore_rgb_color);
+    if (static_cast<uint32_t>(default_shape_values().number[colour]) == then)
+        set_pb_shape_default(colour, static_cast<int32_t>(fore_rgb_color));
 }
 
 void UpdateShapePB() {

@@ -9,8 +9,9 @@ extern bool display_shape_marquee; // selected shapes show their outline
 int32_t current_shape_value(ShapeAttribute which);
 void set_pb_shape_value(ShapeAttribute which, int32_t value);
 void set_pb_shape_default(ShapeAttribute which, int32_t value);
-void UpdateShapePB();                    // after the selection has changed
-bool draws_shapes();                     // the current tool
+void switch_paint_of_new_shapes(ShapeAttribute paint, bool on); // one that had the current colour has it again
+void UpdateShapePB();                                           // after the selection has changed
+bool draws_shapes();                                            // the current tool
 void begin_shapes_with_current_colour(); // when it is another than the last time that shapes were begun
 void begin_shapes_as_stored();           // with their own colours, until another one is taken
 void ResetShapePB();

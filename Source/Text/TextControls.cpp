@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -33,6 +34,8 @@
 namespace {
 
 constexpr int16_t kDefaultFontList = 3004, kDefaultFont = 2, kSymbolFonts = 3006;
+
+constexpr int16_t kShadowColourIsInList = 282, kShadowNeedsText = 283;
 
 bool text_settings_for_shadow = false;
 bool in_drag = false; // its step of undo has been made
@@ -253,6 +256,8 @@ void pick_colour(uint32_t colour) {
         set_fg_bg_colors(colour, back_rgb_color);
     else if (selected_text_layer())
         change([colour](text_parameters& p) { p.shadow.colour = colour; });
+    else
+        show_hint(kShadowNeedsText);
 }
 
 } // namespace
@@ -273,10 +278,14 @@ void set_text_settings_for(bool shadow) {
 
 // With another tool the colour is for that one. A script holds the changes of its texts as such.
 void text_color_change(bool dragging) {
+    static uint32_t known = fore_rgb_color;
+    const bool is_new = !dragging && std::exchange(known, fore_rgb_color) != fore_rgb_color;
     const text_cruiser* item = is_typing() ? active_text_layer() : nullptr;
-    const bool follows = item && !text_settings_for_shadow && editing_current_color() && !global_pbs &&
-                         !colours_are_lent && !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
-    if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
+    const bool is_for_text = item && editing_current_color() && !global_pbs && !colours_are_lent &&
+                             !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
+    if (is_for_text && text_settings_for_shadow) {
+        if (is_new) show_hint(kShadowColourIsInList);
+    } else if (is_for_text && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);
 }
