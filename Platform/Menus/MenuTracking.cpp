@@ -471,7 +471,10 @@ private:
             return;
         }
         const int item = menu->itemAt(where);
-        if (menu->menu()->item(item) != explained_) explained_ = nullptr;
+        if (explained_ && menu->menu()->item(item) != explained_) {
+            explained_ = nullptr;
+            HMHideTag();
+        }
         const bool hasOpenSubmenu = menu != levels_.back().get();
         if (item == menu->hot()) {
             if (!hasOpenSubmenu && item != 0) restOn(menu, item, delayOf(*menu, item));

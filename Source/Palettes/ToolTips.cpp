@@ -98,6 +98,7 @@ enum : int16_t {
     GridHidden = 259,
     NoRandomStrokes,
     NoShape,
+    TextHasItsOwn = 284,
 };
 }
 
@@ -133,6 +134,10 @@ static int16_t dim_because(const palette_obj& control) {
     if (control.IsEnabled()) return DimBecause::None;
     if (category == "Current Mixer Tool") return DimBecause::OneColour;
     if (category == "Current Color" || category == "Background Color") return DimBecause::ColourFromPhoto;
+    const cruiser* layer = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    if (layer && layer->kind == CruiserKind::Text &&
+        (category == "Floater Opacity" || category == "Floater Composite Method"))
+        return DimBecause::TextHasItsOwn;
     if (control.card) return dim_on_card(control.card->card_number);
     return control.state ? dim_in_bar(control.state->id) : int16_t{DimBecause::None};
 }
