@@ -73,7 +73,11 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
             bristle.amount *= opacity_of(mixed);
         }
         uint32_t found = SampleCanvasPaint(bristle.current, current);
-        if (brush().clone_sample) bristle.stroke_color = bristle.bristle_color = found = GetRandomColor(found).Get();
+        if (brush().clone_sample) { // beside the picture it finds nothing, but has the colour of the source's edge
+            const uint32_t cloned = GetRandomColor(PaintFor(bristle.current, found)).Get() & 0xFFFFFF;
+            bristle.stroke_color = bristle.bristle_color = cloned;
+            found = (found & 0xFF000000) | cloned;
+        }
         TakeUp(bristle, found);
         if (running.draws_depth) {
             const BrushSavePnt at = corner.PointAt(bristle.current, *current->point);
@@ -158,7 +162,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : before;
         const float chance = RandomMix(bristle.mixing, 1 - brush().oil_bristling);
         const float mixed = blend * (1 + (chance - 0.5f) * 0.25f) * bristle.well_opacity;
-        if (mixed > 0) bristle.stroke_color = paint.Toward(bristle.well_color, mixed);
+        bristle.stroke_color = mixed > 0 ? paint.Toward(bristle.well_color, mixed) : paint;
 
         DrawLine(bristle, opacity.Times(share * bristle.contact), before, current, changed);
         Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current));
