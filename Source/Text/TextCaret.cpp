@@ -15,6 +15,7 @@ bool is_whitespace(char code) { return code == ' ' || code == kCarriageReturn; }
 void CTextPlacement::SetSelection(TextRange range) {
     const auto [start, end] = std::minmax(range.start, range.end);
     fSelection = {std::min(start, Count()), std::min(end, Count())};
+    fColumn.reset();
     fCaretVisible = true;
     fBlinkTime = TickCount() + kBlinkTicks;
 }
@@ -94,15 +95,17 @@ size_t CTextPlacement::FindInsertionPoint(Vector2D p) const {
     return nearest;
 }
 
+float CTextPlacement::Column(size_t position) const { return fColumn.value_or(CaretPoint(position).x); }
+
 size_t CTextPlacement::OnNextLine(size_t position, bool below) const {
     const size_t step = below ? 1 : -1; // before the first it gets beyond the last
-    const Vector2D from = CaretPoint(position);
+    const float start = CaretPoint(position).y, column = Column(position);
     size_t next = position;
-    while (next <= Count() && CaretPoint(next).y == from.y)
+    while (next <= Count() && CaretPoint(next).y == start)
         next += step;
     if (next > Count()) return position;
     const float line = CaretPoint(next).y;
-    const auto distance = [&](size_t i) { return std::abs(CaretPoint(i).x - from.x); };
+    const auto distance = [&](size_t i) { return std::abs(CaretPoint(i).x - column); };
     size_t nearest = next;
     for (; next <= Count() && CaretPoint(next).y == line; next += step)
         if (distance(next) < distance(nearest)) nearest = next;

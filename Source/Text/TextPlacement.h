@@ -5,6 +5,7 @@
 #include "Source/Text/Characters.h"
 #include "Source/Text/ObjectPlacement.h"
 
+#include <optional>
 #include <string>
 
 struct cruiser_group;
@@ -51,6 +52,9 @@ public:
     DTBounds CalculateCaretBounds() const;
     size_t FindInsertionPoint(Vector2D p) const;
     size_t OnNextLine(size_t position, bool below) const; // the same when there is none
+    // From line to line the caret keeps to the place where it began, also past shorter ones, until it is set otherwise.
+    float Column(size_t position) const;
+    void KeepColumn(float column) { fColumn = column; }
     TextRange WordSearch(size_t position) const;
     bool PointInsideTextBox(Vector2D p, float zoom) const;
     void RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const;
@@ -76,6 +80,7 @@ private:
     bool fDisplayMessage = true; // a damaged font is reported once
     Vector2D fEnd;               // where the next character would go
     TextRange fSelection;
+    std::optional<float> fColumn;
     bool fCaretVisible = true;
     uint32_t fBlinkTime = 0;
 };

@@ -185,8 +185,10 @@ void move_text_caret(canvas* doc, uint8_t key) {
     const TextRange range = text->Placement().GetSelection();
     size_t caret = goes_forward(key) ? range.end : range.start;
     const bool by_one = key == kLeftCharacter || key == kRightCharacter;
+    const float column = text->Placement().Column(caret);
     if (range.size() == 0 || !by_one) caret = caret_after(*text, caret, key);
     text->SetSelection({caret, caret});
+    if (changes_line(key)) text->Placement().KeepColumn(column);
 }
 
 void extend_text_selection(canvas* doc, uint8_t key) {

@@ -19,7 +19,7 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where);
 void insert_text_character(canvas* doc, uint8_t character);
 void delete_text_character(canvas* doc, uint8_t key); // before the caret, or behind it
 void text_tool_return(canvas* doc);
-void move_text_caret(canvas* doc, uint8_t key); // left, right, Home and End; the others change nothing
+void move_text_caret(canvas* doc, uint8_t key); // an arrow, Home or End; the others change nothing
 void extend_text_selection(canvas* doc, uint8_t key);
 void leave_text(canvas* doc);        // for the layer that was chosen before it was made
 void text_loop(canvas* doc);         // blinks the caret
