@@ -344,8 +344,10 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     if (!repeats) init_operations_undo(token_float_delta_move);
     tran_xoff = RoundHalfAway<int16_t>(offset[0] / 65536.0);
     tran_yoff = RoundHalfAway<int16_t>(offset[1] / 65536.0);
-    for_all_selected_floaters([](cruiser* item) { add_undo_trans(item, tran_xoff, tran_yoff); });
-    for_all_selected_floaters(translate_floater);
+    for (cruiser* item : selected_floaters()) {
+        add_undo_trans(item, tran_xoff, tran_yoff);
+        translate_floater(item);
+    }
     rec_float_delta_move(tran_xoff, tran_yoff);
     update_layer_corner_info(true);
     tell_if_hidden(canvas::main_buffer->current_layer);
