@@ -4,6 +4,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -65,6 +66,7 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
     if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
     rec_bucket_fill(seed, limit);
+    tell_if_hidden(target.as_layer());
     if (alert) caution_alrt(alert);
 }
 
