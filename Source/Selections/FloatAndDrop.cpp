@@ -146,7 +146,7 @@ void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked
     const auto* from = dynamic_cast<const layer*>(source);
     item->mask_on = doc->floater_mask_on = true;
     item->mask_inverted = doc->floater_mask_inverted = false;
-    item->opacity = UINT16_MAX;
+    item->opacity = from ? from->opacity : UINT16_MAX;
     item->method = from ? from->method : 0;
     item->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
     from ? name_floating_object(item) : make_item_name(item);

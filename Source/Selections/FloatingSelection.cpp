@@ -211,21 +211,22 @@ void select_coverage_of(canvas* doc, layer& item) {
     show_dropped_selection(doc);
 }
 
-bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Group && item->open; }
-
-} // namespace
-
 layer* holder_of(canvas* doc, cruiser* item) {
     if (!item || item->kind != CruiserKind::Layer) return nullptr;
     cruiser_group* holder = find_tightest_enclosing_group(doc, item);
     return holder && holder != doc && holder->kind == CruiserKind::Layer ? static_cast<layer*>(holder) : nullptr;
 }
 
+// The topmost that isn't hidden, or null.
 picture* last_shown_floater(cruiser_group& holder) {
     for (queue* at = holder.children.prev; at != &holder.children; at = at->prev)
         if (auto* item = static_cast<cruiser*>(at); !item->is_hidden()) return dynamic_cast<picture*>(item);
     return nullptr;
 }
+
+bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Group && item->open; }
+
+} // namespace
 
 uint16_t opacity_within(const layer& holder, const layer& floating) {
     if (floating.opacity >= holder.opacity) return UINT16_MAX;
@@ -297,13 +298,13 @@ cruiser* settle_floaters(canvas* doc, cruiser* item) {
     if (!item || item->is_document || item->kind != CruiserKind::Layer) return item;
     if (layer* holder = item->is_hidden() ? holder_of(doc, item) : nullptr) {
         select_floater(doc, holder, {.record = true});
-        return holder;
+        return settle_floaters(doc, holder);
     }
     cruiser_group* container = as_container(item);
     if (!container) {
         if (!drop_floater_on_layer(doc, static_cast<picture*>(item), false)) return item;
         rec_token(token_drop);
-        return doc->current_layer;
+        return settle_floaters(doc, doc->current_layer); // more may float there
     }
     picture* last = last_shown_floater(*container);
     if (!last) return item;

@@ -7,7 +7,6 @@
 class UmbrEditArea;
 struct canvas;
 struct cruiser;
-struct cruiser_group;
 struct layer;
 struct picture;
 
@@ -28,10 +27,6 @@ uint16_t opacity_within(const layer& holder, const layer& floating);
 // Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
 // its holder becomes current. False when it floats on no layer.
 bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
-// The image layer that another floats on, or null.
-layer* holder_of(canvas* doc, cruiser* item);
-// The topmost that floats on a layer and isn't hidden, or null.
-picture* last_shown_floater(cruiser_group& holder);
 // Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels
 // then. What is hidden was put aside and goes on floating.
 cruiser* settle_floaters(canvas* doc, cruiser* item);

@@ -83,15 +83,8 @@ bool in_a_selection(canvas* doc, Point where, bool* was_rect) {
 }
 
 void drop_pending_floater(canvas* doc) {
-    cruiser* current = doc->current_layer;
-    if (current->kind != CruiserKind::Layer) return;
-    if (layer* holder = current->is_hidden() ? holder_of(doc, current) : nullptr) {
-        set_floating_picture(doc, holder);
-        return;
-    }
-    cruiser_group* container = as_container(current);
-    picture* floating = container ? last_shown_floater(*container) : static_cast<picture*>(current);
-    if (floating) drop_floater_on_layer(doc, floating, false);
+    const RecordingPause pause; // what comes next drops it in scripts, too
+    settle_floaters(doc, doc->current_layer);
 }
 
 effect_target is_selection_effect(canvas* doc, bool keep_floaters) {
@@ -99,7 +92,7 @@ effect_target is_selection_effect(canvas* doc, bool keep_floaters) {
     if (!is_document(doc) || !doc->GetEditArea()) return target;
     const mask_entry* mask = doc->get_selected_mask();
     const bool on_channel = mask && mask->kind == MaskKind::DocumentChannel;
-    if (!on_channel && doc->current_layer && !keep_floaters) drop_pending_floater(doc);
+    if (!on_channel && !keep_floaters) drop_pending_floater(doc);
     cruiser* item = on_channel ? nullptr : doc->current_layer;
     target.on_layer = item != nullptr;
 
