@@ -4,6 +4,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
@@ -202,9 +203,19 @@ void keep_clone_source_in_step(const multiframe_file& frames) {
         stop_alert(kNoSuchSourceFrame);
 }
 
+// Only frames at hand shine through: none when this one stands first among them and is the movie's last.
+void say_how_to_see_frames_before() {
+    constexpr int16_t kOnlyThoseInPanel = 285;
+    const multiframe_file& frames = *frame_chan;
+    if (clone_tracing && frames.current > 0 && frames.current_slot == 0 && !frames.has_frame(frames.current + 1))
+        show_hint(kOnlyThoseInPanel);
+}
+
 bool after_move(bool moved) {
-    if (moved) keep_clone_source_in_step(*frame_chan);
-    return moved;
+    if (!moved) return false;
+    keep_clone_source_in_step(*frame_chan);
+    say_how_to_see_frames_before();
+    return true;
 }
 
 } // namespace
@@ -328,6 +339,7 @@ void revert_frame() {
 void update_frames_for_tracing_paper() {
     for (canvas* doc : buffers)
         if (doc->frame_stack) establish_neighbours(*doc->frame_stack);
+    if (frame_chan) say_how_to_see_frames_before();
 }
 
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
