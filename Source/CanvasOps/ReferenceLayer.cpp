@@ -21,6 +21,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -204,10 +205,90 @@ place_map places_by(const ref_trans& t) {
     };
 }
 
+// What a layer is beside its picture.
+void copy_attributes(const layer& old, layer& made) {
+    made.flags = old.flags;
+    made.feather = old.feather;
+    made.feather_state = old.feather_state;
+}
+
+// A layer that shows an image layer where it is, linked nowhere; null when memory is short.
+layer* with_handles(layer* old) {
+    recompute_mask_bounds(old, false);
+    ref_trans t = kIdentityTransform;
+    t.source_x = t.dest_x = old->bounds.left * kFixedOne;
+    t.source_y = t.dest_y = old->bounds.top * kFixedOne;
+    layer* made = create_reference(old, t, old->mask_on, false);
+    if (!made) return nullptr;
+    p32strcpy(made->name, old->name);
+    made->method = old->method;
+    made->depth_method = old->depth_method;
+    made->opacity = old->opacity;
+    if (old->note) made->AddNote(old->note.get());
+    if (old->layer_mask) copy_layer_mask(old, made);
+    return made;
+}
+
+// What floats hidden goes along with the layer, so it gets handles too; the step of undo keeps its own.
+void take_along(layer& old, layer& made) {
+    const RecordingPause pause;
+    for (cruiser* floating : listed<cruiser>(old.children)) {
+        auto* copy = dynamic_cast<layer*>(duplicate_cruiser(floating, &floating->bounds));
+        if (!copy) continue;
+        if (copy->digital_wet) DigitalWet::DryAll(copy, global_wet_fringe);
+        if (layer* shown = copy->is_reference() ? nullptr : with_handles(copy)) copy = shown;
+        copy_attributes(*static_cast<layer*>(floating), *copy);
+        insqueue(made.children.prev, copy);
+    }
+}
+
+void make_plain(layer* item) {
+    item->ref_interpolation = kBilinear;
+    redo_reference(item);
+    release_source(*item);
+    if (item->layer_mask) item->layer_mask->original.reset();
+    recompute_mask_bounds(item, false);
+}
+
+// The transform of what goes along with a layer when that one's changes.
+ref_trans carried_along(ref_trans t, const ref_trans& before, const ref_trans& after) {
+    const auto carried = [&](Fixed x, Fixed y) {
+        std::array<Fixed, 2> point{x, y};
+        instance_to_reference(&before, point.data());
+        reference_to_instance(&after, point.data());
+        return point;
+    };
+    const auto [x, y] = carried(t.dest_x, t.dest_y);
+    const auto [right_x, right_y] = carried(t.dest_x + t.forwards_xx, t.dest_y + t.forwards_yx);
+    const auto [below_x, below_y] = carried(t.dest_x + t.forwards_xy, t.dest_y + t.forwards_yy);
+    t.dest_x = x, t.dest_y = y;
+    t.forwards_xx = right_x - x, t.forwards_yx = right_y - y;
+    t.forwards_xy = below_x - x, t.forwards_yy = below_y - y;
+    return t;
+}
+
+bool can_show(ref_trans& t, const layer& item) {
+    return invert_transform(&t) && transform_fits(t, reference_source(&item)->bounds);
+}
+
+// With all that floats on the layer, in the open step of undo.
+void change_transform(layer* item, const ref_trans& t) {
+    const ref_trans before = std::exchange(item->ref_transform, t);
+    redo_reference(item);
+    transform_layer_mask(*item, places_by(before), places_by(t));
+    for (cruiser* floating : listed<cruiser>(item->children)) {
+        if (!is_reference_layer(floating)) continue;
+        auto* along = static_cast<layer*>(floating);
+        ref_trans next = carried_along(along->ref_transform, before, t);
+        if (!can_show(next, *along)) continue;
+        if (open_undo_step) add_ref_trans_swap(along);
+        along->ref_interpolation = item->ref_interpolation;
+        change_transform(along, next);
+    }
+}
+
 void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
-    made->flags = old->flags;
-    made->feather = old->feather;
-    made->feather_state = old->feather_state;
+    copy_attributes(*old, *made);
     init_operations_undo(token);
     inval_floating_selection(doc, old);
     insqueue(old, made);
@@ -331,15 +412,13 @@ void redo_reference(layer* item) {
 
 bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t interpolation, int16_t command) {
     canvas* doc = canvas::main_buffer;
-    if (!invert_transform(&t) || !transform_fits(t, reference_source(item)->bounds)) return false;
+    if (!can_show(t, *item)) return false;
     if (init_operations_undo(command)) add_ref_trans_swap(item);
     inval_floating_selection(doc, item);
-    const ref_trans before = std::exchange(item->ref_transform, t);
     item->ref_retain_mask = retain_mask;
     item->ref_interpolation = interpolation == kBilinear ? kBilinear : kNearest;
     item->mask_on = true;
-    redo_reference(item);
-    transform_layer_mask(*item, places_by(before), places_by(item->ref_transform));
+    change_transform(item, t);
     done_with_undo();
     recompute_group_rects(doc);
     inval_floating_selection(doc, item);
@@ -361,24 +440,10 @@ void floater_to_reference() {
         DigitalWet::DryAll(old, global_wet_fringe);
         done_with_undo();
     }
-    recompute_mask_bounds(old, false);
-    ref_trans t = kIdentityTransform;
-    t.source_x = t.dest_x = old->bounds.left * kFixedOne;
-    t.source_y = t.dest_y = old->bounds.top * kFixedOne;
     old->use_count = std::max<int16_t>(old->use_count, 1); // the step of undo will hold it too
-    layer* made = create_reference(old, t, old->mask_on, false);
+    layer* made = with_handles(old);
     if (!made) return void(stop_alert(kNoMemoryMessage));
-    p32strcpy(made->name, old->name);
-    made->method = old->method;
-    made->depth_method = old->depth_method;
-    made->opacity = old->opacity;
-    if (old->note) made->AddNote(old->note.get());
-    if (old->layer_mask) copy_layer_mask(old, made);
-    for (cruiser* floating : listed<cruiser>(old->children)) // what was put aside there; the step of undo keeps its own
-        if (cruiser* copy = duplicate_cruiser(floating, &floating->bounds)) {
-            copy->flags = floating->flags;
-            insqueue(made->children.prev, copy);
-        }
+    take_along(*old, *made);
     set_tool(ToolNumber::LayerAdjuster);
     replace_layer(doc, old, made, token_free_transform);
 }
@@ -388,12 +453,9 @@ void reference_to_floater(layer* item) {
     if (!doc || !is_reference_layer(item)) return;
     auto* copy = static_cast<layer*>(duplicate_cruiser(item, &item->bounds));
     if (!copy) return;
-
-    copy->ref_interpolation = kBilinear;
-    redo_reference(copy);
-    release_source(*copy);
-    if (copy->layer_mask) copy->layer_mask->original.reset();
-    recompute_mask_bounds(copy, false);
+    make_plain(copy);
+    for (cruiser* floating : listed<cruiser>(copy->children))
+        if (is_reference_layer(floating)) make_plain(static_cast<layer*>(floating));
     replace_layer(doc, item, copy, token_commit_transform);
 }
 
