@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/DensityVectors.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/MaskVectors.h"
+#include "RIPLib/Source/BrushEngine/WetVectors.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 #include <random>
@@ -169,6 +170,24 @@ TEST_F(Vectors, DyesDarkenAndDensityScales) {
     EXPECT_LT(paint(pen_increase_density, Row(1, 0x00808080)) & 255, 0x60u);
     host.paint_on(host.layer);
     EXPECT_EQ(paint(grain_threshold_subtractive, Row(1, 0x80808080)) >> 24, 0u);
+}
+
+TEST_F(Vectors, LiftingKeepsToTheSelection) {
+    constexpr uint32_t kPaint = 0x01406080, kSelected[] = {0, 0x01000000, 0xFF000000};
+    use(0, 0.12);
+    for (VectorProc lift : {wet_remove_density, digital_wet_remove_density}) {
+        Row row(std::size(kSelected), kPaint);
+        row.message.kind = MaskMode::Selection;
+        row.source = row.pixels;
+        row.message.wet_row = row.source.data();
+        row.selection.assign(std::begin(kSelected), std::end(kSelected));
+        for (int dab = 0; dab < 40; ++dab, state.dab_h += to_fixed(1))
+            lift(&row.message, &state);
+        EXPECT_EQ(row.pixels[0], kPaint);
+        EXPECT_EQ(row.source[0], kPaint);
+        EXPECT_NEAR(row.pixels[1] & 255, kPaint & 255, 4) << "where hardly anything is selected";
+        EXPECT_GT(std::abs(static_cast<int>(row.pixels[2] & 255) - static_cast<int>(kPaint & 255)), 100);
+    }
 }
 
 TEST_F(Vectors, MaskBytesLieAtAnyStride) {

@@ -12,14 +12,14 @@ namespace {
 
 // Calls lay(i, c, m) for every covered pixel that the mask leaves open; m is 255 on runs without a mask.
 template <typename Lay>
-void for_each_wet_pixel(const VectorBrushMessage& run, bool skips_masked, Lay lay) {
+void for_each_wet_pixel(const VectorBrushMessage& run, Lay lay) {
     const uint8_t kind = run.mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
     const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
     for (int i = 0; i < run.count; ++i) {
         const uint32_t c = run.coverage[i];
         const uint32_t m = kind == MaskMode::Unmasked ? 255 : run.selection_row[i] >> 24 ^ flip;
-        if (c != 0 && (m != 0 || !skips_masked)) lay(i, c, m);
+        if (c != 0 && m != 0) lay(i, c, m);
     }
 }
 
@@ -43,7 +43,7 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
     const float water = (masked ? 1.0f / 65025 : 1.0f / 255) * brush.wetness * brush.opacity;
-    for_each_wet_pixel(*run, true, [&](int i, uint32_t c, uint32_t m) {
+    for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         const uint32_t hold = grain_modulation(run->grain_row[i], state.grain_k257);
         const auto w = static_cast<int32_t>(masked ? (hold * state.opacity_k257 * m >> 16) * c * 257 >> 16
                                                    : hold * c * state.opacity_k257 >> 16);
@@ -59,9 +59,10 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
     });
 }
 
-// What removing leaves of a dye, as a 16-bit fraction.
+// What removing leaves of a dye: 65536 is all of it.
 uint32_t remainder(const BrushStateRec& state, uint32_t c, uint32_t m, bool masked) {
-    return 65535 - ((masked ? c * m * state.opacity_u16 : c * state.opacity_u16 * 257) >> 16);
+    const uint32_t taken = (masked ? c * m * state.opacity_u16 : c * state.opacity_u16 * 257) >> 16;
+    return 65536 - taken - (taken >> 15);
 }
 
 // The edge that a digital-wet pixel keeps in its top byte: even coverage is a rising edge, odd coverage the body of a
@@ -129,7 +130,7 @@ void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Mix mi
     const PaintDye paint(state.color, state.absorption_table);
     const bool keeps_clear = painting_a_layer() && !state.alter_transparency;
     const Dither dither(*run, state);
-    for_each_wet_pixel(*run, true, [&](int i, uint32_t c, uint32_t m) {
+    for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         uint32_t& pixel = run->colors()[i];
         const uint32_t edge = pixel >> 24;
         if (keeps_clear && edge == 0 && run->wet_row[i] >> 24 == 255) return;
@@ -156,13 +157,16 @@ void wet_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
     lay_watercolor(run, *state, [](int32_t d, int32_t paint, int32_t w) { return d + ((paint * w + 128) >> 8); });
 }
 
+// Rounded down each time, many dabs would lift pale washes also where a soft edge leaves them next to nothing to take.
 void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
-    for_each_wet_pixel(*run, false, [&](int i, uint32_t c, uint32_t m) {
-        const uint32_t left = remainder(*state, c, m, masked);
+    const Dither dither(*run, *state);
+    for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
+        const uint32_t left = remainder(*state, c, m, masked), due = static_cast<uint32_t>(dither(i)) << 8;
+        const auto kept = [&](uint32_t dye) { return (dye * left + due) >> 16; };
         for (uint32_t* entry : {&run->colors()[i], &run->wet_row[i]}) {
             dyePixel dye(*entry);
-            dye.Store(dye.GetCyan() * left >> 16, dye.GetMagenta() * left >> 16, dye.GetYellow() * left >> 16);
+            dye.Store(kept(dye.GetCyan()), kept(dye.GetMagenta()), kept(dye.GetYellow()));
             *entry = dye.Get();
         }
     });
@@ -185,7 +189,7 @@ void digital_wet_diffuse_subtractive(VectorBrushMessage* run, BrushStateRec* sta
 
 void digital_wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
-    for_each_wet_pixel(*run, false, [&](int i, uint32_t c, uint32_t m) {
+    for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         uint32_t& pixel = run->colors()[i];
         if (pixel == 0) return;
         const uint32_t left = remainder(*state, c, m, masked);
