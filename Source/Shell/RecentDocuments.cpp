@@ -9,6 +9,8 @@
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/SharedMenus.h"
 
+#include <filesystem>
+
 int16_t current_recent_document = -1;
 
 namespace {
@@ -181,5 +183,15 @@ void remove_current_file_from_recent_documents_list() {
     if (current_recent_document < 0 || static_cast<size_t>(current_recent_document) >= documents.size()) return;
     documents.erase(documents.begin() + current_recent_document);
     current_recent_document = -1;
+    Changed();
+}
+
+void remove_missing_files_from_recent_documents_list() {
+    for (size_t i = documents.size(); i-- > 0;) {
+        FSSpec file;
+        std::error_code error;
+        if (!find_recent_document(i, &file) || !std::filesystem::exists(PathFromSpec(file), error))
+            documents.erase(documents.begin() + static_cast<std::ptrdiff_t>(i));
+    }
     Changed();
 }

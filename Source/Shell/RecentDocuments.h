@@ -31,3 +31,5 @@ bool compare_filename_for_iterations(const unsigned char* stored, const unsigned
 // While a document of the list is being opened: the list stays as it is then, unless the file turns out to be no good.
 extern int16_t current_recent_document; // -1: none
 void remove_current_file_from_recent_documents_list();
+// Those of another computer, after its settings have been taken in.
+void remove_missing_files_from_recent_documents_list();

@@ -246,7 +246,7 @@ private:
         ListChildrenOf(nullptr);
         branches.clear();
         std::string name;
-        if (item == kImport && !manager().ImportWorkspace(name, nullptr)) name.clear();
+        if (item == kImport) manager().ImportWorkspace(nullptr);
         if (item == kAdd) name = ask_for_new_workspace().value_or("");
         if (item == kWorkspaces && popup_respond(&workspaces)) name = workspaces.Chosen();
         if (item == kDelete) DeleteCurrent();

@@ -4,6 +4,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Shell/RecentDocuments.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
 #include <fstream>
@@ -130,7 +131,9 @@ bool CWorkspaceManager::ImportWorkspace(std::string& name, const FSSpec* archive
 }
 
 void CWorkspaceManager::ImportWorkspace(const FSSpec* archive) {
-    if (std::string name; ImportWorkspace(name, archive)) SelectWorkspaceByName(name);
+    std::string name;
+    if (ImportWorkspace(name, archive) && SelectWorkspaceByName(name))
+        remove_missing_files_from_recent_documents_list();
 }
 
 void CWorkspaceManager::CMDImportWorkspace(const CMDParams&) { GetInstance()->ImportWorkspace(nullptr); }

@@ -10,6 +10,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
@@ -85,6 +86,9 @@ void CMDCaptureBrush(const CMDParams&) {
     show_brush = true; // the card pictures what was captured
     capture_penpic();
     ShowHideScoreCard(CScoreCardMgr::GetAt(CardNumber::Size), true, true);
+    constexpr int16_t kStretched = 286;
+    const auto [less, more] = std::minmax(penpic_nrows, penpic_ncols);
+    if (less * 5 < more * 4) show_hint(kStretched);
 }
 void CMDSaveVariant(const CMDParams&) { do_save_variant(); }
 void CMDSaveBrush(const CMDParams&) { do_save_brush(); }

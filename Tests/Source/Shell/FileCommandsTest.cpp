@@ -66,6 +66,14 @@ TEST_F(RecentDocuments, KeepAllLettersOfANameWhoseFileIsGone) {
     EXPECT_EQ(PathFromSpec(file), At(name));
 }
 
+TEST_F(RecentDocuments, LoseThoseOfAnotherComputer) {
+    ASSERT_EQ(CreateFile(At("here"), 0, 0), noErr);
+    for (const char* name : {"elsewhere", "here", "nowhere"})
+        Add(name);
+    remove_missing_files_from_recent_documents_list();
+    EXPECT_EQ(Stored(), "here ");
+}
+
 TEST_F(RecentDocuments, StayWhileOneIsOpenedUnlessItIsNoGood) {
     for (const char* name : {"a", "b", "c"})
         Add(name);
