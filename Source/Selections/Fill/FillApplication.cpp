@@ -170,10 +170,9 @@ void update_annotations(const PixelTarget& target, const FillRegion& region) {
 }
 
 bool starts_on_clear_pixel(const PixelTarget& target, Point seed) {
-    constexpr uint32_t kNearlyClear = 250;
     uint32_t pixel = 0;
-    if (target.as_layer() && !get_prefs_preserve_transparency()) target.read(seed.v, seed.h, std::span(&pixel, 1));
-    return top_byte(pixel) >= kNearlyClear;
+    if (target.as_layer()) target.read(seed.v, seed.h, std::span(&pixel, 1));
+    return is_nearly_clear(pixel);
 }
 
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
@@ -183,7 +182,9 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     search.within_selection = within_selection;
     if (cel)
         search.match = Match::cel, search.tolerance = std::min(bucket.mask_threshold / 257, 254); // what is clear fills
-    else if (starts_on_clear_pixel(target, seed))
+    else if (!starts_on_clear_pixel(target, seed))
+        search.only_paint = target.as_layer();
+    else if (!get_prefs_preserve_transparency())
         search.reading = LayerReading::transparency;
     FillRegion region(search);
     cel ? region.seed_fill_search(seed) : region.flood_search(seed);

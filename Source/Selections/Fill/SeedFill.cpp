@@ -78,6 +78,9 @@ void FillRegion::Compare(int piece, int y) {
         test([=](uint32_t pixel) { return weighted_rgb_diff(pixel, seed) <= tolerance; });
         break;
     }
+    if (search.only_paint)
+        for (int i = 0; i < count; ++i)
+            matches[first - start + i] &= !is_nearly_clear(pixels[i]);
     if (search.within_selection) {
         search.target.document().color_plane->pb_get(y, first, count, pixels);
         for (int i = 0; i < count; ++i)

@@ -1,6 +1,7 @@
 // Finding the region that a fill or the magic wand covers, as one bit for each pixel of the document.
 #pragma once
 
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 
@@ -24,6 +25,8 @@ enum class LayerReading : uint8_t { stored, over_white, transparency };
 
 uint32_t as_compared(uint32_t pixel, LayerReading reading);
 
+inline bool is_nearly_clear(uint32_t pixel) { return top_byte(pixel) >= 250; } // of a layer
+
 // Places are those of the document.
 struct SeedSearch {
     PixelTarget target;
@@ -33,6 +36,7 @@ struct SeedSearch {
     int tolerance = 0;                   // of colours; for cels the top byte that is to be exceeded
     const Color_cube* colours = nullptr; // of a colour set
     bool within_selection = false;       // only what the document has selected
+    bool only_paint = false;             // a layer's clear pixels don't match, whatever colour they hold
 };
 
 // One search is made with each. When the user stops it, what is marked stays.
