@@ -158,6 +158,15 @@ void show_settings() {
     show_angle(p.angle);
 }
 
+void hint_at_unchanged_texts(canvas& doc) {
+    constexpr int16_t kOneHasChanged = 287;
+    int chosen = 0;
+    CruiserIterator items(&doc.children, false, true);
+    while (cruiser* item = items.next_item())
+        chosen += item->selected && dynamic_cast<text_cruiser*>(item);
+    if (chosen > 1) show_hint(kOneHasChanged);
+}
+
 // To the active text, or else to the panel alone.
 void change(const std::function<void(text_parameters&)>& edit, bool dragging = false) {
     text_cruiser* item = active_text_layer();
@@ -173,7 +182,9 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
         item->text->RedrawChange(before, dragging);
         if (!dragging) take_mask_along(*item, *first), rec_text_parameter_change(item);
     }
-    if (!dragging) show_settings();
+    if (dragging) return;
+    show_settings();
+    if (item) hint_at_unchanged_texts(*canvas::main_buffer);
 }
 
 // From where a curve begins to where the text stands on it, as the alignment says. Texts have whole places.
