@@ -88,7 +88,8 @@ void link_into(canvas& doc, cruiser& item) {
     cruiser_group* holder = find_tightest_enclosing_group(&doc, current);
     if (current->kind == CruiserKind::Layer && holder && holder != &doc && holder->kind == CruiserKind::Layer) {
         remqueue(&item);
-        drop_floater_on_layer(&doc, static_cast<picture*>(current), false);
+        if (drop_floater_on_layer(&doc, static_cast<picture*>(current), false))
+            holder = as_container(doc.current_layer);
         const bool can_float = item.kind == CruiserKind::Layer;
         if (can_float) SetPascal(item.name, IndexedString(kTextList, kFloatingObject), sizeof item.name - 1);
         insqueue(can_float ? holder->children.prev : holder, &item);

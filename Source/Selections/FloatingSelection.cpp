@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
@@ -224,6 +226,17 @@ picture* last_shown_floater(cruiser_group& holder) {
     return nullptr;
 }
 
+// A layer with handles shows its source, and would lose what is merged into it. It becomes pixels; the same that floats
+// on it is current then, or null when memory is short.
+cruiser* choose_without_handles(canvas* doc, layer& holder, const cruiser* floating) {
+    const std::vector<cruiser*> old = with_members(&holder);
+    reference_to_floater(&holder);
+    if (real_find_enclosing_group(doc, &holder)) return nullptr;
+    cruiser* same = with_members(doc->current_layer)[std::ranges::find(old, floating) - old.begin()];
+    select_floater(doc, same);
+    return same;
+}
+
 bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Group && item->open; }
 
 } // namespace
@@ -252,10 +265,15 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     cruiser* chosen = floating ? floating : doc->current_layer;
     layer* holder = holder_of(doc, chosen);
     if (!holder) return false;
-    layer& item = *static_cast<layer*>(chosen);
     const RecordingPause pause;
     std::optional<CMetaUndo> one_step;
-    if (drop_store_mask) one_step.emplace(doc, L"Undo", L"Drop");
+    if (drop_store_mask || holder->is_reference()) one_step.emplace(doc, L"Undo", L"Drop");
+    if (holder->is_reference()) {
+        chosen = choose_without_handles(doc, *holder, chosen);
+        holder = holder_of(doc, chosen);
+        if (!holder) return false;
+    }
+    layer& item = *static_cast<layer*>(chosen);
 
     inval_floating_selection(doc, &item);
     if (item.depth_plane.valid() && !holder->depth_plane.valid()) create_impasto_db(holder);
