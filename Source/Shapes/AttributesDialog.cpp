@@ -120,7 +120,7 @@ public:
 
     shape_values values;
     attribute_set changed;
-    bool chose_colours = false;
+    bool made_default = false; // by the button
 
 private:
     bool Is(ShapeAttribute attribute, int32_t value) const {
@@ -131,7 +131,6 @@ private:
         if (Is(attribute, value)) return;
         values.number[attribute] = value;
         shared.set(attribute), changed.set(attribute);
-        chose_colours |= attribute == kStrokeColor || attribute == kFillColor;
         if (!defaults) apply_to_selected_shapes(values, attribute_set().set(attribute));
         for (const choice_item& choice : kChoices)
             if (choice.attribute == attribute) RedrawItem(Dialog(), choice.item);
@@ -169,7 +168,7 @@ private:
             if (IsDblClicked(hit)) ChooseColour(hit);
             FocusOn(hit);
         }
-        if (hit == kMakeDefault) make_default(values), chose_colours = true;
+        if (hit == kMakeDefault) make_default(values), made_default = true;
         for (const choice_item& choice : kChoices)
             if (choice.item == hit) Change(choice.attribute, choice.value);
         for (const auto& [item, attribute] : kSwitches)
@@ -220,7 +219,7 @@ private:
     int16_t sn_color_focus = kFillSwatch;
 };
 
-// Unless colours were chosen, one goes on painting with the same as before.
+// One goes on painting with the colours from before, but for one that was chosen.
 bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_set& changed) {
     const ScopedValue lent(colours_are_lent, true);
     const bool edited = editing_current_color();
@@ -229,10 +228,14 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
     AttributesDialog dialog(defaults, values, shared);
     const bool confirmed = dialog.DoModal();
     if (confirmed && defaults) make_default(dialog.values);
-    if (!confirmed || !dialog.chose_colours) {
-        set_fg_bg_colors(current, background);
-        fore_hsv_color = current_hsv, back_hsv_color = background_hsv; // with the hue of a grey
-    }
+    const auto kept = [&](ShapeAttribute colour, uint32_t now, uint32_t before) {
+        return confirmed && (dialog.made_default || dialog.changed[colour]) ? now : before;
+    };
+    const uint32_t hsv = kept(kStrokeColor, fore_hsv_color, current_hsv);
+    const uint32_t other_hsv = kept(kFillColor, back_hsv_color, background_hsv);
+    set_fg_bg_colors(kept(kStrokeColor, fore_rgb_color, current), kept(kFillColor, back_rgb_color, background));
+    fore_hsv_color = hsv, back_hsv_color = other_hsv; // with the hue of a grey
+    if (dialog.made_default || (confirmed && defaults)) keep_colours_of_new_shapes();
     edit_color(edited);
     values = dialog.values, changed = dialog.changed;
     return confirmed;

@@ -191,7 +191,7 @@ void set_shape_defaults(const shape_values& values) {
     const ScopedValue lent(colours_are_lent, true);
     set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
                      static_cast<uint32_t>(values.number[kFillColor]));
-    colours_when_chosen.fill(fore_rgb_color);
+    keep_colours_of_new_shapes();
 
     values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
     const shape& s = *shape_defaults;
@@ -283,10 +283,12 @@ void begin_shapes_with_current_colour() {
     }
 }
 
+void keep_colours_of_new_shapes() { colours_when_chosen.fill(fore_rgb_color); }
+
 void begin_shapes_as_stored() { colours_when_chosen.fill(shapes_preferences.stroke_color); }
 
 void ResetShapePB() {
-    colours_when_chosen.fill(fore_rgb_color);
+    keep_colours_of_new_shapes();
     set_pb_shape_default(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
     set_pb_shape_default(kFillColor, static_cast<int32_t>(back_rgb_color));
     if (!draws_shapes()) return;

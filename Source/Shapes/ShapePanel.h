@@ -13,6 +13,7 @@ void switch_paint_of_new_shapes(ShapeAttribute paint, bool on); // one that had 
 void UpdateShapePB();                                           // after the selection has changed
 bool draws_shapes();                                            // the current tool
 void begin_shapes_with_current_colour(); // when it is another than the last time that shapes were begun
+void keep_colours_of_new_shapes();       // until another one is taken
 void begin_shapes_as_stored();           // with their own colours, until another one is taken
 void ResetShapePB();
 void show_in_layer_controls(const shape_values& values, attribute_set which);
