@@ -26,6 +26,7 @@ void CTextPlacement::Replace(TextRange range, std::string_view text) {
 void CTextPlacement::UpdateProperties(const CFont* font, const DTMasterAffine2D& master) {
     if (std::exchange(fFont, font) != font) fDisplayMessage = true;
     fAffine.Master(master);
+    fColumn.reset(); // the letters move
     for (CCharacter& character : fCharacters)
         character.glyph = nullptr, character.bounds.reset();
     LayOut();
