@@ -14,7 +14,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"

@@ -112,7 +112,7 @@ double number_in(std::string text) {
 
 // What is being typed in place of a slider's number. It counts until the keyboard goes elsewhere.
 struct {
-    const slider* into = nullptr;
+    slider* into = nullptr;
     std::string text;
     int32_t before = 0; // its value, which stays without a figure
 } typing;
@@ -343,11 +343,10 @@ bool is_typing_into_dialog_slider(DialogRef dialog) {
 }
 
 void end_typing_into_dialog_slider() {
-    const slider* s = std::exchange(typing, {}).into;
-    const auto found = std::ranges::find(in_dialogs, s);
-    if (found == in_dialogs.end()) return;
-    const InWindow drawing(**found);
-    draw_readout(**found);
+    slider* s = std::exchange(typing, {}).into;
+    if (!s) return;
+    const InWindow drawing(*s);
+    draw_readout(*s);
 }
 
 bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t* item) {

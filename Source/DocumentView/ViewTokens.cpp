@@ -3,7 +3,6 @@
 #include "Platform/Host/Host.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
@@ -43,9 +42,8 @@ void toggle_color_management() {
 
 bool clone_tracing = false;
 
-void toggle_tracing_paper(bool force) {
-    if (!force && !can_use_tracing_paper(nullptr)) return;
-    clone_tracing = prefs.tracing_paper_on = !clone_tracing;
+static void show_tracing_paper(bool shown) {
+    clone_tracing = shown;
     update_menu_category(MenuFact::TracingPaper, clone_tracing);
     update_menu_category(MenuFact::TracingPaperShown, clone_tracing);
     update_bool_dispatcher(UpdateCategory::TracingPaper, clone_tracing, true);
@@ -59,15 +57,20 @@ void toggle_tracing_paper(bool force) {
     inval_all_buffers();
 }
 
+void toggle_tracing_paper(bool force) {
+    if (!force && !can_use_tracing_paper(nullptr)) return;
+    prefs.tracing_paper_on = !clone_tracing;
+    show_tracing_paper(prefs.tracing_paper_on);
+}
+
 void update_tracing_paper_state() {
-    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
+    if (prefs.tracing_paper_on != clone_tracing) show_tracing_paper(prefs.tracing_paper_on);
 }
 
 void lay_own_tracing_paper(canvas& doc) {
     const bool own = doc.frame_stack || doc.GetEmbeddedCloneSource();
-    if (own ? clone_tracing == prefs.tracing_paper_on : !clone_tracing || !can_use_tracing_paper(&doc)) return;
-    const ScopedValue wanted(prefs.tracing_paper_on, prefs.tracing_paper_on);
-    toggle_tracing_paper(true);
+    const bool shown = own && prefs.tracing_paper_on;
+    if (shown != clone_tracing && (own || can_use_tracing_paper(&doc))) show_tracing_paper(shown);
 }
 
 float get_tracing_paper_opacity() { return prefs.tracing_paper_opacity; }

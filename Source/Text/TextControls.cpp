@@ -100,10 +100,8 @@ TextSlider sliders[] = {
 
 void show_angle(float radians) {
     constexpr int16_t kDegrees = 106;
-    Str255 format;
-    GetIndString(format, kTextList, kDegrees);
     const auto degrees = std::clamp(static_cast<int>(std::lround(radians * 180 / std::numbers::pi)), 0, 359);
-    const std::string text = filled_text(std::string(TextOf(format)), {std::to_string(degrees)});
+    const std::string text = filled_text(IndexedString(kTextList, kDegrees), {std::to_string(degrees)});
     update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
 }
 

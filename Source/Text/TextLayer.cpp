@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/FilledText.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -157,9 +158,8 @@ text_cruiser* copytext(const text_cruiser* item) {
 
 void update_text_layer_name(text_cruiser* item) {
     if (item->text->Empty()) return GetIndString(item->name, kMessageList, kNewName);
-    Str255 format;
-    GetIndString(format, kMessageList, kNameFormat);
-    const std::string name(TextOf(format)), text = OnOneLine(*item->text).substr(0, kLongestName + 2 - name.size());
+    const std::string name = IndexedString(kMessageList, kNameFormat);
+    const std::string text = OnOneLine(*item->text).substr(0, kLongestName + 2 - name.size());
     SetPascal(item->name, filled_text(name, {text}), kLongestName);
 }
 

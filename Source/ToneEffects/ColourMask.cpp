@@ -11,7 +11,6 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -138,17 +137,13 @@ void generate_selective_color_mask(bool quiet, bool select) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const bool selected = do_selection_none(doc); // all of the target is looked at
-    UndoneUnlessKept conversion;
-    std::optional<EffectPass> pass = choose_effect_target(quiet);
-    bool chosen = pass.has_value();
-    if (chosen) {
+    const std::optional<EffectPass> pass = choose_effect_target(quiet, [=](EffectPass& chosen) {
         Rect page = doc->whole();
-        OffsetRect(&page, -pass->target->offset_h, -pass->target->offset_v);
-        chosen = SectRect(&pass->area, &page, &pass->area) && (quiet || ColourMaskDialog(*pass, select).DoModal());
-    }
-    chosen ? conversion.Keep() : conversion.TakeBack();
+        OffsetRect(&page, -chosen.target->offset_h, -chosen.target->offset_v);
+        return SectRect(&chosen.area, &page, &chosen.area) && (quiet || ColourMaskDialog(chosen, select).DoModal());
+    });
     if (selected) do_selection_reselect(doc);
-    if (!chosen) return;
+    if (!pass) return;
     aborted = false;
     const bool made = select ? make_selection(*pass) : make_channel(*pass);
     aborted = false;

@@ -238,10 +238,9 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
 bool effect_was_stopped() { return stopped; }
 
 bool run_effect(const Effect& effect, bool playback) {
-    UndoneUnlessKept conversion;
-    std::optional<EffectPass> pass = choose_effect_target(playback);
-    if (pass && effect.changes_masks) pass->plane = selected_plane(*pass->doc);
-    if (!pass || (!playback && effect.ask && !effect.ask(*pass)) || !apply_effect(effect, *pass)) return false;
-    conversion.Keep();
-    return true;
+    const auto works = [&](EffectPass& pass) {
+        if (effect.changes_masks) pass.plane = selected_plane(*pass.doc);
+        return (playback || !effect.ask || effect.ask(pass)) && apply_effect(effect, pass);
+    };
+    return choose_effect_target(playback, works).has_value();
 }

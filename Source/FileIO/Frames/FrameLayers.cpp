@@ -172,11 +172,12 @@ void FrameLayers::Stored(int32_t frame, canvas& doc, bool with_layers) {
     if (!in.empty()) drawn[frame] = std::move(in);
 
     const bool is_worked_at = IsWorkedAt(frame, doc);
+    const auto kept = backgrounds.find(frame);
     if (is_worked_at || frame == work.frame)
         work = {.frame = frame,
                 .visible = visible_layers(doc),
                 .in_use = InUse(doc),
-                .background = Keep(background, doc),
+                .background = kept == backgrounds.end() ? Keep(background, doc) : kept->second,
                 .stands = is_worked_at,
                 .canvas = {}};
 }

@@ -178,7 +178,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     frames.layers.Leave(frames.current, *doc);
     const bool goes_on = frame == frames.current || frame == frames.current + 1;
     const Turn turn = !frames.has_frame(frame) ? Turn::toNew : goes_on ? Turn::onward : Turn::elsewhere;
-    if (!frames.has_frame(frame)) frames.layers.PutBackground(frames.current, *doc);
+    if (turn == Turn::toNew) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     frames.layers.TurnTo(frame, *doc, turn);
     if (is_current) {
