@@ -189,13 +189,15 @@ void digital_wet_diffuse_subtractive(VectorBrushMessage* run, BrushStateRec* sta
 
 void digital_wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
+    const Dither dither(*run, *state);
     for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         uint32_t& pixel = run->colors()[i];
         if (pixel == 0) return;
         const uint32_t left = remainder(*state, c, m, masked);
+        const int32_t due = dither(i);
         const auto channel = [&](int shift) {
             const uint32_t absorption = state->absorption_table[pixel >> shift & 255];
-            return uint32_t{state->density_table[(absorption * left + 0x8000) >> 16]} << shift;
+            return seen(*state, static_cast<int32_t>(absorption * left >> (16 - kFinePlaces)), due) << shift;
         };
         const uint32_t edge = (pixel >> 24 & ~2u) | state->digital_wet;
         pixel = edge << 24 | channel(16) | channel(8) | channel(0);
