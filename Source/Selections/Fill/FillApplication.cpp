@@ -182,10 +182,10 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     search.within_selection = within_selection;
     if (cel)
         search.match = Match::cel, search.tolerance = std::min(bucket.mask_threshold / 257, 254); // what is clear fills
-    else if (!starts_on_clear_pixel(target, seed))
-        search.only_paint = target.as_layer();
-    else if (!get_prefs_preserve_transparency())
+    else if (starts_on_clear_pixel(target, seed) && !get_prefs_preserve_transparency())
         search.reading = LayerReading::transparency;
+    else
+        search.only_paint = target.as_layer();
     FillRegion region(search);
     cel ? region.seed_fill_search(seed) : region.flood_search(seed);
     aborted = false;
