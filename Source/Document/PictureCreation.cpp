@@ -345,6 +345,8 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
 }
 
 void add_layer_tiles(layer* item, int above, int before, int below, int after) {
+    auto* water = dynamic_cast<water_color_layer*>(item);
+    if (water && water->DriesIn()) water->RunDry();
     const Rect old_planes = offset_rect(item->whole(), before * kTileSide, above * kTileSide);
     for (picture_database* db :
          {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane, &item->depth_plane})
@@ -362,7 +364,7 @@ void add_layer_tiles(layer* item, int above, int before, int below, int after) {
         translate_annotations(item, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
         OffsetRect(&item->selection_bounds, dh, dv);
     }
-    if (auto* water = dynamic_cast<water_color_layer*>(item)) water->KeepWaterInPlace(old_planes);
+    if (water) water->KeepWaterInPlace(old_planes);
 }
 
 void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {

@@ -48,6 +48,7 @@
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/VuvudAzo/BLWindow.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -273,6 +274,7 @@ void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int1
 
 void goto_buffer(canvas* doc) {
     ApplyUnderpainting();
+    if (doc != canvas::main_buffer && doc) finish_drying(); // a document that closes needs it no more
     deactivate_obj_with_focus();
     UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
     if (!area || !area->IsCurrent()) CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);

@@ -34,6 +34,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/WaterControls.h"
 
 #include <cstddef>
@@ -81,6 +82,7 @@ void sample_around(picture& target, Point p) {
 
 bool start_sample(picture& target, Point seed) {
     if (const Rect whole = target.whole(); !PtInRect(seed, &whole)) return false;
+    finish_drying(); // a script finds the same colours
     sample_cube.clear();
     seed_point = seed;
     sample_around(target, seed);

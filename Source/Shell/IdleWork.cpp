@@ -54,6 +54,7 @@ bool LetWatercolourFlow() {
     constexpr double kPace = 1 / 60.0, kRestForWork = 3;
     static double next_step = 0;
     canvas* document = canvas::main_buffer;
+    if (dry_for_a_moment()) return true;
     water_color_layer* layer = document ? FlowingLayer(*document) : nullptr;
     const double began = SecondsSinceStart();
     if (!layer || began < next_step) return layer;

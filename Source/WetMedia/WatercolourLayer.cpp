@@ -10,6 +10,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Cursors.h"
@@ -17,13 +18,16 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/WetLayer.h"
 #include "Source/strokes/StrokeTokens.h"
 
@@ -37,6 +41,7 @@ constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearWhitePixel, 
                                       {&picture::wet_plane, 0, kFloatData}};
 
 constexpr uint8_t kNoWater = 255;
+constexpr double kDryingInAMoment = 4e6; // pixels, each counted at every step
 
 CRect wide(const Rect& r) { return {r.top, r.left, r.bottom, r.right}; }
 
@@ -111,12 +116,55 @@ void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
 // When its paint lies still: the thumbnail has waited for that.
 void note_spread(water_color_layer* item) {
     recompute_mask_bounds(item, false);
-    if (const undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) note_step(*step);
+    if (const undo_stack_entry* step = step_of_wet_pixels(item)) note_step(*step);
 }
+
+water_color_layer* drying_layer = nullptr; // while the painter goes on; in the active document
 
 } // namespace
 
-water_color_layer::~water_color_layer() { WaterSheet::ForgetMemory(); }
+// Drying at once takes no longer than a painter waits: with much to do, the steps grow, the more so the less still
+// moves. The last water stands still, or each large step would leave a rim. Water that never dries is stopped.
+struct water_color_layer::Pace {
+    explicit Pace(double all) : work(all), left(std::min(180e6, 2 * all + 1e6)), still(left / 10) {}
+
+    int NextStep(double pixels, bool new_round) {
+        constexpr double kLargest = 64;
+        if (new_round) size = std::clamp(std::ceil(work / (2 * std::max(left, 1.0))), 1.0, kLargest);
+        left -= pixels, work -= size * pixels;
+        return static_cast<int>(size);
+    }
+    bool Flows() const { return left > still; }
+
+    double work;        // pixels, each counted at every small step
+    double left, still; // as many as there is time for, and as are kept for the last water
+    double size = 1;    // of a step
+};
+
+// Some rows' water, taken out of the planes to flow for some steps.
+struct water_color_layer::Turn {
+    WaterSheet sheet;
+    int steps, size; // how many are left, and how large they are
+    bool new_round;
+};
+
+// All the water that is left, on its way to dry at once. The painter may go on meanwhile: it keeps to the selection in
+// which it was painted, and has chances of its own, so that it looks the same however long that takes.
+struct water_color_layer::Drying {
+    Drying(const canvas* doc, double work) : doc(doc), pace(work) {}
+
+    const canvas* doc;
+    Pace pace;
+    std::vector<uint8_t> selected; // of all pixels of the layer; empty where nothing holds the water
+    RandomBuffer::OwnChances chances;
+    std::unique_ptr<Turn> turn;
+};
+
+water_color_layer::~water_color_layer() {
+    drying.reset();
+    if (drying_layer == this) drying_layer = nullptr;
+    WaterSheet::ForgetMemory();
+}
 
 water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
     auto item = std::make_unique<water_color_layer>();
@@ -137,6 +185,7 @@ void water_color_layer::ForgetWater() {
 }
 
 WaterWays water_color_layer::Ways() {
+    if (drying) RunDry();
     TakeUpPaint();
     Rect area;
     UnionRect(&wet_area, &still_wet, &area);
@@ -216,6 +265,7 @@ void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
 }
 
 void water_color_layer::add_wet_rect(const Rect& r) {
+    if (drying) RunDry();
     const uint8_t number = NumberOf(WaterSettings(bdef));
     if (number != painting) TakeUpPaint();
     painting = number, rounds = 0;
@@ -261,24 +311,6 @@ void water_color_layer::LearnLevels(const WetRows& rows) {
     }
 }
 
-// Drying at once takes no longer than a painter waits: with much to do, the steps grow, the more so the less still
-// moves. The last water stands still, or each large step would leave a rim. Water that never dries is stopped.
-struct water_color_layer::Pace {
-    explicit Pace(double all) : work(all), left(std::min(180e6, 2 * all + 1e6)), still(left / 10) {}
-
-    int NextStep(double pixels, bool new_round) {
-        constexpr double kLargest = 64;
-        if (new_round) size = std::clamp(std::ceil(work / (2 * std::max(left, 1.0))), 1.0, kLargest);
-        left -= pixels, work -= size * pixels;
-        return static_cast<int>(size);
-    }
-    bool Flows() const { return left > still; }
-
-    double work;        // pixels, each counted at every small step
-    double left, still; // as many as there is time for, and as are kept for the last water
-    double size = 1;    // of a step
-};
-
 // The water that flows next: all of it, or as many rows as there are pixels wanted. The turns end elsewhere each time,
 // so that their borders don't show.
 WetRows water_color_layer::NextWater(int most) {
@@ -296,15 +328,16 @@ WetRows water_color_layer::NextWater(int most) {
     return water;
 }
 
-// Returns where it is still wet.
-CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace) {
+water_color_layer::Turn water_color_layer::BeginTurn(int steps) {
     // A moment's work while somebody paints; and no more than there is memory for.
     constexpr int kInAMoment = 400'000, kOnASheet = 3'000'000;
-    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    const PictureView view = view_picture(this);
+    PictureView document = view_picture(canvas::main_buffer);
+    if (drying) document.selection_masks = false;
     TakeUpPaint();
     const bool new_round = next_row == 0;
-    int size = 1; // of a step
-    const WetRows water = NextWater(pace ? kOnASheet : kInAMoment / (water_numbers.empty() ? 1 : 2));
+    int size = 1;
+    const WetRows water = NextWater(drying ? kOnASheet : kInAMoment / (water_numbers.empty() ? 1 : 2));
     if (!new_round || next_row > 0) {
         steps = 1; // the rest must keep up
         // Once it has mostly levelled out, larger steps make up for the turns: else it would be wet for many minutes.
@@ -312,20 +345,32 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
         constexpr int kMostlyLevel = 60, kLargest = 8;
         if (water_numbers.empty()) size = std::clamp(1 + (rounds - kMostlyLevel) / 10, 1, kLargest);
         // Taking it out of the planes each time costs half as much again.
-        if (pace) pace->left -= water.Pixels() / 2.0;
+        if (drying) drying->pace.left -= water.Pixels() / 2.0;
     }
-    WaterSheet sheet(view, water, steps, &document);
-    for (; steps > 0 && !sheet.wet().Bounds().Null() && (!pace || pace->left > 0); --steps) {
-        if (pace) size = pace->NextStep(sheet.wet().Pixels(), new_round);
-        const bool flows = !pace || pace->Flows();
-        std::vector<WaterSettings> in_this_step;
-        for (const WaterSettings& settings : waters) {
-            in_this_step.push_back(size > 1 ? settings.InOneStep(size) : settings);
-            // What evaporates at once while dye still comes along would collect it in a line.
-            if (flows) in_this_step.back().evaporation_threshold = settings.evaporation_threshold;
-        }
-        sheet.Step(in_this_step, water_numbers, flows);
+    const std::span<const uint8_t> selected = drying ? drying->selected : std::span<const uint8_t>{};
+    return {WaterSheet(view, water, steps, &document, selected), steps, size, new_round};
+}
+
+// False when the turn is over.
+bool water_color_layer::Step(Turn& turn) {
+    Pace* pace = drying ? &drying->pace : nullptr;
+    if (turn.steps == 0 || turn.sheet.wet().Bounds().Null() || (pace && pace->left <= 0)) return false;
+    --turn.steps;
+    if (pace) turn.size = pace->NextStep(turn.sheet.wet().Pixels(), turn.new_round);
+    const bool flows = !pace || pace->Flows();
+    std::vector<WaterSettings> in_this_step;
+    for (const WaterSettings& settings : waters) {
+        in_this_step.push_back(turn.size > 1 ? settings.InOneStep(turn.size) : settings);
+        // What evaporates at once while dye still comes along would collect it in a line.
+        if (flows) in_this_step.back().evaporation_threshold = settings.evaporation_threshold;
     }
+    turn.sheet.Step(in_this_step, water_numbers, flows);
+    return true;
+}
+
+// Returns where it is still wet.
+CRect water_color_layer::PutBack(Turn& turn, std::vector<Rect>* changed) {
+    WaterSheet& sheet = turn.sheet;
     sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
     sheet.Store();
     LearnLevels(sheet.changed());
@@ -334,8 +379,8 @@ CRect water_color_layer::FlowOnSheet(int steps, std::vector<Rect>* changed, Pace
     return sheet.wet().Bounds();
 }
 
-void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) {
-    if (const CRect left = FlowOnSheet(steps, changed, pace); !left.Null()) {
+void water_color_layer::EndTurn(const CRect& left) {
+    if (!left.Null()) {
         Rect wet;
         left.TGet(wet);
         UnionRect(&still_wet, &wet, &still_wet);
@@ -352,10 +397,16 @@ void water_color_layer::Flow(int steps, std::vector<Rect>* changed, Pace* pace) 
 
 bool water_color_layer::suspension_loop(std::vector<Rect>* changed) {
     changed->clear();
-    if (dry()) return false;
+    if (dry() || drying) return false;
     flush_stroke_buffer(); // a script has the step where it came within the stroke
     rec_token(token_diffuse_water_color_layer);
-    Flow(1, changed);
+    CRect left;
+    {
+        Turn turn = BeginTurn(1);
+        Step(turn);
+        left = PutBack(turn, changed);
+    }
+    EndTurn(left);
     return true;
 }
 
@@ -384,9 +435,7 @@ void water_color_layer::draw_icon() {
     if (std::exchange(shown, frame) != frame) show_water_color_flow(this, static_cast<float>(frame) / kFrames);
 }
 
-void water_color_layer::FlowAndShow() {
-    std::vector<Rect> changed;
-    if (!suspension_loop(&changed)) return;
+void water_color_layer::Show(const std::vector<Rect>& changed) {
     for (const Rect& band : changed)
         draw_R(&band, true);
     draw_icon();
@@ -395,6 +444,12 @@ void water_color_layer::FlowAndShow() {
         const Rect in_document = offset_rect(band, offset_h, offset_v);
         inval_picture_rect(canvas::main_buffer, &in_document);
     }
+}
+
+void water_color_layer::FlowAndShow() {
+    std::vector<Rect> changed;
+    if (!suspension_loop(&changed)) return;
+    Show(changed);
     if (dry()) note_spread(this);
 }
 
@@ -420,30 +475,56 @@ double water_color_layer::WorkToDry() const {
     return work;
 }
 
-// A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody sees them either, and
-// nobody should wait for them: the more there is to do, the fewer and larger they are.
-void water_color_layer::RunDry() {
-    constexpr int kStepsAtOnce = 64;
+void water_color_layer::BeginToDry() {
+    finish_drying();
     flush_stroke_buffer();
+    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    drying = std::make_unique<Drying>(canvas::main_buffer, WorkToDry());
+    drying_layer = this;
+    if (!document.selection_masks) return;
+    drying->selected.resize(PixelAt(height, 0));
+    for (int y = 0; y < height; ++y)
+        read_selection(document, view, y, {0, width}, &drying->selected[PixelAt(y, 0)]);
+}
+
+// A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody should wait for them
+// either: the more there is to do, the fewer and larger they are.
+bool water_color_layer::DryOn(double pixels) {
+    constexpr int kStepsAtOnce = 64;
     const RecordingPause pause;
+    Drying& now = *drying;
+    const double until = now.pace.left - pixels;
+    while (!dry() && (now.turn || now.pace.left > 0)) {
+        if (now.pace.left > 0 && now.pace.left < until) return draw_icon(), false;
+        const RandomBuffer::OwnChances::Use own(now.chances);
+        if (!now.turn) {
+            now.turn.reset(new Turn(BeginTurn(kStepsAtOnce)));
+        } else if (!Step(*now.turn)) {
+            std::vector<Rect> changed;
+            const CRect left = PutBack(*now.turn, &changed);
+            now.turn.reset();
+            EndTurn(left);
+            Show(changed);
+        }
+    }
+    drying.reset();
+    drying_layer = nullptr;
+    if (!dry()) change_cells(this, settle);
+    draw_icon();
+    note_spread(this);
+    return true;
+}
+
+void water_color_layer::RunDry() {
+    if (!drying) BeginToDry();
     const WaitCursor wait;
-    std::vector<Rect> changed;
-    Pace pace(WorkToDry());
-    while (!dry() && pace.left > 0) {
-        Flow(kStepsAtOnce, &changed, &pace);
+    while (!DryOn(kDryingInAMoment)) {
         EventRecord waiting;
         EventAvail(0, &waiting); // shows the desktop that the program lives; what the hand does waits its turn
     }
-    Rect all{};
-    for (const Rect& band : changed)
-        UnionRect(&all, &band, &all);
-    if (!dry()) change_cells(this, settle);
-    draw_R(&all, true);
-    draw_icon();
-    note_spread(this);
-    OffsetRect(&all, offset_h, offset_v);
-    inval_picture_rect(canvas::main_buffer, &all);
 }
+
+const canvas* water_color_layer::DriesIn() const { return drying ? drying->doc : nullptr; }
 
 bool is_flowing_command(int16_t command) {
     constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
@@ -462,9 +543,58 @@ water_color_layer* flowing_layer(const canvas& doc) {
     return nullptr;
 }
 
+namespace {
+
+bool is_drying() { return drying_layer && drying_layer->DriesIn() == canvas::main_buffer; }
+
+// Whose flow ends now, if any does.
+water_color_layer* layer_to_dry(const canvas& doc) {
+    return &doc == canvas::main_buffer && emptyqueue(&doc.redo_queue) ? flowing_layer(doc) : nullptr;
+}
+
+} // namespace
+
+void finish_drying() {
+    if (is_drying()) drying_layer->RunDry();
+}
+
+bool dry_for_a_moment() {
+    if (!is_drying()) return false;
+    drying_layer->DryOn(kDryingInAMoment);
+    return true;
+}
+
 void let_watercolour_dry(const canvas& doc) {
-    if (&doc != canvas::main_buffer || !emptyqueue(&doc.redo_queue)) return;
-    if (water_color_layer* wet = flowing_layer(doc)) wet->RunDry();
+    if (&doc == canvas::main_buffer) finish_drying();
+    if (water_color_layer* wet = layer_to_dry(doc)) wet->RunDry();
+}
+
+void let_watercolour_dry_meanwhile(const canvas& doc) {
+    water_color_layer* wet = layer_to_dry(doc);
+    if (wet && wet != drying_layer) global_pbs ? wet->RunDry() : wet->BeginToDry();
+}
+
+bool is_command_beside_water(int16_t command) {
+    constexpr int16_t kCommands[] = {token_deselect,
+                                     token_rect_selection,
+                                     kOvalSelectionCommand,
+                                     kLassoCommand,
+                                     token_create_floater,
+                                     token_create_new_water_color_layer,
+                                     token_create_new_liquid_ink_layer};
+    return is_flowing_command(command) || std::ranges::find(kCommands, command) != std::end(kCommands);
+}
+
+void water_before_step(const canvas& doc, const picture* target, int16_t kind, int16_t command) {
+    const undo_stack_entry* last = newest_undo_step(&doc);
+    const bool paints = kind == kUndoPixels && is_flowing_command(command);
+    const bool flows_on = paints && last && last->target == target;
+    const bool looks_round = paints && (brush_clones() || prefs.pick_up_underlying_color);
+    if (is_command_beside_water(command) && !looks_round && target != drying_layer) {
+        if (!flows_on) let_watercolour_dry_meanwhile(doc);
+        return;
+    }
+    flows_on ? finish_drying() : let_watercolour_dry(doc);
 }
 
 void do_new_water_color_layer(bool first, bool floating) {

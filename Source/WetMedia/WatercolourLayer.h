@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "Source/Document/Picture.h"
 
+#include <memory>
+
 // How the water of a layer flows: for a copy, and for Undo, which brings water back.
 struct WaterWays {
     std::vector<WaterSettings> waters;
@@ -29,9 +31,12 @@ struct water_color_layer : layer {
     bool suspension_loop(std::vector<Rect>* changed);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
-    void FlowAndShow(); // one step, in the active document
-    void RunDry();      // all steps that are left
-    void draw_icon();   // shows in the list of layers whether it flows
+    void FlowAndShow();            // one step, in the active document
+    void RunDry();                 // all steps that are left
+    void BeginToDry();             // the same, while the painter goes on
+    bool DryOn(double pixels);     // so much of that; true when all is dry
+    const canvas* DriesIn() const; // null while it doesn't
+    void draw_icon();              // shows in the list of layers whether it flows
     WaterWays Ways();
     // After its planes were read or exchanged. Without ways, its water flows as the brush in hand says.
     void FindWater(const WaterWays& = {});
@@ -40,12 +45,16 @@ struct water_color_layer : layer {
 
 private:
     struct Pace;
+    struct Turn;
+    struct Drying;
 
     uint8_t NumberOf(const WaterSettings&);
-    // Adds to what changed. Without a pace, by small steps.
-    void Flow(int steps, std::vector<Rect>* changed, Pace* pace = nullptr);
     WetRows NextWater(int most);
-    CRect FlowOnSheet(int steps, std::vector<Rect>* changed, Pace* pace);
+    Turn BeginTurn(int steps);
+    bool Step(Turn&);
+    CRect PutBack(Turn&, std::vector<Rect>* changed);
+    void EndTurn(const CRect& left);
+    void Show(const std::vector<Rect>& changed);
     void ForgetWater();
     size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
     void TakeUpPaint();
@@ -61,6 +70,7 @@ private:
     std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
     Rect painted{};                     // since then
     uint8_t painting = 0;               // the number of that water
+    std::unique_ptr<Drying> drying;     // begun and not ended
 };
 
 // The layer whose flow belongs to the newest step of undo, or null.
@@ -68,6 +78,13 @@ water_color_layer* flowing_layer(const canvas& doc);
 // Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
 // Not while a step waits for Redo, which would bring back a part of the water.
 void let_watercolour_dry(const canvas& doc);
+// The same before what leaves the layer alone: nobody waits for it.
+void let_watercolour_dry_meanwhile(const canvas& doc);
+bool dry_for_a_moment(); // when nothing else is to be done; false when nothing dries
+void finish_drying();
+// Does what suits a command that opens a step for a picture.
+void water_before_step(const canvas& doc, const picture* target, int16_t kind, int16_t command);
+bool is_command_beside_water(int16_t command);
 bool is_flowing_command(int16_t command);
 
 // Adds one to the current document, to paint on.

@@ -6,12 +6,14 @@
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const wet_plane_plan> planes) {
     if (!r && !doc) return false;
@@ -91,9 +93,15 @@ bool commit_wet_layer(layer* item) {
     return true;
 }
 
+undo_stack_entry* step_of_wet_pixels(const layer* item) {
+    if (!canvas::main_buffer) return nullptr;
+    for (undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue)) {
+        if (step->target == item) return step->kind == kUndoPixels && !step->mask ? step : nullptr;
+        if (!is_command_beside_water(step->command)) return nullptr;
+    }
+    return nullptr;
+}
+
 void save_wet_pixels(layer* item, const Rect& r) {
-    canvas* doc = canvas::main_buffer;
-    const undo_stack_entry* step = doc ? newest_undo_step(doc) : nullptr;
-    if (step && step->kind == kUndoPixels && step->target == item && !step->mask)
-        save_pixels_for_undo(doc, item, &r, false);
+    if (undo_stack_entry* step = step_of_wet_pixels(item)) save_pixels_in_step(step, item, r);
 }

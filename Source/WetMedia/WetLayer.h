@@ -5,6 +5,8 @@
 
 #include <span>
 
+struct undo_stack_entry;
+
 struct wet_plane_plan {
     picture_database picture::*plane;
     uint32_t background;
@@ -23,5 +25,7 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
 // Puts an image layer in its place, with undo records; false when nothing has changed.
 bool commit_wet_layer(layer* item);
 
-// Saves a rectangle of all planes into the newest undo step, when that is the layer's.
+// The step that painted them last, also below steps that leave the layer alone; or null.
+undo_stack_entry* step_of_wet_pixels(const layer* item);
+// Saves a rectangle of all planes into that step.
 void save_wet_pixels(layer* item, const Rect& r);

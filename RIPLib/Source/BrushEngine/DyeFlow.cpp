@@ -13,7 +13,9 @@ namespace {
 
 float water_of(uint32_t cell) { return std::bit_cast<float>(cell); }
 
-class RandomTable {
+} // namespace
+
+class RandomBuffer::RandomTable {
 public:
     static constexpr int kSize = 10000;
 
@@ -37,16 +39,21 @@ private:
     Chance chance_{0};
 };
 
-RandomTable& random_table() {
-    static RandomTable table;
+namespace {
+
+std::unique_ptr<RandomBuffer::RandomTable>& random_table() {
+    static auto table = std::make_unique<RandomBuffer::RandomTable>();
     return table;
 }
 
 } // namespace
 
-void RandomBuffer::Reset(int32_t seed) { random_table().Reset(seed); }
-uint32_t RandomBuffer::Next16Bits() { return random_table().Next16Bits(); }
-const float* RandomBuffer::Numbers(uint32_t chance) { return random_table().Numbers(chance); }
+void RandomBuffer::Reset(int32_t seed) { random_table()->Reset(seed); }
+uint32_t RandomBuffer::Next16Bits() { return random_table()->Next16Bits(); }
+const float* RandomBuffer::Numbers(uint32_t chance) { return random_table()->Numbers(chance); }
+RandomBuffer::OwnChances::OwnChances() : table_(std::make_unique<RandomTable>(*random_table())) {}
+RandomBuffer::OwnChances::~OwnChances() = default;
+void RandomBuffer::OwnChances::Exchange() { std::swap(table_, random_table()); }
 
 WaterSettings::WaterSettings(const BrushDefinitionRecord& brush)
     : pickup(brush.pickup), dry_rate(brush.dry_rate), evaporation_threshold(brush.evaporation_threshold),

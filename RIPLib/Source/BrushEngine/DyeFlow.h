@@ -7,12 +7,37 @@
 #include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 
+#include <memory>
+
 // The chance by which water finds its way: a table, since every pixel asks sixteen times.
 namespace RandomBuffer {
 inline constexpr int kMostAtOnce = 64;
 void Reset(int32_t seed);
 uint32_t Next16Bits();
 const float* Numbers(uint32_t chance); // so many of them, from 0 to 1
+
+// Those of work that goes on between strokes: neither has any of the other's.
+class RandomTable;
+class OwnChances {
+public:
+    OwnChances(); // as they would come next
+    ~OwnChances();
+    // All chances are these until the end of the scope.
+    class Use {
+    public:
+        explicit Use(OwnChances& own) : own_(own) { own_.Exchange(); }
+        ~Use() { own_.Exchange(); }
+        Use(const Use&) = delete;
+        Use& operator=(const Use&) = delete;
+
+    private:
+        OwnChances& own_;
+    };
+
+private:
+    void Exchange();
+    std::unique_ptr<RandomTable> table_;
+};
 } // namespace RandomBuffer
 
 inline float as_share(float setting) { return setting > 0 ? std::min(setting, 1.0f) : 0; }

@@ -105,9 +105,10 @@ EACH_PROCESSOR void dry(const WaterSettings& settings, const float* soaks, int c
 
 WaterSheet::Memory WaterSheet::spare_memory;
 
-WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document)
+WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document,
+                       std::span<const uint8_t> selected)
     : layer_(layer), wet_(wet), changed_(layer.width, layer.height), rows_(static_cast<size_t>(layer.height)),
-      selective_(document && document->selection_masks), crew_(threads_for(wet)),
+      selective_(document && (document->selection_masks || !selected.empty())), crew_(threads_for(wet)),
       streams_(threads_for(wet) > 1 ? size_t{2} * threads_for(wet) : 1) {
     size_t size = kAtOnce;
     for (int y = 0; y < layer.height; ++y) {
@@ -121,8 +122,11 @@ WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, 
         size += static_cast<size_t>(added.end - added.begin);
     }
     ShareMemory(size + kAtOnce, document);
-    for (int y = 0; y < layer.height; ++y)
-        if (rows_[static_cast<size_t>(y)].end > 0) Load(y, selective_ ? document : nullptr);
+    for (int y = 0; y < layer.height; ++y) {
+        if (rows_[static_cast<size_t>(y)].end == 0) continue;
+        Load(y);
+        if (selective_) LoadSelection(y, *document, selected);
+    }
 }
 
 void WaterSheet::ShareMemory(size_t size, const PictureView* document) {
@@ -161,7 +165,7 @@ WashRow WaterSheet::At(int y) {
             several_ ? &numbers_[first] : nullptr};
 }
 
-void WaterSheet::Load(int y, const PictureView* document) {
+void WaterSheet::Load(int y) {
     const Row& row = rows_[static_cast<size_t>(y)];
     const WetRows::Span span{row.begin, std::min(row.end, static_cast<int>(layer_.width))};
     const size_t first = row.first + static_cast<size_t>(span.begin), count = static_cast<size_t>(row.end - row.begin);
@@ -180,7 +184,14 @@ void WaterSheet::Load(int y, const PictureView* document) {
     const int v = y + layer_.offset_v, h = span.begin + layer_.offset_h;
     read_grain(v - *glbUmbrane.grain_row_org, h - *glbUmbrane.grain_col_org, span.count(), &soak_[first]);
     read_grain(v + *glbUmbrane.grain_y_offset, h + *glbUmbrane.grain_x_offset, span.count(), &rise_[first]);
-    if (document) read_selection(*document, layer_, y, span, &selected_[first]);
+}
+
+void WaterSheet::LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected) {
+    const Row& row = rows_[static_cast<size_t>(y)];
+    const WetRows::Span span{row.begin, std::min(row.end, static_cast<int>(layer_.width))};
+    uint8_t* to = &selected_[row.first + static_cast<size_t>(span.begin)];
+    if (selected.empty()) return read_selection(document, layer_, y, span, to);
+    std::copy_n(&selected[static_cast<size_t>(y) * layer_.width + span.begin], span.count(), to);
 }
 
 void WaterSheet::Store() {

@@ -10,8 +10,10 @@
 
 class WaterSheet {
 public:
-    // With room for so many steps of flowing. Given the document, water stops where its selection ends.
-    WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr);
+    // With room for so many steps of flowing. Given the document, water stops where its selection ends; or where one
+    // does that is given for all of the layer's pixels.
+    WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr,
+               std::span<const uint8_t> selected = {});
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;
     WaterSheet& operator=(const WaterSheet&) = delete;
@@ -42,7 +44,8 @@ private:
     };
 
     void ShareMemory(size_t cells, const PictureView* document);
-    void Load(int y, const PictureView* document);
+    void Load(int y);
+    void LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected);
     void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
     void DryRow(int y, const WaterSettings&, uint8_t number, WetRows::Span);
     void Flow(const WaterSettings&, uint8_t number, const WetRows& due);

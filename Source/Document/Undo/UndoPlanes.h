@@ -15,3 +15,6 @@ inline constexpr undo_plane_copy kUndoPlanes[] = {
     {&undo_stack_entry::digital_wet, &undo_stack_entry::has_digital_wet, &picture::digital_wet_plane},
     {&undo_stack_entry::mosaic, &undo_stack_entry::has_mosaic, &picture::mosaic_plane},
 };
+
+// Saves a rectangle of them all into a step of the picture's pixels.
+void save_pixels_in_step(undo_stack_entry* step, picture* target, const Rect& rect);

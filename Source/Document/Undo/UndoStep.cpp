@@ -45,9 +45,7 @@ undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t 
     if (!doc || doc->undo_off) return nullptr;
     if (!UndoneUnlessKept::KeepsRedo(doc) || flowing_layer(*doc)) // which dries with the step
         free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
-    const undo_stack_entry* last = newest_undo_step(doc);
-    const bool flows_on = kind == kUndoPixels && last && last->target == target && is_flowing_command(command);
-    if (!flows_on) let_watercolour_dry(*doc);
+    water_before_step(*doc, target, kind, command);
     undo_stack_entry* step = alloc_undo_stack_entry(doc);
     if (!step) return nullptr;
     step->kind = kind;
@@ -238,8 +236,12 @@ void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool m
         save_tiles(step, step->mask->pixels, step->color, r, 4 * kTileSide);
         return;
     }
-    r.bottom = std::min(r.bottom, target->height);
-    r.right = std::min(r.right, target->width);
+    save_pixels_in_step(step, target, r);
+}
+
+void save_pixels_in_step(undo_stack_entry* step, picture* target, const Rect& rect) {
+    const KeepUndoStep keep(step);
+    const Rect r{rect.top, rect.left, std::min(rect.bottom, target->height), std::min(rect.right, target->width)};
     save_tiles(step, target->color_plane, step->color, r, kTileSide);
     for (const auto& [copy, kept, plane] : kUndoPlanes)
         if (step->*kept) save_tiles(step, target->*plane, step->*copy, r, kTileSide);

@@ -43,8 +43,9 @@ int16_t get_pencil_value() {
 void external_set_pencil(int16_t mode) {
     canvas* doc = canvas::main_buffer;
     if (doc && mode >= kDrawAnywhere && mode <= kDrawInside) {
-        if (!has_selected_pixels(*doc)) mode = kDrawAnywhere;      // no paint would show otherwise
-        if (mode != get_pencil_value()) let_watercolour_dry(*doc); // within the bounds in which it was painted
+        if (!has_selected_pixels(*doc)) mode = kDrawAnywhere; // no paint would show otherwise
+        // Within the bounds in which it was painted.
+        if (mode != get_pencil_value()) let_watercolour_dry_meanwhile(*doc);
         doc->selection_masks = mode != kDrawAnywhere;
         if (doc->selection_masks) {
             doc->selection_active = true;
