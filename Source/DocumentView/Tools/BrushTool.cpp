@@ -335,7 +335,7 @@ void CBrushTool::track_move(const DocEvent& e) {
     StrokePoints& points = StrokePoints::Instance();
     // Points are only left out while samples wait: a brush that keeps up with the pen leaves nothing to come later.
     const auto nextSample = [](BrushSavePnt* p) {
-        if (tablet && !tablet->HasSample()) DrawPointProcessor::Instance().DrawRemaining();
+        if (tablet && !tablet->HasSample()) DrawPointProcessor::Instance().DrawRun();
         return CSpooler::getInstance().dragEvent(p);
     };
     // Every sample since the last time, however long a redraw took. The spooler shows the paint and waits.

@@ -29,6 +29,7 @@ Fixed ToFixed(double value) { return Truncate(value * kOne + 0.5); }
 struct Offset {
     double x, y;
     Offset(const BrushSavePnt& from, const BrushSavePnt& to) : x((to.x - from.x) / kOne), y((to.y - from.y) / kOne) {}
+    double Length() const { return std::hypot(x, y); }
 };
 
 // Whether c goes on from a through b, in steps that are not too long.
@@ -38,6 +39,23 @@ bool CheckLine(const BrushSavePnt& a, const BrushSavePnt& b, const BrushSavePnt&
     if (std::abs(std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y)) > kStraight) return false;
     const double limit = std::clamp<double>(bdef.radius, kShortest, kLongest);
     return limit * limit * bdef.boost >= v.x * v.x + v.y * v.y;
+}
+
+// Turns go the shorter way round.
+Fixed BetweenTurns(Fixed from, Fixed to, double share) {
+    constexpr Fixed kHalf = kFixedOne / 2;
+    const Fixed near = to - from > kHalf ? to - kFixedOne : from - to > kHalf ? to + kFixedOne : to;
+    return ToFixed((from + share * (near - from)) / kOne) & 0xFFFF;
+}
+
+BrushSavePnt Between(const BrushSavePnt& from, const BrushSavePnt& to, double share) {
+    BrushSavePnt p;
+    for (const auto value : {&BrushSavePnt::x, &BrushSavePnt::y, &BrushSavePnt::time, &BrushSavePnt::pressure,
+                             &BrushSavePnt::tilt, &BrushSavePnt::wheel})
+        p.*value = Truncate(from.*value + share * (1.0 * (to.*value) - from.*value));
+    p.bearing = BetweenTurns(from.bearing, to.bearing, share);
+    p.rotation = BetweenTurns(from.rotation, to.rotation, share);
+    return p;
 }
 
 // Whether the pen is held alike: each value within 2 %.
@@ -70,34 +88,64 @@ DrawPointProcessor& DrawPointProcessor::Instance() {
 void DrawPointProcessor::QueueFirst(const BrushSavePnt& p) {
     DrawRemaining();
     anchor = p;
+    step = 0;
     BrushSavePnt drawn = p;
     draw_first_point(&drawn);
 }
 
-void DrawPointProcessor::Flush() {
-    anchor = run_end;
-    BrushSavePnt drawn = run_end;
+void DrawPointProcessor::DrawTo(const BrushSavePnt& p) {
+    BrushSavePnt drawn = anchor = p;
     draw_next_point(&drawn);
 }
 
 void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
+    if (FollowsSpeed() && !bdef.continuous_time_deposition) return QueueStep(p);
     if (!holding) {
         run_start = run_end = p;
-        holding = !FollowsSpeed() && CheckTabletParams(anchor, p);
-        if (!holding) Flush();
+        holding = CheckTabletParams(anchor, p);
+        if (!holding) DrawTo(run_end);
         return;
     }
     const bool goesOn =
         CheckLine(anchor, run_start, p) && CheckLine(anchor, run_end, p) && CheckTabletParams(anchor, p);
     if (!goesOn) {
-        Flush();
+        DrawTo(run_end);
         run_start = p;
     }
     run_end = p;
 }
 
+// A hand brakes before it lifts the pen, within so short a way that the line would end in a knob. So it takes some way
+// until a brush is told of less speed; and the last step is held back, to take in what is left when the pen is lifted.
+void DrawPointProcessor::QueueStep(const BrushSavePnt& p) {
+    constexpr double kBraking = 0.95;
+    double speed = Offset(holding ? run_end : anchor, p).Length();
+    if (step == 0 && g_use_brush_inbetweens) speed /= std::max(g_brush_inbetweens, 0) + 1; // not between the first two
+    run_end = p;
+    holding = true;
+    while (true) {
+        const BrushSavePnt& from = holding_step ? run_start : anchor;
+        const double left = Offset(from, p).Length(), next = std::max(speed, kBraking * step);
+        if (next <= 0 || left < next) return;
+        const BrushSavePnt to = Between(from, p, next / left);
+        if (std::exchange(holding_step, true)) DrawTo(run_start);
+        run_start = to;
+        step = next;
+    }
+}
+
+void DrawPointProcessor::DrawRun() {
+    if (!FollowsSpeed()) DrawRemaining();
+}
+
 void DrawPointProcessor::DrawRemaining() {
-    if (std::exchange(holding, false)) Flush();
+    if (!std::exchange(holding, false)) return;
+    if (std::exchange(holding_step, false)) {
+        constexpr double kCorner = 0.9;
+        const double way = step + Offset(run_start, run_end).Length();
+        if (Offset(anchor, run_end).Length() < kCorner * way) DrawTo(run_start);
+    }
+    DrawTo(run_end);
 }
 
 // --- Directions
@@ -200,7 +248,7 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     const BrushSavePnt p = ToWindow(sample);
     if (p.x == last[0] && p.y == last[1]) {
         // A resting pen only paints with brushes whose paint goes on flowing.
-        DrawPointProcessor::Instance().DrawRemaining();
+        DrawPointProcessor::Instance().DrawRun();
         if (!bdef.continuous_time_deposition) return;
     }
     last[0] = p.x;
@@ -247,7 +295,7 @@ BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
 bool StrokePoints::IsStillDot(const BrushSavePnt& p) const {
     if (ribbon_start.empty()) return false;
     const Offset way(ribbon_start.front(), p);
-    return std::hypot(way.x, way.y) < brush_radius() / 2;
+    return way.Length() < brush_radius() / 2;
 }
 
 void StrokePoints::BeginRibbon() {
@@ -288,13 +336,6 @@ void DrawPieceOfRibbon(BrushSavePnt middle) {
 void DrawPuff(BrushSavePnt place) {
     place.x += ToFixed(std::max(0.1, 1.05 * least_step()));
     draw_next_point(&place);
-}
-
-// Turns go the shorter way round.
-Fixed BetweenTurns(Fixed from, Fixed to, double share) {
-    constexpr Fixed kHalf = kFixedOne / 2;
-    const Fixed near = to - from > kHalf ? to - kFixedOne : from - to > kHalf ? to + kFixedOne : to;
-    return ToFixed((from + share * (near - from)) / kOne) & 0xFFFF;
 }
 
 } // namespace
@@ -350,7 +391,7 @@ void StrokePoints::EndPiece(bool snap) {
     DrawPointProcessor& points = DrawPointProcessor::Instance();
     const bool rests = constrained && !moved;
     if (npoints > 1 && !rests) CatchUp(snap);
-    points.DrawRemaining();
+    points.DrawRun();
     BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
     if (!ribbon_start.empty() && (rests || IsStillDot(p))) {

@@ -18,7 +18,8 @@ namespace Tessary::Umbrane::Tools {
 // Whether something of the brush in hand does. The speed is the length of each step; in joined ones it would be lost.
 bool FollowsSpeed();
 
-// Drops the points of a stroke that lie on a straight run with the pen held alike.
+// Drops the points of a stroke that lie on a straight run with the pen held alike. Where the brush follows the speed,
+// it joins steps that are suddenly short.
 class DrawPointProcessor {
 public:
     static DrawPointProcessor& Instance();
@@ -26,14 +27,17 @@ public:
     void QueueFirst(const BrushSavePnt& p);
     void QueueNext(const BrushSavePnt& p);
     void DrawRemaining(); // the point that is held back
-    void Clear() { holding = false; }
+    void DrawRun();       // the same, but not amid a step
+    void Clear() { holding = holding_step = false; }
 
 private:
-    void Flush();
+    void DrawTo(const BrushSavePnt&);
+    void QueueStep(const BrushSavePnt& p);
 
     BrushSavePnt anchor; // the last point drawn
     BrushSavePnt run_start, run_end;
-    bool holding = false;
+    bool holding = false, holding_step = false; // the step from the anchor to the start of the run
+    double step = 0;                            // how long the last one was
 };
 
 // One stroke at a time. Samples are in 16.16 pixels of the whole screen.

@@ -1,4 +1,5 @@
 #include "Source/Colour/ColourState.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Tablet/Tablet.h"
@@ -117,6 +118,27 @@ TEST_F(BrushTool, LeavesOutWhatLiesOnAStraightRun) {
         draw_end();
         EXPECT_EQ(nstroke, c.drawn) << c.what;
     }
+}
+
+// A brush that follows the speed would end in a knob, where the hand brakes.
+TEST_F(BrushTool, TellsABrushOfLessSpeedOnlyAfterSomeWay) {
+    ASSERT_TRUE(init_stroke());
+    stroke_record = true;
+    const ScopedValue follows_speed(bdef.radius_animator, Animator::Velocity);
+    ASSERT_TRUE(set_drawing_buffer());
+    DrawPointProcessor& processor = DrawPointProcessor::Instance();
+    BrushSavePnt p{.x = to_fixed(100), .y = to_fixed(100), .pressure = kFixedOne};
+    processor.QueueFirst(p);
+    for (const double step : {4.0, 4.0, 4.0, 4.0, 3.0, 2.0, 1.0, 0.5, 0.25, 0.25}) {
+        p.x += to_fixed(step);
+        processor.QueueNext(p);
+        processor.DrawRun(); // as when the pen rests
+    }
+    processor.DrawRemaining();
+    draw_end();
+    EXPECT_EQ(stroke_array[nstroke - 1].x - stroke_array[0].x, p.x - to_fixed(100));
+    for (int i = 6; i < nstroke; ++i) // the first four pixels come in four steps
+        EXPECT_GT(stroke_array[i].x - stroke_array[i - 1].x, to_fixed(3)) << i;
 }
 
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
