@@ -190,6 +190,26 @@ TEST_F(Vectors, LiftingKeepsToTheSelection) {
     }
 }
 
+TEST_F(Vectors, SoftlyDodgedPaintKeepsItsHueUntilItIsWhite) {
+    use(0, 0.02);
+    Row row(200, 0x00E0A0C0);
+    const auto darkness = [&](int shift) {
+        double sum = 0;
+        for (const uint32_t pixel : row.pixels)
+            sum += 255 - (pixel >> shift & 255);
+        return sum / 200;
+    };
+    const auto dodge = [&](int dabs) {
+        for (; dabs; --dabs, state.dab_h += to_fixed(1))
+            pen_remove_density(&row.message, &state);
+    };
+    dodge(50);
+    EXPECT_NEAR(darkness(16) / darkness(8), 0.29, 0.03);
+    EXPECT_NEAR(darkness(0) / darkness(8), 0.61, 0.03);
+    dodge(400);
+    EXPECT_LT(darkness(8), 0.5);
+}
+
 TEST_F(Vectors, MaskBytesLieAtAnyStride) {
     use(0x00FF0040, 1);
     Row row(3, 0x80112233);

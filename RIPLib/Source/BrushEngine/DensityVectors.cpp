@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/DensityVectors.h"
+#include "RIPLib/Source/BrushEngine/FineDensity.h"
 #include "RIPLib/Source/BrushEngine/VectorRows.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
@@ -49,13 +50,15 @@ void paint_dye(VectorBrushMessage* run, BrushStateRec* state) {
 template <typename Factor>
 void scale_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
     const DensityWeight weight{*state};
+    const Dither dither(*run, *state);
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i) {
             if (weights[i] == 0) continue;
             const uint32_t scale = factor(uint32_t{weights[i]}), pixel = piece.pixels[i];
+            const int32_t due = dither(piece.start + i);
             const auto channel = [&](int shift) {
                 const uint32_t absorption = state->absorption_table[pixel >> shift & 255];
-                return uint32_t{state->density_table[absorption * scale >> 16]} << shift;
+                return seen(*state, static_cast<int32_t>(absorption * scale), due) << shift;
             };
             piece.pixels[i] = (pixel & 0xFF000000) | channel(16) | channel(8) | channel(0);
         }
@@ -80,5 +83,5 @@ void grain_threshold_subtractive(VectorBrushMessage* run, BrushStateRec* state) 
     });
 }
 
-void pen_remove_density(VectorBrushMessage* run, BrushStateRec* state) { scale_density(run, state, dodge_factor); }
+void pen_remove_density(VectorBrushMessage* run, BrushStateRec* state) { scale_density(run, state, remainder_after); }
 void pen_increase_density(VectorBrushMessage* run, BrushStateRec* state) { scale_density(run, state, burn_factor); }

@@ -2,7 +2,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
-#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/FineDensity.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
@@ -59,10 +59,8 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
     });
 }
 
-// What removing leaves of a dye: 65536 is all of it.
 uint32_t remainder(const BrushStateRec& state, uint32_t c, uint32_t m, bool masked) {
-    const uint32_t taken = (masked ? c * m * state.opacity_u16 : c * state.opacity_u16 * 257) >> 16;
-    return 65536 - taken - (taken >> 15);
+    return remainder_after((masked ? c * m * state.opacity_u16 : c * state.opacity_u16 * 257) >> 16);
 }
 
 // The edge that a digital-wet pixel keeps in its top byte: even coverage is a rising edge, odd coverage the body of a
@@ -72,44 +70,10 @@ uint32_t joined_edge(uint32_t old, uint32_t c) {
     return c & 1 ? std::min(old, c) : old;
 }
 
-// Absorptions have eight binary places here, and weights twelve: thin paint changes a pixel by less than one value.
-constexpr int kFinePlaces = 8;
 constexpr int kWeightPlaces = 12;
 constexpr int kFullWeight = 1 << kWeightPlaces;
 
 int32_t share(int32_t fine, int32_t weight) { return static_cast<int32_t>(int64_t{fine} * weight >> kWeightPlaces); }
-
-// The channel of a fine absorption. What lies between two values becomes the darker one as often as is due, for
-// rounding would lose pale paint, or its hue.
-uint32_t seen(const BrushStateRec& state, int32_t fine, int32_t due) {
-    uint32_t value = state.density_table[std::clamp(fine >> kFinePlaces, 0, 2046)];
-    const int32_t rest = fine - (state.absorption_table[value] << kFinePlaces);
-    if (rest < 0) ++value;
-    if (value == 0) return 0;
-    const int32_t light = state.absorption_table[value], dark = state.absorption_table[value - 1];
-    return fine - (light << kFinePlaces) > (dark - light) * due ? value - 1 : value;
-}
-
-// Which part of the rounding is due, 0 to 255: another one for each pixel of the page and each dab, and the same when
-// the stroke is played again.
-class Dither {
-public:
-    Dither(const VectorBrushMessage& run, const BrushStateRec& state) : Dither(run, state, to_document({})) {}
-    int32_t operator()(int i) const {
-        uint32_t mixed = (row_ + static_cast<uint32_t>(x_ + i)) * 0x9E3779B1;
-        mixed = (mixed ^ mixed >> 15) * 0x85EBCA77;
-        return static_cast<int32_t>(mixed >> 24);
-    }
-
-private:
-    Dither(const VectorBrushMessage& run, const BrushStateRec& state, Point origin)
-        : x_(run.x + origin.h), row_(static_cast<uint32_t>(run.y + origin.v) * 0x85EBCA6B ^
-                                     static_cast<uint32_t>((state.dab_h >> 16) + origin.h) * 0xC2B2AE35 ^
-                                     static_cast<uint32_t>((state.dab_v >> 16) + origin.v) * 0x27D4EB2F) {}
-
-    int x_;
-    uint32_t row_;
-};
 
 // How the paper takes up the paint, as weights: thick paint by the grain's factor, thin paint more in the hollows.
 struct PaperHold {
@@ -140,8 +104,8 @@ void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Mix mi
         const int32_t due = dither(i);
         const auto channel = [&](int shift, int32_t dye) {
             const int32_t old = state.absorption_table[base >> shift & 255] << kFinePlaces;
-            const int32_t change = mix(old, dye << kFinePlaces, hold) - old;
-            return seen(state, m == 255 ? old + change : old + change * static_cast<int32_t>(m) / 255, due) << shift;
+            const int64_t change = mix(old, dye << kFinePlaces, hold) - old;
+            return seen(state, old + static_cast<int32_t>(change * m / 255), due) << shift;
         };
         pixel = kept << 24 | channel(16, paint.cyan) | channel(8, paint.magenta) | channel(0, paint.yellow);
     });
@@ -162,7 +126,7 @@ void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
     const Dither dither(*run, *state);
     for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
-        const uint32_t left = remainder(*state, c, m, masked), due = static_cast<uint32_t>(dither(i)) << 8;
+        const uint32_t left = remainder(*state, c, m, masked), due = static_cast<uint32_t>(dither(i));
         const auto kept = [&](uint32_t dye) { return (dye * left + due) >> 16; };
         for (uint32_t* entry : {&run->colors()[i], &run->wet_row[i]}) {
             dyePixel dye(*entry);
@@ -197,7 +161,7 @@ void digital_wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
         const int32_t due = dither(i);
         const auto channel = [&](int shift) {
             const uint32_t absorption = state->absorption_table[pixel >> shift & 255];
-            return seen(*state, static_cast<int32_t>(absorption * left >> (16 - kFinePlaces)), due) << shift;
+            return seen(*state, static_cast<int32_t>(absorption * left), due) << shift;
         };
         const uint32_t edge = (pixel >> 24 & ~2u) | state->digital_wet;
         pixel = edge << 24 | channel(16) | channel(8) | channel(0);
