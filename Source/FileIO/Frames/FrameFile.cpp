@@ -53,6 +53,11 @@ uint32_t PixelBytes(const multiframe_file_header& header) {
     return static_cast<uint32_t>(bytes_per_pixel(header.pixel_kind) * header.height * header.width);
 }
 
+// The pixels lie in the file as in memory. Nearly all files are so, and every turn reads several frames.
+bool IsPlain(const multiframe_file_header& header) {
+    return header.pixel_kind == PixelKind::full && header.big_endian == (std::endian::native == std::endian::big);
+}
+
 bool IsSound(const multiframe_file_header& header) {
     const auto fits = [](int16_t side) { return side > 0 && side <= kLargestSide; };
     return fits(header.height) && fits(header.width) && bytes_per_pixel(header.pixel_kind) && header.frame_count >= 0 &&
@@ -142,8 +147,12 @@ bool FrameFile::Read(int32_t frame, const RowAccess& take) {
     std::vector<uint32_t> row(static_cast<size_t>(header.width));
     const uint8_t* at = frame_buffer.data();
     for (int16_t y = 0; y < header.height; ++y) {
-        for (uint32_t& pixel : row)
-            pixel = unpack_pixel(header.pixel_kind, GetNumber(at, size, header.big_endian)), at += size;
+        if (IsPlain(header))
+            std::memcpy(row.data(), at, row.size() * size);
+        else
+            for (size_t x = 0; x < row.size(); ++x)
+                row[x] = unpack_pixel(header.pixel_kind, GetNumber(at + x * size, size, header.big_endian));
+        at += row.size() * size;
         take(y, row);
     }
     return true;
@@ -156,8 +165,12 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
     uint8_t* at = frame_buffer.data();
     for (int16_t y = 0; y < header.height; ++y) {
         give(y, row);
-        for (const uint32_t pixel : row)
-            PutNumber(at, size, header.big_endian, pack_pixel(header.pixel_kind, pixel)), at += size;
+        if (IsPlain(header))
+            std::memcpy(at, row.data(), row.size() * size);
+        else
+            for (size_t x = 0; x < row.size(); ++x)
+                PutNumber(at + x * size, size, header.big_endian, pack_pixel(header.pixel_kind, row[x]));
+        at += row.size() * size;
     }
     if (frame < header.frame_count) return Replace(frame);
     const OSErr error = Put(Offset(frame), frame_buffer);

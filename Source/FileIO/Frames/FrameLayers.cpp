@@ -116,12 +116,17 @@ bool has_painted_layers(canvas& doc) {
 }
 
 void flatten_canvas(canvas& doc) {
-    const Pixels look = look_of(doc);
+    const bool has_relief = doc.depth_plane.valid();
+    const Pixels look = has_relief ? look_of(doc) : Pixels();
+    dry_canvas(doc);
+    if (has_relief) put_pixels(look, doc.color_plane, doc);
+}
+
+void dry_canvas(canvas& doc) {
     const RecordingPause pause;
     DigitalWet::DryAll(&doc, global_wet_fringe);
     doc.depth_plane = {};
     if (doc.impasto) create_impasto_db(&doc); // the layers keep their light
-    put_pixels(look, doc.color_plane, doc);
 }
 
 Layers FrameLayers::InUse(canvas& doc) const {

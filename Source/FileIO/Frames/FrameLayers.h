@@ -26,6 +26,7 @@ bool has_painted_layers(canvas& doc);
 
 // Wet paint and light on relief become pixels, as they would lie over each frame that takes this one's place.
 void flatten_canvas(canvas& doc);
+void dry_canvas(canvas& doc); // the same without the light, for one whose pixels are replaced
 
 enum class Turn { toNew, onward, elsewhere };
 

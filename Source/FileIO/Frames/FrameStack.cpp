@@ -321,7 +321,7 @@ void show_paint_in_thumbnail() {
 void revert_frame() {
     if (!frame_chan) return;
     canvas* doc = frame_chan->document;
-    flatten_canvas(*doc);
+    dry_canvas(*doc);
     if (!load_frame_from_file(*frame_chan, frame_chan->current, doc)) {
         fill_picture(doc, doc->paper_color | kUnselectedBits);
         doc->dirty = false;
