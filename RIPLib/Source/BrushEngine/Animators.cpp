@@ -34,32 +34,26 @@ struct AnimatedSetting {
 };
 
 using Brush = BrushDefinitionRecord;
-constexpr AnimatedSetting kSize{&Brush::radius_animator, BehaviorFlag::SizeInvert, &Brush::direction_size,
-                                kSizeControl};
-constexpr AnimatedSetting kAngle{&Brush::angle_animator, BehaviorFlag::AngleInvert, &Brush::direction_angle,
-                                 kAngleControl};
-constexpr AnimatedSetting kJitter{&Brush::jitter_animator, BehaviorFlag::JitterInvert, &Brush::direction_jitter,
-                                  kJitterControl};
-constexpr AnimatedSetting kOpacity{&Brush::opacity_animator, BehaviorFlag::OpacityInvert, &Brush::direction_opacity,
-                                   kOpacityControl};
-constexpr AnimatedSetting kGrain{&Brush::grain_animator, BehaviorFlag::GrainInvert, &Brush::direction_grain,
-                                 kGrainControl};
-constexpr AnimatedSetting kColor{&Brush::graduation_animator, BehaviorFlag::ColorInvert, &Brush::direction_color,
-                                 kColorControl};
-constexpr AnimatedSetting kBleed{&Brush::bleed_animator, BehaviorFlag::BleedInvert, &Brush::direction_bleed,
-                                 kBleedControl};
-constexpr AnimatedSetting kResaturation{&Brush::resat_animator, BehaviorFlag::ResaturationInvert,
-                                        &Brush::direction_resaturation, kResaturationControl};
-constexpr AnimatedSetting kDepth{&Brush::depth_animator, BehaviorFlag::DepthInvert, &Brush::direction_depth,
-                                 kDepthControl};
-constexpr AnimatedSetting kFlow{&Brush::flow_animator, BehaviorFlag::FlowInvert, &Brush::direction_flow, kFlowControl};
-constexpr AnimatedSetting kFeatureSize{&Brush::feature_size_animator, BehaviorFlag::FeatureSizeInvert,
-                                       &Brush::direction_feature, kFeatureSizeControl};
-constexpr AnimatedSetting kRanks[3] = {
+constexpr uint32_t kVolumeInvert = 1u << 20;
+constexpr AnimatedSetting kSettings[] = {
+    // by BrushControl
+    {&Brush::radius_animator, BehaviorFlag::SizeInvert, &Brush::direction_size, kSizeControl},
+    {&Brush::angle_animator, BehaviorFlag::AngleInvert, &Brush::direction_angle, kAngleControl},
+    {&Brush::feature_size_animator, BehaviorFlag::FeatureSizeInvert, &Brush::direction_feature, kFeatureSizeControl},
+    {&Brush::flow_animator, BehaviorFlag::FlowInvert, &Brush::direction_flow, kFlowControl},
+    {&Brush::jitter_animator, BehaviorFlag::JitterInvert, &Brush::direction_jitter, kJitterControl},
+    {&Brush::opacity_animator, BehaviorFlag::OpacityInvert, &Brush::direction_opacity, kOpacityControl},
+    {&Brush::grain_animator, BehaviorFlag::GrainInvert, &Brush::direction_grain, kGrainControl},
+    {&Brush::graduation_animator, BehaviorFlag::ColorInvert, &Brush::direction_color, kColorControl},
+    {&Brush::bleed_animator, BehaviorFlag::BleedInvert, &Brush::direction_bleed, kBleedControl},
+    {&Brush::resat_animator, BehaviorFlag::ResaturationInvert, &Brush::direction_resaturation, kResaturationControl},
+    {&Brush::depth_animator, BehaviorFlag::DepthInvert, &Brush::direction_depth, kDepthControl},
     {&Brush::rank1_animator, BehaviorFlag::Rank1Invert, &Brush::direction_rank, kRank1Control},
     {&Brush::rank2_animator, BehaviorFlag::Rank2Invert, &Brush::direction_rank, kRank2Control},
     {&Brush::rank3_animator, BehaviorFlag::Rank3Invert, &Brush::direction_rank, kRank3Control},
+    {&Brush::volume_animator, kVolumeInvert, &Brush::direction_volume, kVolumeControl},
 };
+constexpr const AnimatedSetting& setting(int control) { return kSettings[control - kSizeControl]; }
 
 // How far the page is turned in its window, in 1/65536 turns.
 int32_t view_turn() {
@@ -135,28 +129,30 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
 
 void animation_start() { last_velocity = 0; }
 
+bool follows_speed() {
+    return std::ranges::any_of(
+        kSettings, [](const auto& setting) { return glbUmbrane.bdef->*setting.animator == Animator::Velocity; });
+}
+
 Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment treatment,
                              BrushTrackingState* ts, BrushControl control) {
     const Fixed fraction = std::clamp(raw_fraction(animator, direction, treatment, ts, control), 0, kFixedOne);
     return invert ? kFixedOne - fraction : fraction;
 }
 
-Fixed size_fraction(BrushTrackingState* ts) { return kSize.fraction(ts); }
-Fixed angle_fraction(BrushTrackingState* ts, BrushAngleTreatment treatment) { return kAngle.fraction(ts, treatment); }
-Fixed opacity_fraction(BrushTrackingState* ts) { return kOpacity.fraction(ts); }
-Fixed grain_fraction(BrushTrackingState* ts) { return kGrain.fraction(ts); }
-Fixed depth_fraction(BrushTrackingState* ts) { return kDepth.fraction(ts); }
-Fixed resaturation_fraction(BrushTrackingState* ts) { return kResaturation.fraction(ts); }
-Fixed bleed_fraction(BrushTrackingState* ts) { return kBleed.fraction(ts); }
-Fixed jitter_fraction(BrushTrackingState* ts) { return kJitter.fraction(ts); }
-Fixed flow_fraction(BrushTrackingState* ts) { return kFlow.fraction(ts); }
-Fixed feature_size_fraction(BrushTrackingState* ts) { return kFeatureSize.fraction(ts); }
-Fixed volume_fraction(BrushTrackingState* ts) {
-    constexpr uint32_t kVolumeInvert = 1u << 20;
-    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    return get_animation_fraction(brush.volume_animator, brush.behavior_flags & kVolumeInvert, brush.direction_volume,
-                                  kProjectedAngle, ts, kVolumeControl);
+Fixed size_fraction(BrushTrackingState* ts) { return setting(kSizeControl).fraction(ts); }
+Fixed angle_fraction(BrushTrackingState* ts, BrushAngleTreatment treatment) {
+    return setting(kAngleControl).fraction(ts, treatment);
 }
+Fixed opacity_fraction(BrushTrackingState* ts) { return setting(kOpacityControl).fraction(ts); }
+Fixed grain_fraction(BrushTrackingState* ts) { return setting(kGrainControl).fraction(ts); }
+Fixed depth_fraction(BrushTrackingState* ts) { return setting(kDepthControl).fraction(ts); }
+Fixed resaturation_fraction(BrushTrackingState* ts) { return setting(kResaturationControl).fraction(ts); }
+Fixed bleed_fraction(BrushTrackingState* ts) { return setting(kBleedControl).fraction(ts); }
+Fixed jitter_fraction(BrushTrackingState* ts) { return setting(kJitterControl).fraction(ts); }
+Fixed flow_fraction(BrushTrackingState* ts) { return setting(kFlowControl).fraction(ts); }
+Fixed feature_size_fraction(BrushTrackingState* ts) { return setting(kFeatureSizeControl).fraction(ts); }
+Fixed volume_fraction(BrushTrackingState* ts) { return setting(kVolumeControl).fraction(ts); }
 
 namespace {
 
@@ -220,7 +216,7 @@ bool gradation_color(BrushCMPMessage message, BrushTrackingState* ts, uint32_t* 
     const bool active = glbUmbrane.bdef->graduation_animator != Animator::None;
     if (message == kWorksInHsv) return false;
     if (message == kIsActive || !active) return active;
-    const Fixed share = kColor.fraction(ts);
+    const Fixed share = setting(kColorControl).fraction(ts);
     const uint32_t background = *glbUmbrane.back_rgb_color;
     uint32_t mixed = 0;
     for (int shift = 16; shift >= 0; shift -= 8) {
@@ -265,9 +261,10 @@ bool compute_image_hose_animators(BrushTrackingState* ts, const StructuredCloneP
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool first_point = ts->velocity == 10 * kFixedOne && ts->dir_h == 0 && ts->dir_v == 0;
     for (int i = 0; i < 3; ++i) {
-        const int8_t animator = brush.*kRanks[i].animator;
+        const int8_t animator = brush.*setting(kRank1Control + i).animator;
         if (first_point && animator == Animator::Angle) return false;
-        const Fixed rank = animator == Animator::Sequential ? 0 : kRanks[i].fraction(ts, kFullTurnAngle);
+        const Fixed rank =
+            animator == Animator::Sequential ? 0 : setting(kRank1Control + i).fraction(ts, kFullTurnAngle);
         out->rank[i] =
             animator == Animator::Sequential ? kNextInSequence : static_cast<uint32_t>(std::min(rank, 0xFFFF));
     }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -14,7 +15,6 @@
 #include "Source/strokes/StrokeDriver.h"
 
 using Tessary::Umbrane::Tools::DrawPointProcessor;
-using Tessary::Umbrane::Tools::FollowsSpeed;
 
 bool segmented_strokes = false;
 Fixed rubberlast[2] = {};
@@ -68,7 +68,7 @@ void PaintLineTo(const Fixed* end) {
     BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kLineStartTime, .pressure = kFixedOne};
     points.QueueFirst(p);
     // In one step the line would be a very quick one, and thin.
-    const int steps = FollowsSpeed() ? static_cast<int>(std::ceil(length)) : 1;
+    const int steps = follows_speed() ? static_cast<int>(std::ceil(length)) : 1;
     for (int i = 1; i <= steps; ++i) {
         const double share = 1.0 * i / steps;
         p.x = rubberlast[0] + Truncate(share * (1.0 * end[0] - rubberlast[0]));

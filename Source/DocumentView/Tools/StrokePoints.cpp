@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -68,16 +69,6 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
 
 } // namespace
 
-bool FollowsSpeed() {
-    using Brush = BrushDefinitionRecord;
-    constexpr int8_t Brush::*kAnimators[] = {
-        &Brush::radius_animator, &Brush::angle_animator,   &Brush::feature_size_animator, &Brush::flow_animator,
-        &Brush::jitter_animator, &Brush::opacity_animator, &Brush::grain_animator,        &Brush::graduation_animator,
-        &Brush::bleed_animator,  &Brush::resat_animator,   &Brush::depth_animator,        &Brush::rank1_animator,
-        &Brush::rank2_animator,  &Brush::rank3_animator,   &Brush::volume_animator};
-    return std::ranges::any_of(kAnimators, [](auto animator) { return bdef.*animator == Animator::Velocity; });
-}
-
 // --- Straight runs
 
 DrawPointProcessor& DrawPointProcessor::Instance() {
@@ -99,7 +90,7 @@ void DrawPointProcessor::DrawTo(const BrushSavePnt& p) {
 }
 
 void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
-    if (FollowsSpeed() && !bdef.continuous_time_deposition) return QueueStep(p);
+    if (follows_speed() && !bdef.continuous_time_deposition) return QueueStep(p);
     if (!holding) {
         run_start = run_end = p;
         holding = CheckTabletParams(anchor, p);
@@ -135,7 +126,7 @@ void DrawPointProcessor::QueueStep(const BrushSavePnt& p) {
 }
 
 void DrawPointProcessor::DrawRun() {
-    if (!FollowsSpeed()) DrawRemaining();
+    if (!follows_speed()) DrawRemaining();
 }
 
 void DrawPointProcessor::DrawRemaining() {

@@ -15,9 +15,6 @@ extern Fixed global_damping;        // 0 to 1.0
 
 namespace Tessary::Umbrane::Tools {
 
-// Whether something of the brush in hand does. The speed is the length of each step; in joined ones it would be lost.
-bool FollowsSpeed();
-
 // Drops the points of a stroke that lie on a straight run with the pen held alike. Where the brush follows the speed,
 // it joins steps that are suddenly short.
 class DrawPointProcessor {
