@@ -1,7 +1,6 @@
 #include "Source/Scripting/Controls.h"
 
 #include "Platform/Events/Keys.h"
-#include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -15,7 +14,6 @@
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
-#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -196,16 +194,3 @@ void load_chosen_script() {
 void save_chosen_script() { WriteRecord(kChosenScript, 0, cur_session_name); }
 
 void redo_scripts() { CScriptSelector::ScriptsChanged(); }
-
-bool sessions_library_btn_proc() {
-    constexpr uint64_t kLongestBlank = 999;
-    end_any_playback();
-    FSSpec file;
-    if (!library_browser(LibraryKind::Scripts, file)) return false;
-    FInfo info;
-    if (FSpGetFInfo(&file, &info) == noErr && info.fdType == get_library_ostype(LibraryKind::Scripts) &&
-        filesize(file.vRefNum, file.parID, file.name) <= kLongestBlank)
-        create_script_file(file.name, file.vRefNum, file.parID);
-    redo_scripts();
-    return true;
-}

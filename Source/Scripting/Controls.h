@@ -35,5 +35,3 @@ void set_script(const unsigned char* name);
 void load_chosen_script(); // that of the last session
 void save_chosen_script();
 void redo_scripts(); // lists the scripts anew
-// The user chooses or makes a library file. The store stays what it is, so no menu offers it.
-bool sessions_library_btn_proc();

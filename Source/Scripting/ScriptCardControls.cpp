@@ -28,4 +28,3 @@ void CMDPasteScriptListItem(const CMDParams&) { paste_script_btn_proc(); }
 void CMDClearScriptListItem(const CMDParams&) { clear_script_btn_proc(); }
 void CMDSelectAllScriptListItems(const CMDParams&) { select_all_script_proc(); }
 void CMDDeselectScriptListItem(const CMDParams&) { deselect_script_proc(); }
-void CMDOpenScriptLibrary(const CMDParams&) { sessions_library_btn_proc(); }
