@@ -127,13 +127,10 @@ bool change_mask(canvas* doc, mask_entry& entry, Rect r, int16_t title,
 
 // Closes the open step of undo, or takes it back after a stop.
 bool conclude(canvas* doc) {
-    const bool stopped = std::exchange(aborted, false), was_changed = doc->dirty;
+    const bool stopped = std::exchange(aborted, false);
     if (stopped) roll_back_open_step();
-    finish_mask_command(doc);
-    if (!is_channel(doc->get_selected_mask())) {
-        doc->dirty = was_changed;
-        note_selection_change(doc);
-    }
+    close_mask_step(doc);
+    is_channel(doc->get_selected_mask()) ? void(doc->dirty = true) : note_selection_change(doc);
     return !stopped;
 }
 

@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -14,6 +15,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -169,6 +171,12 @@ bool invert_selected_bytes(canvas* doc, int16_t command) {
     delete_all_friskets(doc);
     fri_reset(true);
     return true;
+}
+
+void note_selection_change(canvas* doc) {
+    const int16_t kind = doc->file_type->GetFileType();
+    const bool kept = kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop;
+    kept ? void(doc->dirty = true) : note_change(Change::pixels);
 }
 
 void invert_selection(bool record) {

@@ -17,8 +17,8 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/autopainting/Underpainting.h"
 

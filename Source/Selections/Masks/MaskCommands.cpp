@@ -133,14 +133,18 @@ void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t c
     save_pixels_for_undo(doc, owner, &own, true);
 }
 
-void finish_mask_command(canvas* doc) {
+void close_mask_step(canvas* doc) {
     done_with_undo();
     update_canvas_view_mask();
     if (doc->thumbnails) doc->thumbnails->Empty();
     if (doc->current_layer) doc->current_layer->SetCacheDirty(true);
     doc->Invalidate();
-    doc->dirty = true;
     note_change(Change::masks);
+}
+
+void finish_mask_command(canvas* doc) {
+    close_mask_step(doc);
+    doc->dirty = true;
 }
 
 void do_new_mask() {

@@ -26,5 +26,6 @@ void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t c
 bool can_be_undone();
 // In a step of its own; false when there can be none.
 bool apply_layer_mask_with_undo(layer* item);
-// Closes the step, redraws the document and its lists, and marks it changed.
-void finish_mask_command(canvas* doc);
+// Closes the step, and redraws the document and its lists.
+void close_mask_step(canvas* doc);
+void finish_mask_command(canvas* doc); // the same, and marks the document changed

@@ -9,14 +9,12 @@
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
-#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
-#include "Source/FileIO/DocumentKinds.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -356,12 +354,6 @@ void change_friskets(canvas* doc) {
     note_selection_change(doc);
     frisket_new_file();
     update_rt_corner_info(false);
-}
-
-void note_selection_change(canvas* doc) {
-    const int16_t kind = doc->file_type->GetFileType();
-    const bool kept = kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop;
-    kept ? void(doc->dirty = true) : note_change(Change::pixels);
 }
 
 void clear_friskets(picture* p, Rect* r) {

@@ -57,8 +57,6 @@ void show_hotspots_of_path_adjuster(UmbrEditArea& area); // when that is the too
 void derender_all_friskets(picture* p);
 void rerender_all_friskets(picture* p);
 void change_friskets(canvas* doc); // the selection follows its paths
-// The document has changed, unless its file has no room for a selection.
-void note_selection_change(canvas* doc);
 bool are_selected_friskets_rendered();
 // Takes a rectangle, which is cut to the picture, out of a picture's selection.
 void clear_friskets(picture* p, Rect* r);
