@@ -92,12 +92,57 @@ void cover_by_text(CText& text, const SpanBlock& target, const Rect& area, Point
     }
 }
 
+// A span of what a layer shows, and of its own relief.
+struct Surface {
+    std::vector<uint32_t> colors, depth;
+
+    void Read(layer& item, const Span& at) {
+        const Span own = at.moved(-item.offset_h, -item.offset_v);
+        colors.resize(static_cast<size_t>(at.count)), depth.resize(colors.size());
+        read_span(item.color_plane, own, colors.data());
+        if (const layer_mask* mask = mask_in_force(&item)) mask_span(*mask, at, colors.data());
+        fade(colors.data(), at.count, item.opacity);
+        read_span(item.depth_plane, own, depth.data());
+    }
+    int Covered(int i) const { return 255 - static_cast<int>(colors[static_cast<size_t>(i)] >> 24); }
+    bool IsFlat(int i) const { return depth[static_cast<size_t>(i)] == Renderer::kFlatDepth; }
+};
+
+// Where flat paint ends over relief, their heights differ: a line of light would stand round the paint.
+void unlight_edges(layer& item, const SpanBlock& target, const Rect& covered, Point drag) {
+    constexpr int kSteepest = 4; // of an edge so soft that it throws no such line
+    Surface now, before;
+    for (int i = 0, read = 0; i < target.lines; ++i) {
+        const Span line = target.line_at(i);
+        const SpanPart part = clip_span(line, covered);
+        if (part.count < 1) continue;
+        const Span at = line.part(part.skip - 1, part.count + 1).moved(-drag.h, -drag.v);
+        if (read++ == 0) before.Read(item, at.down ? at.moved(-1, 0) : at.moved(0, -1));
+        now.Read(item, at);
+        uint32_t* out = target.pixels_at(i) + part.skip;
+        for (int x = 0; x < part.count; ++x) {
+            const int here = now.Covered(x + 1);
+            const int edge = std::max(std::abs(here - now.Covered(x)), std::abs(here - before.Covered(x + 1)));
+            if (edge == 0 || !now.IsFlat(x) || !now.IsFlat(x + 1) || !before.IsFlat(x + 1)) continue;
+            const auto most = static_cast<uint32_t>(std::max(255 - kSteepest * edge, 0));
+            out[x] = (out[x] & 0xFFFFFF) | std::min(out[x] >> 24, most) << 24;
+        }
+        std::swap(now, before);
+    }
+}
+
+bool is_raised(const SpanBlock& target) {
+    const std::span all(target.pixels, static_cast<size_t>(target.rows()) * target.columns());
+    return std::ranges::any_of(all, [](uint32_t depth) { return (depth ^ kNeutralDepth) & 0xFFFFFF; });
+}
+
 void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pass) {
     const Point drag = item->selected ? pass.drag : Point{};
     const bool is_previewed = pass.preview_row && item == pass.previewed && item->kind == CruiserKind::Layer;
-    const Rect area = target.rect(), bounds = is_previewed
-                                                  ? offset_rect(pass.previewed->whole(), item->offset_h, item->offset_v)
-                                                  : offset_rect(item->bounds, drag.h, drag.v);
+    const Rect area = target.rect();
+    Rect bounds = is_previewed ? offset_rect(pass.previewed->whole(), item->offset_h, item->offset_v)
+                               : offset_rect(item->bounds, drag.h, drag.v);
+    ++bounds.right, ++bounds.bottom; // the pixels whose slope begins on the paint
     Rect covered;
     if (!SectRect(&bounds, &area, &covered)) return;
 
@@ -115,6 +160,8 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
     } else if (auto* pixels = dynamic_cast<layer*>(drawn); pixels && pixels->opacity > 0) {
         const layer_mask* mask = mask_in_force(item);
         const bool has_depth = drawn == item && depth_method_of(*pixels) != Renderer::kIgnoreDepth;
+        const bool hides =
+            has_depth && !is_previewed && pixels->depth_method == Renderer::kReplaceDepth && is_raised(target);
         for (int i = 0; i < target.lines; ++i) {
             const Span line = target.line_at(i);
             const SpanPart part = clip_span(line, covered);
@@ -130,6 +177,7 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
             if (has_depth) combine_depth(pixels, own, itembuf, mask, at, out);
             cover(out, itembuf, part.count, has_depth);
         }
+        if (hides) unlight_edges(*pixels, target, covered, drag);
     }
 }
 
@@ -173,7 +221,9 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
 }
 
 ReliefMerge::ReliefMerge(layer& item, picture& below) : item_(item), below_(below) {
-    if (item.opacity > 0 && below.depth_plane.valid() && depth_method_of(item) == Renderer::kIgnoreDepth)
+    const int16_t method = depth_method_of(item);
+    if (item.opacity > 0 && below.depth_plane.valid() &&
+        (method == Renderer::kIgnoreDepth || method == Renderer::kReplaceDepth))
         level_.emplace(item, below);
 }
 
@@ -183,11 +233,10 @@ void ReliefMerge::Row(const Span& at, std::span<uint32_t> colors, const layer_ma
     const Span there = at.moved(-below_.offset_h, -below_.offset_v);
     depth.resize(colors.size());
     read_span(below_.depth_plane, there, depth.data());
-    own.resize(colors.size());
-    if (level_)
-        level_->Read(at, own);
-    else
+    own.assign(colors.size(), Renderer::kFlatDepth);
+    if (depth_method_of(item_) != Renderer::kIgnoreDepth)
         read_span(item_.depth_plane, at.moved(-item_.offset_h, -item_.offset_v), own.data());
+    if (level_) level_->Raise(at, own);
     const int16_t method = level_ ? int16_t{Renderer::kReplaceDepth} : item_.depth_method;
     if (method == Renderer::kReplaceDepth)
         fade(colors.data(), at.count, item_.opacity);

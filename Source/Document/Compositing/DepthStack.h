@@ -42,7 +42,7 @@ public:
 private:
     layer& item_;
     picture& below_;
-    std::optional<ReliefLevel> level_; // of flat paint
+    std::optional<ReliefLevel> level_; // of paint that hides what is below
 };
 // Flat paint covers a part of the picture itself and its relief; the top byte of each colour says how clear it is.
 void level_relief(picture& pixels, const Span& at, const uint32_t* paint);

@@ -92,11 +92,12 @@ ReliefLevel::ReliefLevel(layer& item, picture& below)
     cells_.FillGaps();
 }
 
-void ReliefLevel::Read(const Span& at, std::span<uint32_t> depth) const {
+void ReliefLevel::Raise(const Span& at, std::span<uint32_t> depth) const {
     constexpr float kMiddle = 0.5f - 0.5f / kCell;
     const float y = static_cast<float>(at.row - area_.top) / kCell - kMiddle;
     for (size_t i = 0; i < depth.size(); ++i) {
         const float x = static_cast<float>(at.col - area_.left + static_cast<int>(i)) / kCell - kMiddle;
-        depth[i] = Renderer::kFlatDepth + static_cast<int>(std::lround(cells_.At(x, y)));
+        const int height = static_cast<int>(depth[i] & 0xFFFF) + static_cast<int>(std::lround(cells_.At(x, y)));
+        depth[i] = static_cast<uint32_t>(std::clamp(height, 0, int{UINT16_MAX}));
     }
 }

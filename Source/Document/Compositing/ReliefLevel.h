@@ -1,5 +1,5 @@
-// How high flat paint comes to lie when it becomes one with relief: as high as what stands round it, so that its edge
-// casts no light.
+// How high paint comes to lie when it becomes one with relief that it hides: as high as what stands round it, so that
+// its edge casts no light.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ struct picture;
 class ReliefLevel {
 public:
     ReliefLevel(layer& item, picture& below);
-    void Read(const Span& at, std::span<uint32_t> depth) const; // of the document
+    void Raise(const Span& at, std::span<uint32_t> depth) const; // the paint's own relief, in a span of the document
 
 private:
     static constexpr int kCell = 8;
