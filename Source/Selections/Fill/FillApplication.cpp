@@ -176,13 +176,19 @@ bool starts_on_clear_pixel(const PixelTarget& target, Point seed) {
 }
 
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
+    const bool on_clear = starts_on_clear_pixel(target, seed);
+    if (target.as_layer() && get_prefs_preserve_transparency() && (cel || on_clear)) {
+        constexpr int16_t kStaysClear = 288;
+        show_hint(kStaysClear);
+        return SysBeep(1), true;
+    }
     const bool soft = bucket.antialias || bucket.feather;
     SeedSearch search{target, limit, soft || bucket.tolerance ? Match::tolerance : Match::exact_colour};
     search.tolerance = bucket.tolerance + bucket.feather;
     search.within_selection = within_selection;
     if (cel)
         search.match = Match::cel, search.tolerance = std::min(bucket.mask_threshold / 257, 254); // what is clear fills
-    else if (starts_on_clear_pixel(target, seed) && !get_prefs_preserve_transparency())
+    else if (on_clear)
         search.reading = LayerReading::transparency;
     else
         search.only_paint = target.as_layer();
