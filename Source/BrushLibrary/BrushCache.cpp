@@ -35,6 +35,18 @@ BrushDefinition with_colours_of(BrushDefinition brush, const BrushDefinition& st
     return brush;
 }
 
+// The brush in hand, when it is another than was taken or kept last.
+std::optional<HeldBrush> changed_brush(const BrushKeys& keys) {
+    if (variants_as_stored || !as_taken || keys.variant.empty()) return {};
+    HeldBrush held = HeldBrush::now();
+    if (held.dab == as_taken->dab && with_colours_of(held.brush, as_taken->brush) == as_taken->brush) return {};
+    return held;
+}
+
+bool is_as_stored(const HeldBrush& held, const BrushDefinition& stored) {
+    return !held.dab && with_colours_of(held.brush, stored) == stored;
+}
+
 bool save_copy(const BrushKeys& keys, HeldBrush held) {
     const auto path = [&](VariantFile file) { return compute_variant_path(keys, file, ContentDomain::User); };
     std::error_code error;
@@ -48,16 +60,14 @@ bool save_copy(const BrushKeys& keys, HeldBrush held) {
 
 void update_brush_cache() {
     const BrushKeys keys = CurrentBrushSelection::keys();
-    if (variants_as_stored || !as_taken || keys.variant.empty()) return;
-    HeldBrush held = HeldBrush::now();
-    if (held.dab == as_taken->dab && with_colours_of(held.brush, as_taken->brush) == as_taken->brush) return;
+    const auto held = changed_brush(keys);
+    if (!held) return;
     as_taken = held;
     const auto stored = open_base_variant_file(keys);
     if (!stored) return; // it is gone
-    held.brush = with_colours_of(held.brush, *stored);
-    if (!held.dab && held.brush == *stored)
+    if (is_as_stored(*held, *stored))
         forget_changes_of(keys);
-    else if (!save_copy(keys, held))
+    else if (!save_copy(keys, {with_colours_of(held->brush, *stored), held->dab}))
         say_file_not_saved(keys.variant);
 }
 
@@ -75,8 +85,11 @@ void forget_changes_of(const BrushKeys& brush) {
 }
 
 bool brush_is_changed() {
-    update_brush_cache();
-    return has_variant_file(CurrentBrushSelection::keys(), VariantFile::Cached, ContentDomain::User);
+    const BrushKeys keys = CurrentBrushSelection::keys();
+    const auto held = changed_brush(keys);
+    if (!held) return has_variant_file(keys, VariantFile::Cached, ContentDomain::User);
+    const auto stored = open_base_variant_file(keys);
+    return stored && !is_as_stored(*held, *stored);
 }
 
 void brush_is_taken() {
