@@ -414,7 +414,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 }
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
-    constexpr int16_t kWetPaint = 240, kHowToChoose = 257;
+    constexpr int16_t kWetPaint = 240, kHowToPaint = 257, kHowToChoose = 289;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
     const int16_t row = RowAt(area, where.v);
     cruiser* item = get_indexed_floating_picture(row);
@@ -423,7 +423,10 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     if (shows_kind(item) && PtInRect(where, &parts.kind))
         for (const auto& [icon, tip] : kKindTips)
             if (icon == icon_of(item)) return GetIndString(text, kTextList, tip), true;
-    SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTextList, kHowToChoose)));
+    const bool takes_paint =
+        item->kind != CruiserKind::Group && item->kind != CruiserKind::Shape && item->kind != CruiserKind::Text;
+    const int16_t hint = takes_paint ? kHowToPaint : kHowToChoose;
+    SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTextList, hint)));
     return true;
 }
 

@@ -24,9 +24,12 @@ public:
     explicit Graduation(const canvas& doc) : unit(doc.rulers->unit), scale(double{1} * doc.zoom / kFixedOne) {
         constexpr double kFirstSteps[] = {1, 50, 1, 2, 36, 6, 1, 1}, kClosestLabels = 24;
         const double resolution = doc.resolution > 0 ? doc.resolution : 72;
-        // Labels are whole numbers, and so are the steps between them.
-        const auto wider = [this] { return std::max(std::round(step * (scale < 1 ? 1 / scale : scale)), step + 1); };
-        for (step = kFirstSteps[unit & 7];; step = wider()) {
+        const double first = kFirstSteps[unit & 7];
+        // Labels are easily read: 150, 300, 450 rather than 167, 334, 501.
+        const auto wider = [this, first] {
+            return std::max(std::round(step * (scale < 1 ? 1 / scale : scale) / first) * first, step + first);
+        };
+        for (step = first;; step = wider()) {
             pixels = units2pixels(step, unit, resolution, step);
             if (!(pixels * scale < kClosestLabels && pixels * scale > 0) || scale == 1) break;
         }
