@@ -1,5 +1,7 @@
 #include "Source/Palettes/PaletteMode.h"
 
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -20,6 +22,16 @@ palette* PaletteOfMode(int16_t mode) {
     if (!mode) return CPaletteMgr::GetAt(PaletteNumber::FirstWithCards);
     const score_card_object* card = CScoreCardMgr::GetAt(CardNumber::SourceImage);
     return card ? card->owner : nullptr;
+}
+
+// The cards for photographs bring their source's colours along. The painter who had chosen these before is told that
+// they have gone with the cards.
+void TakeColorsFromSource(bool photographs) {
+    constexpr int16_t kCurrentColorAgain = 232;
+    static bool chosen = false;
+    if (photographs) chosen = bdef.clone_sample;
+    set_clone_sample(photographs);
+    if (!photographs && chosen) show_hint(kCurrentColorAgain);
 }
 
 template <class T>
@@ -57,7 +69,7 @@ void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
     ShowHidePaletteWindow(PaletteOfMode(!mode), false);
     ShowHidePaletteWindow(PaletteOfMode(mode), true);
     PaletteModeVisibilityHandler::instance().setVisible(true);
-    if (std::exchange(applied, mode) != mode) set_clone_sample(mode != kPainting);
+    if (std::exchange(applied, mode) != mode) TakeColorsFromSource(mode != kPainting);
     BinPosition::instance().update();
     prefs.palette_mode = static_cast<uint16_t>(mode);
 }
