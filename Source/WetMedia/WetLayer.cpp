@@ -1,5 +1,6 @@
 #include "Source/WetMedia/WetLayer.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
@@ -13,6 +14,7 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const wet_plane_plan> planes) {
@@ -82,6 +84,9 @@ bool commit_wet_layer(layer* item) {
     auto* copy = static_cast<layer*>(duplicate_cruiser(item, &item->bounds));
     disguise();
     if (!copy) return false;
+    if (item->kind == CruiserKind::WaterColor && depth_method_of_piece(*doc) != Renderer::kIgnoreDepth &&
+        create_impasto_db(copy))
+        copy->depth_method = Renderer::kAddDepth; // as before, it doesn't hide ridges below
 
     copy->selected = std::exchange(item->selected, false);
     insqueue(item, copy);

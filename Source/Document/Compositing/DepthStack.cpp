@@ -1,6 +1,7 @@
 #include "Source/Document/Compositing/DepthStack.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -33,6 +34,9 @@ bool has_relief(const picture& pixels) {
     return pixels.depth_plane.valid() && pixels.kind != CruiserKind::WaterColor &&
            pixels.kind != CruiserKind::LiquidInk;
 }
+
+// Watercolour stains what is below, however much of it: ridges go on catching the light.
+bool is_wash(const layer& item) { return item.kind == CruiserKind::WaterColor && item.method == kCombineDye; }
 
 struct DepthPass {
     cruiser* stop = nullptr;
@@ -157,7 +161,7 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
             if (stroke ? s->is_stroked() : s->is_filled())
                 render_shape(s, &source, 1, target.pixels, static_cast<int16_t>(target.rows()),
                              static_cast<int16_t>(target.columns()), &local, stroke, false, true);
-    } else if (auto* pixels = dynamic_cast<layer*>(drawn); pixels && pixels->opacity > 0) {
+    } else if (auto* pixels = dynamic_cast<layer*>(drawn); pixels && pixels->opacity > 0 && !is_wash(*pixels)) {
         const layer_mask* mask = mask_in_force(item);
         const bool has_depth = drawn == item && depth_method_of(*pixels) != Renderer::kIgnoreDepth;
         const bool hides =
@@ -228,7 +232,7 @@ ReliefMerge::ReliefMerge(layer& item, picture& below) : item_(item), below_(belo
 }
 
 void ReliefMerge::Row(const Span& at, std::span<uint32_t> colors, const layer_mask* mask) {
-    if (item_.opacity == 0 || !below_.depth_plane.valid()) return;
+    if (item_.opacity == 0 || !below_.depth_plane.valid() || is_wash(item_)) return;
     static std::vector<uint32_t> own, depth;
     const Span there = at.moved(-below_.offset_h, -below_.offset_v);
     depth.resize(colors.size());
