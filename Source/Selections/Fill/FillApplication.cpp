@@ -175,6 +175,10 @@ bool starts_on_clear_pixel(const PixelTarget& target, Point seed) {
     return is_nearly_clear(pixel);
 }
 
+// The top byte that a layer's pixels must exceed to be filled between lines. Where lines meet, their soft ends hardly
+// show as a gap, so what covers nine tenths holds the colour back; and what is clear always fills.
+int least_clearness_between_lines() { return std::clamp(bucket.mask_threshold / 257, 25, 254); }
+
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
     const bool on_clear = starts_on_clear_pixel(target, seed);
     if (target.as_layer() && get_prefs_preserve_transparency() && (cel || on_clear)) {
@@ -187,7 +191,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
     search.tolerance = bucket.tolerance + bucket.feather;
     search.within_selection = within_selection;
     if (cel)
-        search.match = Match::cel, search.tolerance = std::min(bucket.mask_threshold / 257, 254); // what is clear fills
+        search.match = Match::cel, search.tolerance = least_clearness_between_lines();
     else if (on_clear)
         search.reading = LayerReading::transparency;
     else
