@@ -7,6 +7,7 @@
 #include "Platform/Drawing/CoreGraphics.h"
 #include "Platform/Events/EventInternals.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Windows/Help.h"
 
 #include <algorithm>
@@ -382,6 +383,7 @@ void Control::setText(std::string utf8) {
 }
 
 ControlPartCode Control::track(Point where, ControlPartCode part, EventModifiers, ControlActionUPP run) {
+    if (IsSecondButtonPress()) return kControlNoPart;
     const auto press = [&](ControlPartCode shown) {
         if (pressedPart == shown) return;
         pressedPart = shown;

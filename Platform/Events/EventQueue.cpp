@@ -641,6 +641,7 @@ void GetKeys(KeyMap keys) {
 }
 
 uint32_t LastInputTicks() { return followed.ticks; }
+bool IsSecondButtonPress() { return followed.devices.buttons == 1u << (kEventMouseButtonSecondary - 1); }
 
 uint32_t LastInputNumber() {
     ReadDesktop(0);

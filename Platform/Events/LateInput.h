@@ -9,6 +9,9 @@
 // comes to them.
 uint32_t LastInputTicks();
 
+// Whether that was a press of the second button, which opens menus and works no buttons, however soon it was let go.
+bool IsSecondButtonPress();
+
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.
 std::optional<Point> TakeClickIn(const Rect& place, uint32_t since);

@@ -2,6 +2,7 @@
 #include "Platform/Windows/WindowInternals.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Text/Typing.h"
 
 namespace {
@@ -318,7 +319,7 @@ bool ResizeWindow(WindowRef window, Point start, const Rect* sizeLimits, Rect* n
 
 bool TrackBox(WindowRef window, Point start, WindowPartCode part) {
     const Box box = BoxOf(part);
-    if (!IsValidWindowPtr(window) || box == noBox) return false;
+    if (!IsValidWindowPtr(window) || box == noBox || IsSecondButtonPress()) return false;
     const Rect place = Look::titleBarBox(TitleBarOf(*window), FrameOf(*window), box);
     const auto press = [&](bool inside) {
         window->pressedBox = inside ? box : noBox;

@@ -23,9 +23,12 @@ protected:
         Settle();
     }
     // Points are local to the window.
-    static void Click(int x, int y) {
-        Play(Kind::pointerDown, 100 + x, 100 + y);
-        Play(Kind::pointerUp, 100 + x, 100 + y);
+    static void Click(int x, int y, uint8_t button = 1) {
+        for (const Kind kind : {Kind::pointerDown, Kind::pointerUp}) {
+            HostInput input = Pointer(kind, 100 + x, 100 + y);
+            input.button = button;
+            Desktop().Play(input);
+        }
         Settle();
     }
     WindowRef window = nullptr;
@@ -80,6 +83,8 @@ TEST_F(ControlsTest, CheckBoxAsksForItsNextValue) {
     CreateCheckBoxControl(window, &place, CFSTR("Grain"), 0, true, &box);
     Click(20, 20);
     EXPECT_EQ(GetControlValue(box), 1);
+    Click(20, 20, 2);
+    EXPECT_EQ(GetControlValue(box), 1) << "the second button presses nothing";
     const EventTypeSpec asks{kEventClassControl, kEventControlGetAutoToggleValue};
     const auto keep = [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
         SetParameter(event, kEventParamControlValue, typeSInt32, int32_t{1});
