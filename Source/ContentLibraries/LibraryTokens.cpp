@@ -21,6 +21,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
@@ -165,6 +166,19 @@ void take_gradient(const std::string& name) {
     set_library_item_by_index(Gradients, 1);
 }
 
+// A pattern or nozzle that is played larger or smaller has its recorded scale again when the script ends.
+void put_back_scale(int16_t parameter, Fixed recorded) {
+    if (parameter == parameter_pattern_scale_slider)
+        put_back_after_playing(parameter, [recorded, played = pattern_scale] {
+            if (pattern_scale == played && clone_source == GetCurrentPatternFromLibrary()) rescale_pattern(recorded);
+        });
+    else
+        put_back_after_playing(parameter, [recorded, played = nozzle_scale] {
+            if (nozzle_scale == played && structured_clone_source == GetCurrentNozzleFromLibrary())
+                rescale_nozzle(recorded);
+        });
+}
+
 void take_item(LibraryKind kind, const std::string& name, const playback_state& state) {
     const bool other = name != current_item_name(kind);
     if (kind == Gradients) return take_gradient(name);
@@ -178,13 +192,19 @@ void take_item(LibraryKind kind, const std::string& name, const playback_state& 
         rec_library_change(Papers);
     } else if (kind == Patterns) {
         if (other || clone_source != GetCurrentPatternFromLibrary()) new_pattern(name);
-        if (state.mapping) rescale_pattern(state.scale_x);
+        if (state.mapping) {
+            rescale_pattern(state.scale_x);
+            put_back_scale(parameter_pattern_scale_slider, kFixedOne);
+        }
     } else {
         if (other || structured_clone_source != GetCurrentNozzleFromLibrary())
             new_nozzle(name);
         else
             set_hose_source(structured_clone_source, structured_clone_layout); // from its first item again
-        if (state.mapping) rescale_nozzle(state.scale_x);
+        if (state.mapping) {
+            rescale_nozzle(state.scale_x);
+            put_back_scale(parameter_nozzle_scale_slider, kFixedOne);
+        }
     }
     show_current_item(kind);
 }
@@ -362,8 +382,10 @@ bool handle_scale(int16_t parameter, int16_t label, void (*change)(Fixed), int16
     if (!handle_parameter({parameter, kReal, {label, list_row::kSlider}, 0.25, 4}, &scale, mode, channel, cursor))
         return false;
     constexpr Fixed kMost = 8; // times that can be built; the sliders end at 4
-    if (mode == kPlayMode)
-        change(std::clamp(played_size(played_state(cursor), scale), kFixedOne / (kMost * kMost), kMost * kFixedOne));
+    if (mode != kPlayMode) return true;
+    const playback_state& state = played_state(cursor);
+    change(std::clamp(played_size(state, scale), kFixedOne / (kMost * kMost), kMost * kFixedOne));
+    if (state.mapping) put_back_scale(parameter, scale);
     return true;
 }
 

@@ -1,5 +1,5 @@
-// Sizes that follow the script when it is played larger or smaller than it was recorded. The brush and the paper have
-// their recorded ones again when it ends.
+// Sizes that follow the script when it is played larger or smaller than it was recorded. The brush, the paper, the
+// pattern and the nozzle have their recorded ones again when it ends.
 #pragma once
 
 #include "Platform/Basics/Types.h"
