@@ -67,6 +67,19 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
         kValues, [&](auto value) { return b.*value >= 0.98 * (a.*value) && 1.02 * (a.*value) >= b.*value; });
 }
 
+// Rakes and ribbons lie across the way they take.
+bool is_rake() { return bdef.stroke_type == StrokeType::Rake; }
+bool lies_across() { return is_rake() || bdef.dab_type == DabType::Rendered; }
+
+// Short steps between whole pixels tell that way wrongly: a rake's outer hairs would jump and leave gaps, and a ribbon
+// would cover itself in jags. A pixel of the screen counts the more, the broader the brush.
+double least_step_across() {
+    constexpr double kSteady = 2;
+    const double zoom = main_drawing_buffer ? main_drawing_buffer->zoom / kOne : 1;
+    const double radius = brush_radius() * (is_rake() ? bdef.bristle_scale : 1);
+    return kSteady * std::sqrt(radius / std::clamp(zoom, 0.01, 1.0));
+}
+
 } // namespace
 
 // --- Straight runs
@@ -90,6 +103,14 @@ void DrawPointProcessor::DrawTo(const BrushSavePnt& p) {
 }
 
 void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
+    if (lies_across()) {
+        run_end = p;
+        const double length = Offset(anchor, p).Length();
+        holding = length < least_step_across();
+        if (holding) return;
+        step = length;
+        return DrawTo(p);
+    }
     if (follows_speed() && !bdef.continuous_time_deposition) return QueueStep(p);
     if (!holding) {
         run_start = run_end = p;
@@ -126,11 +147,12 @@ void DrawPointProcessor::QueueStep(const BrushSavePnt& p) {
 }
 
 void DrawPointProcessor::DrawRun() {
-    if (!follows_speed()) DrawRemaining();
+    if (!follows_speed() && !lies_across()) DrawRemaining();
 }
 
 void DrawPointProcessor::DrawRemaining() {
     if (!std::exchange(holding, false)) return;
+    if (lies_across() && step > 0 && Offset(anchor, run_end).Length() < least_step_across() / 2) return;
     if (std::exchange(holding_step, false)) {
         constexpr double kCorner = 0.9;
         const double way = step + Offset(run_start, run_end).Length();

@@ -15,8 +15,8 @@ extern Fixed global_damping;        // 0 to 1.0
 
 namespace Tessary::Umbrane::Tools {
 
-// Drops the points of a stroke that lie on a straight run with the pen held alike. Where the brush follows the speed,
-// it joins steps that are suddenly short.
+// Drops the points of a stroke that lie on a straight run with the pen held alike. It joins steps that are suddenly
+// short, where the brush follows the speed, or too short for one that lies across its way.
 class DrawPointProcessor {
 public:
     static DrawPointProcessor& Instance();

@@ -141,6 +141,30 @@ TEST_F(BrushTool, TellsABrushOfLessSpeedOnlyAfterSomeWay) {
         EXPECT_GT(stroke_array[i].x - stroke_array[i - 1].x, to_fixed(3)) << i;
 }
 
+// The hairs of a rake would jump with every turn that a mouse seems to take from pixel to pixel.
+TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
+    ASSERT_TRUE(init_stroke());
+    stroke_record = true;
+    const ScopedValue rake(bdef.stroke_type, StrokeType::Rake);
+    const ScopedValue width(bdef.bristle_scale, 10.0f);
+    ASSERT_TRUE(set_drawing_buffer());
+    DrawPointProcessor& processor = DrawPointProcessor::Instance();
+    const auto at = [](int x) { return BrushSavePnt{.x = to_fixed(100 + x), .y = to_fixed(100 + x / 3)}; };
+    processor.QueueFirst(at(0));
+    for (int x = 1; x <= 100; ++x) {
+        processor.QueueNext(at(x));
+        processor.DrawRun();
+    }
+    processor.DrawRemaining();
+    draw_end();
+    ASSERT_GT(nstroke, 5);
+    EXPECT_GT(stroke_array[nstroke - 1].x - stroke_array[0].x, to_fixed(90));
+    for (int i = 1; i < nstroke; ++i) {
+        const double dx = stroke_array[i].x - stroke_array[i - 1].x, dy = stroke_array[i].y - stroke_array[i - 1].y;
+        EXPECT_NEAR(std::atan2(dy, dx), std::atan2(1, 3), 0.15) << i;
+    }
+}
+
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     using Tessary::Umbrane::Tools::StrokePoints;
     ASSERT_TRUE(init_stroke());
