@@ -20,12 +20,14 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -223,7 +225,11 @@ bool play_change(LibraryKind kind, const item_names& names, const playback_state
         return true;
     }
     if (!switch_for_script(kind, names.library_name())) return abort_playback();
+    const int16_t fill = fill_with;
     take_item(kind, *item, state);
+    // What a recording begins with was chosen for no fill; each fill names its own.
+    if (state.settings == playback_state::Settings::Playing)
+        update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
     return true;
 }
 
