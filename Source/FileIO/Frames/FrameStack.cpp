@@ -22,6 +22,7 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 #include <algorithm>
 
@@ -299,6 +300,7 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 
 bool save_current_frame(multiframe_file* frames) {
     canvas* doc = frames->document;
+    let_watercolour_dry(*doc); // it doesn't run on in another frame
     if (doc->dirty) frames->layers_are_saved = false;
     if (doc->dirty || frames->current == frames->count()) {
         if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
