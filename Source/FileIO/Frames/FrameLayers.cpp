@@ -116,7 +116,7 @@ bool has_painted_layers(canvas& doc) {
 }
 
 void flatten_canvas(canvas& doc) {
-    const bool has_relief = doc.depth_plane.valid();
+    const bool has_relief = has_content(doc.depth_plane);
     const Pixels look = has_relief ? look_of(doc) : Pixels();
     dry_canvas(doc);
     if (has_relief) put_pixels(look, doc.color_plane, doc);
