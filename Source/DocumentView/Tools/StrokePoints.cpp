@@ -77,7 +77,7 @@ double least_step_across() {
     constexpr double kSteady = 2;
     const double zoom = main_drawing_buffer ? main_drawing_buffer->zoom / kOne : 1;
     const double radius = brush_radius() * (is_rake() ? bdef.bristle_scale : 1);
-    return kSteady * std::sqrt(radius / std::clamp(zoom, 0.01, 1.0));
+    return kSteady * std::sqrt(radius / std::clamp(zoom, 0.01, 16.0));
 }
 
 } // namespace
