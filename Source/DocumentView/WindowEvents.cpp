@@ -373,7 +373,7 @@ void edit_key(const KeyEvent& key) {
         return;
     }
     if (const auto run = CSCKManager::GetHandler(shortcut)) {
-        if (!can_run_by_key(CSCKManager::GetSCKGuid(shortcut))) return;
+        if (!can_run_by_hand(CSCKManager::GetSCKGuid(shortcut))) return;
         CMDParams params(0, 0, !area || !area->vuvudAzo);
         params.keyEvent = key;
         params.keyEvent.modifiers = 0; // they have chosen the command, and mean no variant of it

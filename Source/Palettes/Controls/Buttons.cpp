@@ -16,6 +16,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
@@ -170,6 +171,7 @@ void push_btn_object::show_on(bool now) {
 
 bool push_btn_object::hit(const EventRecord& event) {
     if ((command && in_moveable_modal) || drag_custom_button(*this, event)) return true;
+    if (disabled && command) return can_run_by_hand(command_name), true; // which says why not
     if (!disabled && Press(*this, pressed)) run(command_name, event.modifiers);
     return true;
 }

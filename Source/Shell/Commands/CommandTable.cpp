@@ -133,7 +133,7 @@ CommandLook look_of_command(const std::string& guid) {
     return look;
 }
 
-bool can_run_by_key(const std::string& guid) {
+bool can_run_by_hand(const std::string& guid) {
     if (is_command_enabled(guid)) return true;
     ShowMenuItemHelp(hidden_menu(), 1);
     return false;

@@ -58,8 +58,8 @@ struct CommandLook {
     std::string text;
 };
 CommandLook look_of_command(const std::string& guid);
-// The same for a command whose key was pressed; when it can't run, that is explained beside the pointer.
-bool can_run_by_key(const std::string& guid);
+// For a command whose key or own button was pressed; when it can't run, that is explained beside the pointer.
+bool can_run_by_hand(const std::string& guid);
 bool CanExecute(const UIITEM_DATA& row);
 
 // Enables, marks and titles a menu item as its command stands now.
