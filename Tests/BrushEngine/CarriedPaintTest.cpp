@@ -213,6 +213,12 @@ TEST(Rake, PaintsAsManyLinesAsItHasBristles) {
             ASSERT_EQ(host.document.pixel(h, v) & 0xFFFFFF, 0u) << h << ", " << v;
     }
     EXPECT_EQ(lines, 3); // two of the five are turned away from the paper
+
+    // In a sharp turn they go over to their new places without a mark.
+    host.stroke({Host::point(20, 50), Host::point(100, 50), Host::point(100, 46)});
+    for (int v = 20; v < 80; ++v)
+        for (int h = 102; h < 130; ++h)
+            ASSERT_EQ(host.document.pixel(h, v) & 0xFFFFFF, 0xFFFFFFu) << h << ", " << v;
 }
 
 TEST(DirectionalGrain, FollowsTheStroke) {

@@ -31,6 +31,7 @@ struct BristleState {
 struct Bristle {
     double angle = 0; // its place on the rake
     bool started = false;
+    bool jumps = false; // to its place on the other side, after a sharp turn
     bool spaced = false;
     Fixed phase = 0;
     BristleState now, before; // before moves along from dab to dab
@@ -178,7 +179,8 @@ void place_bristle(Bristle& b, const BrushSavePnt& p, double direction, Fixed ra
 
     const Fixed way = FixedVectorLength(b.now.point.x - b.before.point.x, b.now.point.y - b.before.point.y);
     // After a sharp turn the rake swings round: bristles that jump leave no mark.
-    b.now.touching = std::abs(lean) <= kHalfPi && way <= 2 * int64_t{moved};
+    b.jumps = way > 2 * int64_t{moved};
+    b.now.touching = std::abs(lean) <= kHalfPi && !b.jumps;
     const bool fades = brush().behavior_flags & BehaviorFlag::FullEdge;
     const double share = !b.now.touching ? 0 : fades ? std::cos(lean) : 1;
     b.now.grain = to_fixed(brush().grain * share);
@@ -245,7 +247,8 @@ void new_brush_next_point(BrushSavePnt* p, StrokeParams& params) {
     if (!is_spread) spread_bristles(direction, contact);
     for (Bristle& b : bristles) {
         place_bristle(b, *p, direction, rake_radius(*p), contact, moved);
-        if (b.now.touching || b.before.touching) {
+        const bool paints = !b.jumps && (b.now.touching || b.before.touching);
+        if (paints) {
             if (!b.started) {
                 bristle_first_point(b, params);
                 b.before.radius = b.now.radius;
@@ -253,7 +256,7 @@ void new_brush_next_point(BrushSavePnt* p, StrokeParams& params) {
             }
             bristle_next_point(b, params);
         }
-        b.started = b.now.touching || b.before.touching;
+        b.started = paints;
         b.before = b.now;
     }
     br_last = *p;
