@@ -175,8 +175,8 @@ bool starts_on_clear_pixel(const PixelTarget& target, Point seed) {
     return is_nearly_clear(pixel);
 }
 
-// The top byte that a layer's pixels must exceed to be filled between lines. Where lines meet, their soft ends hardly
-// show as a gap, so what covers nine tenths holds the colour back; and what is clear always fills.
+// The top byte that a layer's pixels must exceed to be filled between lines. Ink is seldom wholly opaque, so at least
+// what covers nine tenths holds the colour back; and what is clear always fills.
 int least_clearness_between_lines() { return std::clamp(bucket.mask_threshold / 257, 25, 254); }
 
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
@@ -198,6 +198,7 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
         search.only_paint = target.as_layer();
     FillRegion region(search);
     cel ? region.seed_fill_search(seed) : region.flood_search(seed);
+    if (cel) region.reach_under_lines();
     aborted = false;
     if (!region.is_marked(seed.h, seed.v)) { // a line, or filled already: no step to undo
         constexpr int16_t kNothingClear = 268;

@@ -19,7 +19,7 @@ struct bucket_settings {
     bool antialias = true;
     bool do_lockout = false;
     uint32_t lockout_pix = 0;
-    Fixed mask_threshold = 0; // of cels, 0 to 1
+    Fixed mask_threshold = kFixedOne * 3 / 5; // how clear a cel must be, 0 to 1: thin lines half cover two pixels
 };
 extern bucket_settings bucket;
 

@@ -93,6 +93,12 @@ bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers
 
 uint32_t recoloured(uint32_t old, uint32_t colour) { return with_top_byte(colour, top_byte(old)); }
 
+// How paint looks that goes behind what is there.
+uint32_t behind(uint32_t old, uint32_t colour) {
+    if (top_byte(old) == kUnselected) return colour;
+    return mix_colors(old, colour, static_cast<uint16_t>(top_byte(old) * 257));
+}
+
 bool fills_transparency(const FillRegion& region) { return region.search.reading == LayerReading::transparency; }
 
 bool is_on_edge(const FillRegion& region, int x, int y) {
@@ -127,8 +133,7 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
         const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
         const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);
         if (weight <= 0) return old;
-        // The paint goes behind what is there.
-        if (covers) return mix_colors(old, colour, static_cast<uint16_t>(top_byte(old) * 257));
+        if (covers) return behind(old, colour);
         const auto part = [&](uint32_t bits) {
             return ((colour & bits) * weight + (old & bits) * (kAll - weight)) >> 8 & bits;
         };
@@ -137,14 +142,13 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
 }
 
 bool cel_fillbitset(const PixelTarget& target, const FillRegion& region) {
-    const bool on_layer = target.as_layer(), covers = on_layer && !get_prefs_preserve_transparency();
-    const bool limited = region.search.within_selection, has_lines = on_layer || !limited;
+    const bool on_layer = target.as_layer(), limited = region.search.within_selection;
+    const bool has_lines = on_layer || !limited;
     const picture_database& page = target.document().color_plane;
-    return paint_runs<uint32_t>(target, region, covers, [&](uint32_t old, uint32_t colour, int x, int y) {
-        const auto part = [&](int shift) { return (colour >> shift & 255) * top_byte(old) * 257 >> 16 << shift; };
-        if (has_lines && top_byte(old) != kUnselected) colour = part(16) | part(8) | part(0);
+    return paint_runs<uint32_t>(target, region, on_layer, [&](uint32_t old, uint32_t colour, int x, int y) {
+        if (has_lines) colour = behind(old, colour);
         const uint32_t amount = limited ? selected_amount(on_layer ? page->GetPixel(y, x) : old) : 255;
-        if (covers) return laid_over(old, colour, amount);
+        if (on_layer) return laid_over(old, colour, amount);
         return recoloured(old, amount == 255 ? colour : mix_colors(old, colour, static_cast<uint16_t>(amount * 257)));
     });
 }

@@ -32,6 +32,7 @@ FillRegion::FillRegion(const SeedSearch& wanted)
     const Rect whole = search.target.document().whole();
     SectRect(&search.limit, &whole, &search.limit);
     if (!search.target.as_layer()) search.reading = LayerReading::stored;
+    if (search.target.as_layer() && search.match == Match::cel) clearness.resize(bitset.size() * 8);
 }
 
 void FillRegion::Read(int y, int x, int count, uint32_t* out) const {
@@ -78,15 +79,20 @@ void FillRegion::Compare(int piece, int y) {
         test([=](uint32_t pixel) { return weighted_rgb_diff(pixel, seed) <= tolerance; });
         break;
     }
+    const size_t row_start = size_t{1} * y * bitrowbytes;
+    if (!clearness.empty()) std::transform(pixels, pixels + count, &clearness[row_start * 8 + first], top_byte);
     if (search.only_paint)
         for (int i = 0; i < count; ++i)
             matches[first - start + i] &= !is_nearly_clear(pixels[i]);
     if (search.within_selection) {
         search.target.document().color_plane->pb_get(y, first, count, pixels);
         for (int i = 0; i < count; ++i)
-            matches[first - start + i] &= selected_amount(pixels[i]) != 0;
+            if (selected_amount(pixels[i]) == 0) {
+                matches[first - start + i] = 0;
+                if (!clearness.empty()) clearness[row_start * 8 + first + i] = 0;
+            }
     }
-    uint8_t* out = &open[size_t{1} * y * bitrowbytes + start / 8];
+    uint8_t* out = &open[row_start + start / 8];
     for (const uint8_t* m = matches; m != std::end(matches); m += 8)
         *out++ = static_cast<uint8_t>(m[0] << 7 | m[1] << 6 | m[2] << 5 | m[3] << 4 | m[4] << 3 | m[5] << 2 |
                                       m[6] << 1 | m[7]);
@@ -196,6 +202,38 @@ void FillRegion::grow_bitset_area() {
             bits[i] = static_cast<uint8_t>((bits[i] | sideways | above[i] | below[i]) & columns[i]);
             above[i] = here[i + 1];
         }
+    }
+}
+
+// What is more covered than the pixel it comes from, but not wholly.
+void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
+    const auto clear = [this](int x, int y) { return clearness[size_t{8} * y * bitrowbytes + x]; };
+    const Rect& limit = search.limit;
+    for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+        const int x = from.h + dx, y = from.v + dy;
+        if (x < limit.left || x >= limit.right || y < limit.top || y >= limit.bottom || is_marked(x, y)) continue;
+        Open(x, y);
+        if (clear(x, y) == 0 || clear(x, y) >= clear(from.h, from.v)) continue;
+        sbit(&bitset[size_t{1} * y * bitrowbytes], x);
+        SetPt(&reached.emplace_back(), x, y);
+    }
+}
+
+void FillRegion::reach_under_lines() {
+    if (clearness.empty()) return;
+    std::vector<Point> reached;
+    const Rect searched = totrect;
+    for (int y = searched.top; y < searched.bottom; ++y)
+        for_each_run(y, searched.left, searched.right, [&](int x, int count) {
+            for (Point from{static_cast<int16_t>(y), static_cast<int16_t>(x)}; from.h < x + count; ++from.h)
+                ReachFrom(from, reached);
+        });
+    while (!reached.empty()) {
+        const Point from = reached.back();
+        reached.pop_back();
+        const Rect place{from.v, from.h, static_cast<int16_t>(from.v + 1), static_cast<int16_t>(from.h + 1)};
+        UnionRect(&totrect, &place, &totrect);
+        ReachFrom(from, reached);
     }
 }
 

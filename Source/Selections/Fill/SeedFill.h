@@ -48,6 +48,7 @@ public:
     void seed_fill_search(Point seed);
     void find_colors_in_rt(); // all that match, together or not
     void grow_bitset_area();  // by one pixel
+    void reach_under_lines(); // of a cel: the soft edges, up to where a line covers most
 
     const uint8_t* row(int y) const { return &bitset[size_t{1} * y * bitrowbytes]; }
     bool is_marked(int x, int y) const { return tbit(row(y), x); }
@@ -65,10 +66,12 @@ private:
     uint8_t& Open(int x, int y);
     bool Take(int x, int y);
     int TakeRun(int x, int y, int step);
+    void ReachFrom(Point from, std::vector<Point>& reached);
     bool NoteSpan(int left, int right, int y);
 
     std::vector<uint8_t> bitset;
     // Pixels that match and are not marked yet. They are compared piece by piece as the search gets there.
     std::vector<uint8_t> open, compared;
+    std::vector<uint8_t> clearness; // of a layer between whose lines is searched, for each of its pixels
     uint32_t spans = 0;
 };
