@@ -156,4 +156,8 @@ void do_new_liquid_ink_layer(bool first, bool floating) {
                   CruiserKind::LiquidInk, token_create_new_liquid_ink_layer, kName, first, floating);
 }
 
-COMMAND_HANDLER(create_new_liquid_ink_layer, [] { do_new_liquid_ink_layer(false, false); })
+bool proc_create_new_liquid_ink_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                      bool alternate) {
+    return handle_new_wet_layer(token_create_new_liquid_ink_layer, do_new_liquid_ink_layer, mode, channel, header,
+                                cursor, alternate);
+}

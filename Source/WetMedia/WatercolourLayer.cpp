@@ -650,12 +650,18 @@ void load_background_into_water_color_layer(bool record) {
     if (record) rec_token(token_load_background_into_water_color_layer);
 }
 
+bool proc_create_new_water_color_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                       bool alternate) {
+    if (mode == kParseMode) flush_stroke_buffer_direct(channel);
+    return handle_new_wet_layer(token_create_new_water_color_layer, do_new_water_color_layer, mode, channel, header,
+                                cursor, alternate);
+}
+
 #define WATERCOLOUR_COMMAND(name, run)                                                                                 \
     bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {    \
         if (mode == kParseMode) flush_stroke_buffer_direct(channel);                                                   \
         return handle_command(token_##name, mode, channel, header, cursor, alternate, run);                            \
     }
-WATERCOLOUR_COMMAND(create_new_water_color_layer, [] { do_new_water_color_layer(false, false); })
 WATERCOLOUR_COMMAND(dry_water_color_layer, dry_water_color_layer)
 WATERCOLOUR_COMMAND(wet_entire_water_color_layer, wet_entire_water_color_layer)
 WATERCOLOUR_COMMAND(load_background_into_water_color_layer, [] { load_background_into_water_color_layer(true); })

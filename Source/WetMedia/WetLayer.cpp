@@ -12,10 +12,13 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+
+#include <cstddef>
 
 bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const wet_plane_plan> planes) {
     if (!r && !doc) return false;
@@ -42,6 +45,12 @@ static cruiser* layer_of_scratch_pad(canvas* doc, int16_t kind) {
     return area && area->vuvudAzo ? find_layer(doc, kind, nullptr) : nullptr;
 }
 
+struct wet_layer_place {
+    int16_t above_current = false; // else on top of all
+};
+constexpr token_field kWetLayerPlace[] = {
+    {"above_current", kShortField, offsetof(wet_layer_place, above_current), 0, 1, {0, list_row::kNone}, true}};
+
 void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t token, int16_t name, bool first,
                    bool floating) {
     constexpr int16_t kMargin = 50;
@@ -66,7 +75,16 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
     if (undoable) add_undo_insert(item, nullptr);
     select_floater(doc, item, {.show_tool_state = true}); // as a replay does when it makes the layer
     doc->dirty = true;
-    rec_token(token);
+    const wet_layer_place place{floating}; // left out as long as it says nothing new
+    rec_fields(token, floating ? kWetLayerPlace : std::span<const token_field>(), &place);
+}
+
+bool handle_new_wet_layer(int16_t token, void (*add)(bool first, bool floating), int16_t mode, session_channel* channel,
+                          token_header* header, char** cursor, bool alternate) {
+    wet_layer_place place;
+    if (!handle_fields(token, kWetLayerPlace, &place, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) add(false, place.above_current);
+    return true;
 }
 
 bool commit_wet_layer(layer* item) {

@@ -5,6 +5,8 @@
 
 #include <span>
 
+struct session_channel;
+struct token_header;
 struct undo_stack_entry;
 
 struct wet_plane_plan {
@@ -21,6 +23,9 @@ bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const w
 // on top, or with `floating` above the current one. `name` is a message with a place for its number.
 void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t token, int16_t name, bool first,
                    bool floating);
+// Handles that token; `add` makes the layer again.
+bool handle_new_wet_layer(int16_t token, void (*add)(bool first, bool floating), int16_t mode, session_channel* channel,
+                          token_header* header, char** cursor, bool alternate);
 
 // Puts an image layer in its place, with undo records; false when nothing has changed.
 bool commit_wet_layer(layer* item);

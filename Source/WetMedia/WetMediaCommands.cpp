@@ -13,10 +13,10 @@ void CMDImpastoLighting(const CMDParams&) {
 }
 
 void CMDWetPaint(const CMDParams&) {
-    if (canvas::main_buffer) do_new_water_color_layer(false, false);
+    if (canvas::main_buffer) do_new_water_color_layer(false, true);
 }
 void CMDNewLiquidInkLayer(const CMDParams&) {
-    if (canvas::main_buffer) do_new_liquid_ink_layer(false, false);
+    if (canvas::main_buffer) do_new_liquid_ink_layer(false, true);
 }
 void CMDLiftCanvasToWaterColorLayer(const CMDParams&) {
     if (canvas::main_buffer) load_background_into_water_color_layer(true);
