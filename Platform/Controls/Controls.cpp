@@ -383,7 +383,6 @@ void Control::setText(std::string utf8) {
 }
 
 ControlPartCode Control::track(Point where, ControlPartCode part, EventModifiers, ControlActionUPP run) {
-    if (IsSecondButtonPress()) return kControlNoPart;
     const auto press = [&](ControlPartCode shown) {
         if (pressedPart == shown) return;
         pressedPart = shown;
@@ -554,7 +553,7 @@ ControlPartCode TrackControl(ControlRef control, Point local, ControlActionUPP a
 }
 
 ControlPartCode HandleControlClick(ControlRef control, Point local, EventModifiers modifiers, ControlActionUPP action) {
-    if (!IsValidControlHandle(control) || !control->isActive()) return kControlNoPart;
+    if (!IsValidControlHandle(control) || !control->isActive() || IsSecondButtonPress()) return kControlNoPart;
     const ControlWork work;
     const ControlPartCode part = control->partAt(local);
     if (part == kControlNoPart) return part;

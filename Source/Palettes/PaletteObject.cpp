@@ -1,6 +1,7 @@
 #include "Source/Palettes/PaletteObject.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -129,6 +130,12 @@ void palette_obj::translate(int dh, int dv) {
 
 bool palette_obj::PtInside(Point where) const {
     return PtInRect(where, &hit_rect) || (HasRORect() && PtInRect(where, &readout_rect));
+}
+
+// The second button presses nothing; it only asks lists for their menus.
+bool palette_obj::takes_click(Point where) const {
+    const bool may_ask = type == ControlType::DrawingArea || type == ControlType::ScoreCard;
+    return (flags & ControlFlag::Clickable) && PtInside(where) && (may_ask || !IsSecondButtonPress());
 }
 
 void palette_obj::follow_parent(Rect& rect, int dh, int dv) const {

@@ -144,7 +144,7 @@ struct palette_obj : packed_palette_obj {
     virtual void OnPaletteVisibilityChange(bool visible) {}
 
     WindowRef window() const { return owner ? owner->window : nullptr; }
-    bool takes_click(Point where) const { return (flags & ControlFlag::Clickable) && PtInside(where); }
+    bool takes_click(Point where) const;
     // All on its card, else those of its state, else the palette's common ones; itself among them.
     std::vector<palette_obj*> siblings() const;
     // In its palette's current state, and not on a closed or hidden card.

@@ -1,6 +1,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -227,7 +228,7 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
         if (control->hit(event)) return commit_edit_window_scale();
     }
     deactivate_obj_with_focus();
-    if (cards) score_card_hand(p, event);
+    if (cards && !IsSecondButtonPress()) score_card_hand(p, event);
 }
 
 static bool Lightens(const palette_obj& control, Point where) {

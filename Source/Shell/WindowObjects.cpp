@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Monitors.h"
@@ -106,7 +107,7 @@ void selector_window_object::mouse_down_event(const EventRecord& event) {
     MoveForward(this);
     if (!selector) return;
     selector->update_tooltip(event);
-    selector->mouse_down_event(event);
+    if (!IsSecondButtonPress()) selector->mouse_down_event(event);
 }
 
 void selector_window_object::track_cursor(const EventRecord& event) {

@@ -75,6 +75,9 @@ OSStatus Button::windowEventHandler(EventHandlerCallRef, EventRef event) {
     const ::Rect place = controlRect();
     const auto where = EventParameter<Point>(event, kEventParamWindowMouseLocation, typeQDPoint, {-1, -1});
     if (!IsControlVisible(control) || !PtInRect(where, &place)) return eventNotHandledErr;
+    constexpr uint16_t kFirst = kEventMouseButtonPrimary;
+    if (EventParameter<uint16_t>(event, kEventParamMouseButton, typeMouseButton, kFirst) != kFirst)
+        return eventNotHandledErr;
     if (kind == kEventMouseDown) {
         onPress(event);
         return eventNotHandledErr;

@@ -1,5 +1,6 @@
 #include "Source/Framework/Controls/Tabs.h"
 
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
@@ -66,7 +67,7 @@ int Tabs::tabAt(EventRef mouseEvent) const {
 OSStatus Tabs::controlEventHandler(EventHandlerCallRef, EventRef event) {
     if (GetEventKind(event) == kEventControlDraw)
         onDraw();
-    else
+    else if (!IsSecondButtonPress())
         onClick(tabAt(event));
     return noErr;
 }

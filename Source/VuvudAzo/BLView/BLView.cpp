@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -136,7 +137,7 @@ BLView* BLView::findViewHitBy(Point where) const {
 bool BLView::mouse_down_event(const EventRecord& event) {
     if (BLView* child = findViewHitBy(event.where)) return child->isEnabled() && child->mouse_down_event(event);
     dispose_global_tool_tip();
-    return mouseDownSelf(event);
+    return IsSecondButtonPress() || mouseDownSelf(event);
 }
 
 void BLView::mouse_up_event(const EventRecord& event) {
