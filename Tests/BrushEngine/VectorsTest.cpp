@@ -1,5 +1,6 @@
 #include "RIPLib/Source/BrushEngine/DensityVectors.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
+#include "RIPLib/Source/BrushEngine/FineDensity.h"
 #include "RIPLib/Source/BrushEngine/MaskVectors.h"
 #include "RIPLib/Source/BrushEngine/WetVectors.h"
 #include "Tests/BrushEngine/EngineHost.h"
@@ -181,7 +182,7 @@ TEST_F(Vectors, LiftingKeepsToTheSelection) {
         row.source = row.pixels;
         row.message.wet_row = row.source.data();
         row.selection.assign(std::begin(kSelected), std::end(kSelected));
-        for (int dab = 0; dab < 40; ++dab, state.dab_h += to_fixed(1))
+        for (int dab = 0; dab < 40; ++dab, running.rounding = next_rounding(running.rounding))
             lift(&row.message, &state);
         EXPECT_EQ(row.pixels[0], kPaint);
         EXPECT_EQ(row.source[0], kPaint);
@@ -200,12 +201,14 @@ TEST_F(Vectors, SoftlyDodgedPaintKeepsItsHueUntilItIsWhite) {
         return sum / 200;
     };
     const auto dodge = [&](int dabs) {
-        for (; dabs; --dabs, state.dab_h += to_fixed(1))
+        for (; dabs; --dabs, running.rounding = next_rounding(running.rounding))
             pen_remove_density(&row.message, &state);
     };
     dodge(50);
     EXPECT_NEAR(darkness(16) / darkness(8), 0.29, 0.03);
     EXPECT_NEAR(darkness(0) / darkness(8), 0.61, 0.03);
+    const auto [darkest, lightest] = std::ranges::minmax(row.pixels, {}, [](uint32_t pixel) { return pixel & 0xFF00; });
+    EXPECT_LE((lightest & 0xFF00) - (darkest & 0xFF00), 0x0500u) << "no grain";
     dodge(400);
     EXPECT_LT(darkness(8), 0.5);
 }

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/DepthWell.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/FineDensity.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
@@ -202,6 +203,7 @@ bool normal_store(const pen_header* dab, Point point, const FixedPoint* position
     const bool draws_color = !draws_depth || (pBSR->z_drawing_mask & DepthDrawingMask::DrawColor);
     pBSR->dab_h = position->h;
     pBSR->dab_v = position->v;
+    running.rounding = next_rounding(running.rounding);
     if (const StoreProc store = *glbUmbrane.storeproc; store && draws_color) store(dab, point, position, target, pBSR);
     if (draws_depth) impastostoreproc(dab, point, position, target, pBSR);
     return true;

@@ -50,7 +50,7 @@ void paint_dye(VectorBrushMessage* run, BrushStateRec* state) {
 template <typename Factor>
 void scale_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
     const DensityWeight weight{*state};
-    const Dither dither(*run, *state);
+    const Dither dither(*run);
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i) {
             if (weights[i] == 0) continue;

@@ -4,6 +4,7 @@
 
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 
 #include <algorithm>
 
@@ -13,22 +14,26 @@ inline constexpr int kFinePlaces = 16;
 // the stroke is played again.
 class Dither {
 public:
-    Dither(const VectorBrushMessage& run, const BrushStateRec& state) : Dither(run, state, to_document({})) {}
+    explicit Dither(const VectorBrushMessage& run) : Dither(run, to_document({})) {}
     int32_t operator()(int i) const {
         uint32_t mixed = (row_ + static_cast<uint32_t>(x_ + i)) * 0x9E3779B1;
         mixed = (mixed ^ mixed >> 15) * 0x85EBCA77;
-        return static_cast<int32_t>(mixed >> 16);
+        return static_cast<int32_t>((mixed + running.rounding) >> 16);
     }
 
 private:
-    Dither(const VectorBrushMessage& run, const BrushStateRec& state, Point origin)
-        : x_(run.x + origin.h), row_(static_cast<uint32_t>(run.y + origin.v) * 0x85EBCA6B ^
-                                     static_cast<uint32_t>((state.dab_h >> 16) + origin.h) * 0xC2B2AE35 ^
-                                     static_cast<uint32_t>((state.dab_v >> 16) + origin.v) * 0x27D4EB2F) {}
+    Dither(const VectorBrushMessage& run, Point origin)
+        : x_(run.x + origin.h), row_(static_cast<uint32_t>(run.y + origin.v) * 0x85EBCA6B) {}
 
     int x_;
     uint32_t row_;
 };
+
+inline uint32_t first_rounding(Point start) {
+    return static_cast<uint32_t>(start.h) * 0xC2B2AE35 ^ static_cast<uint32_t>(start.v) * 0x27D4EB2F;
+}
+// By the golden section, which spreads any number of dabs evenly.
+constexpr uint32_t next_rounding(uint32_t rounding) { return rounding + 0x9E3779B9; }
 
 // What is left of an absorption, in 16.16, when so much of it is taken: none at full strength, which is 65534.
 constexpr uint32_t remainder_after(uint32_t taken) { return 65536 - taken - 2 * (taken >> 15); }

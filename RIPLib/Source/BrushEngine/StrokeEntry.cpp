@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/FineDensity.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -182,6 +183,8 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     *params.direc = kNoDirection;
     running.direction = 100;
     running.pressure = p->pressure;
+    running.rounding =
+        first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
     if (brush().stroke_type == StrokeType::Rake) {

@@ -13,6 +13,7 @@ void set_stroke_state();
 struct RunningStroke {
     float direction = 0; // in radians; 100 before there is one
     Fixed pressure = 0;
+    uint32_t rounding = 0;  // of what lies between two colours: each dab rounds another way, and they even out
     float resaturation = 1; // as far as it has run out
     double length = 0;      // over which it runs out
     // Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several

@@ -93,7 +93,7 @@ template <typename Mix>
 void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
     const PaintDye paint(state.color, state.absorption_table);
     const bool keeps_clear = painting_a_layer() && !state.alter_transparency;
-    const Dither dither(*run, state);
+    const Dither dither(*run);
     for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         uint32_t& pixel = run->colors()[i];
         const uint32_t edge = pixel >> 24;
@@ -124,7 +124,7 @@ void wet_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
 // Rounded down each time, many dabs would lift pale washes also where a soft edge leaves them next to nothing to take.
 void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
-    const Dither dither(*run, *state);
+    const Dither dither(*run);
     for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         const uint32_t left = remainder(*state, c, m, masked), due = static_cast<uint32_t>(dither(i));
         const auto kept = [&](uint32_t dye) { return (dye * left + due) >> 16; };
@@ -153,7 +153,7 @@ void digital_wet_diffuse_subtractive(VectorBrushMessage* run, BrushStateRec* sta
 
 void digital_wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
-    const Dither dither(*run, *state);
+    const Dither dither(*run);
     for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         uint32_t& pixel = run->colors()[i];
         if (pixel == 0) return;
