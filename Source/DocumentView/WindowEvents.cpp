@@ -280,6 +280,12 @@ bool TypingGoesOn() {
            !(next.modifiers & (cmdKey | controlKey)) && ChangesText(static_cast<int>(next.message & charCodeMask));
 }
 
+// They turn a movie's frames, also while a text is written.
+bool TurnsPages(const KeyEvent& key) {
+    const int code = static_cast<int>((key.message & keyCodeMask) >> 8);
+    return code == kPageUpKey || code == kPageDownKey;
+}
+
 // Whatever was typed while a long text was being drawn goes in at once.
 bool ProcessTextTool(const KeyEvent& key) {
     constexpr size_t kMostAtOnce = 200;
@@ -287,7 +293,7 @@ bool ProcessTextTool(const KeyEvent& key) {
     const int character = Character(key);
     if (CToolSelector::CurrentTool() != ToolNumber::Text || !doc || !doc->current_layer) return false;
     if (doc->current_layer->kind != CruiserKind::Text || !doc->current_layer->selected) return false;
-    if (character == kFunctionKey || character == kEnterCharacter) return false;
+    if (character == kFunctionKey || character == kEnterCharacter || TurnsPages(key)) return false;
     std::string typed(1, static_cast<char>(character));
     while (ChangesText(character) && typed.size() < kMostAtOnce && TypingGoesOn()) {
         EventRecord next;
