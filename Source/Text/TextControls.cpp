@@ -81,6 +81,9 @@ text_parameters& settings() {
     return shown;
 }
 
+// What was chosen while no text was: the next one begins with it.
+text_parameters chosen_for_next;
+
 TStandardProperties& part(text_parameters& p) { return text_settings_for_shadow ? p.shadow : p.body; }
 
 struct TextSlider {
@@ -173,6 +176,7 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     if (item) settings() = item->text->Parameters();
     if (item && item->flags & kCruiserLocked) return show_settings();
     edit(settings());
+    if (!item) edit(chosen_for_next);
     if (item) {
         if (!was_in_drag) remember_text_parameters(item), first.emplace(*item);
         const Rect before = item->bounds;
@@ -273,10 +277,20 @@ void pick_colour(uint32_t colour) {
 
 const text_parameters& text_panel_settings() { return settings(); }
 
+text_parameters next_text_settings() {
+    text_parameters next = chosen_for_next;
+    next.set_font(settings().font);
+    next.point_size = settings().point_size;
+    next.justification = settings().justification;
+    next.text_offset = static_cast<float>(next.justification) / 2;
+    return next;
+}
+
 void update_text_state(cruiser* item) {
     const auto* found = dynamic_cast<text_cruiser*>(item);
     if (!found) return;
     settings() = found->text->Parameters();
+    chosen_for_next = {};
     show_settings();
 }
 
