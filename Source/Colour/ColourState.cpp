@@ -171,6 +171,7 @@ void swap_colors() {
     tell_shapes(false);
     tell_shapes(true);
     update_color_pictures();
+    update_global_ramp();
 }
 
 void total_rgb_change(e_color_selector changed) {
