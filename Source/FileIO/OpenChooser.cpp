@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/FolderView.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
@@ -97,7 +98,7 @@ private:
 
     // Kind and size of the selected file.
     void Describe(const NavCBRec& parameters, const AEDescList& selection) {
-        constexpr int16_t kHighAndWide = 102, kKilobytes = 103;
+        constexpr int16_t kHighAndWide = 102, kWhenOpen = 103;
         std::string dimensions, size, kind_name;
         const std::vector<FSSpec> files = FilesOf(selection);
         OSType type = 0;
@@ -108,8 +109,7 @@ private:
             int16_t rows = 0, columns = 0;
             if (in.good() && kind->measure(in, files[0], rows, columns)) {
                 dimensions = filled_text(message_text(kHighAndWide), {std::to_string(rows), std::to_string(columns)});
-                size = filled_text(message_text(kKilobytes),
-                                   {std::to_string((int64_t{rows} * columns * 4 + 1023) / 1024)});
+                size = filled_text(message_text(kWhenOpen), {ReadableSize(int64_t{rows} * columns * 4)});
                 kind_name = message_text(kind->name);
             }
         }
