@@ -10,6 +10,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/PictureCreation.h"
@@ -23,6 +24,7 @@
 #include "Source/ToneEffects/EffectSources.h"
 #include "Source/WetMedia/DigitalWet.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 #include <vector>
@@ -212,6 +214,17 @@ static bool work_or_say_why(const EffectWorker& work, const EffectPass& pass) {
     }
 }
 
+// Colours change only where a layer has paint. Where it has none, a hint says why nothing is to be seen.
+static void tell_if_clear(const EffectPass& pass) {
+    constexpr int16_t kNoPaintHere = 290;
+    std::vector<uint32_t> pixels(pass.width());
+    for (int row = pass.area.top; row < pass.area.bottom; ++row) {
+        read_row(pass, row, pixels);
+        if (std::ranges::any_of(pixels, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return;
+    }
+    show_hint(kNoPaintHere);
+}
+
 bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     canvas& doc = *chosen.doc;
     const ScopedValue undo_off(doc.undo_off, doc.undo_off || !effect.command);
@@ -232,6 +245,7 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     if (!finished) return false;
     edit.commit();
     if (effect.record) effect.record();
+    if (effect.command && pass.on_layer() && pass.plane == EffectPlane::colours && !covers) tell_if_clear(pass);
     return true;
 }
 

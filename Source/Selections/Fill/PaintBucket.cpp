@@ -12,6 +12,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
@@ -45,14 +46,20 @@ void show_frame(const DocEvent& e, bool show) {
     if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit, 0, 0);
 }
 
-// The alert for a fill between lines that finds none, or 0.
+// The alert for a fill between lines that finds none, or 0. On a layer a selection stops the colour, too.
 int16_t alert_without_lines(const PixelTarget& target) {
     constexpr int16_t kBlankLayer = 36, kCanvas = 37;
-    if (target.as_layer()) return is_blank(*target.as_layer()) ? kBlankLayer : 0;
-    return kCanvas;
+    if (!target.as_layer()) return kCanvas;
+    return is_blank(*target.as_layer()) && !is_selection(&target.document(), nullptr) ? kBlankLayer : 0;
 }
 
-// By colour, a click beside the selection fills what isn't selected; otherwise nothing, which the user is told.
+// By colour, a click beside the selection fills what isn't selected, which a hint says.
+bool fills_the_rest(const PixelTarget& target, WhatToFill what, Point seed) {
+    const bool by_selection = what == WhatToFill::selection || what == WhatToFill::rectangle;
+    return by_selection && !in_a_selection(&target.document(), seed, nullptr);
+}
+
+// Between lines and on a channel it fills nothing, which the user is told.
 bool is_beside_selection(canvas& doc, Point seed) {
     constexpr int16_t kOutsideSelection = 29;
     const bool limited = is_channel(doc.get_selected_mask()) || bucket.layer_to_fill == 1;
@@ -62,10 +69,13 @@ bool is_beside_selection(canvas& doc, Point seed) {
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
+    constexpr int16_t kRestIsFilled = 291;
     const WhatToFill what = what_to_fill(target);
     const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
+    const bool rest = fills_the_rest(target, what, seed);
     if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
     rec_bucket_fill(seed, limit);
+    if (rest) show_hint(kRestIsFilled);
     tell_if_hidden(target.as_layer());
     if (alert) caution_alrt(alert);
 }
