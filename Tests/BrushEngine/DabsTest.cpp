@@ -109,6 +109,16 @@ TEST(Dabs, BristlesMoveWithTheDab) {
     }
 }
 
+TEST(Dabs, BristlesPaintHoweverSmallTheyAre) {
+    EngineHost host(240, 240);
+    speckles = {.points = {{0.1, 0.1}}, .avgmindist = 0.2, .s_scale = 10};
+    host.brush.dab_type = DabType::StaticBristle;
+    host.brush.radius = 1.5;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    for (int i = 0; i < 16; ++i)
+        EXPECT_GT(total((*glbUmbrane.pen_vector)[0]->pens[i]), 0) << i;
+}
+
 TEST(Dabs, CapturedOnesTurn) {
     EngineHost host(240, 240);
     host.brush.dab_type = DabType::Captured;

@@ -295,6 +295,10 @@ PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale
                 }
             }
         }
+        // A dab that is too small for the speckles to come into it would paint nothing.
+        constexpr uint8_t kSeen = 128;
+        if (std::ranges::max(coverage_of(dab)) < kSeen)
+            draw_bristle(dab, shift_h - left, shift_v - top, 1, std::min(r, 1.0));
         if (wet)
             for (uint8_t& pixel : coverage_of(dab))
                 pixel = pixel < 10 ? 0 : 65;

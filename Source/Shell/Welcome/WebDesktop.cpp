@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Framework/NativePicture.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
@@ -27,7 +28,9 @@ public:
         const ClipGuard clip;
         listener.Draw();
     }
-    void mouse_down_event(const EventRecord& event) override { listener.Click(event.where); }
+    void mouse_down_event(const EventRecord& event) override {
+        if (!IsSecondButtonPress()) listener.Click(event.where);
+    }
     void track_cursor(const EventRecord& event) override {
         window_object::track_cursor(event);
         listener.Hover(event.where);
