@@ -15,6 +15,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -25,6 +26,7 @@
 #include <new>
 #include <numeric>
 #include <span>
+#include <vector>
 
 BrushSavePnt* stroke_array = nullptr;
 int16_t nstroke = 0;
@@ -107,22 +109,37 @@ void start_wells(Fixed ox, Fixed oy, uint32_t color, bool clones) {
     if (use_pixel_well_depth()) pixel_well_depth_init(start);
 }
 
+// The points that the brush in hand goes through: another may have taken shorter steps than it needs.
+std::vector<BrushSavePnt*> way_of_brush() {
+    const Fixed least = to_fixed(Tessary::Umbrane::Tools::least_step_across());
+    std::vector<BrushSavePnt*> way;
+    const auto step_to = [&way](const BrushSavePnt& p) {
+        return FixedVectorLength(p.x - way.back()->x, p.y - way.back()->y);
+    };
+    for (BrushSavePnt& p : points())
+        if (way.empty() || step_to(p) >= least) way.push_back(&p);
+    BrushSavePnt& end = points().back();
+    if (way.back() != &end && (way.size() == 1 || step_to(end) >= least / 2)) way.push_back(&end);
+    return way;
+}
+
 enum class Replay { whole, abandoned, aborted };
 
 // Leaves out the more points, the later it gets.
-Replay replay_inner_points(bool abortable, int16_t step, int16_t budget) {
+Replay replay_inner_points(std::span<BrushSavePnt* const> way, bool abortable, int16_t step, int16_t budget) {
     const uint32_t begun = TickCount();
+    const auto count = static_cast<int>(way.size());
     int skip = step;
-    for (int i = 1; i < nstroke - 1; i += skip) {
-        brush_next_point(&stroke_array[i], abortable);
+    for (int i = 1; i < count - 1; i += skip) {
+        brush_next_point(way[static_cast<size_t>(i)], abortable);
         if (abortable && stroke_aborted) return Replay::aborted;
         const auto elapsed = static_cast<int32_t>(TickCount() - begun);
-        const float share = static_cast<float>(i + skip) / nstroke;
+        const float share = static_cast<float>(i + skip) / static_cast<float>(count);
         if (budget >= 1 && static_cast<float>(elapsed / budget) > share)
             skip += step * (elapsed - static_cast<int>(share * budget));
         else if (skip > step)
             --skip;
-        if (3 * skip > nstroke && budget >= 1) return 10 * i < nstroke ? Replay::abandoned : Replay::whole;
+        if (3 * skip > count && budget >= 1) return 10 * i < count ? Replay::abandoned : Replay::whole;
     }
     return Replay::whole;
 }
@@ -138,9 +155,10 @@ bool replay_stroke(Fixed ox, Fixed oy, Fixed px, Fixed py, uint32_t color, bool 
     if (nstroke < 1 || (clones && !clone_source)) return false;
     start_wells(ox, oy, color, clones);
     replaying_stroke = true;
-    brush_first_point(&stroke_array[0]);
-    const Replay done = replay_inner_points(abortable, std::max<int16_t>(step, 1), budget);
-    if (done == Replay::whole) brush_next_point(&stroke_array[nstroke - 1], abortable);
+    const std::vector<BrushSavePnt*> way = way_of_brush();
+    brush_first_point(way.front());
+    const Replay done = replay_inner_points(way, abortable, std::max<int16_t>(step, 1), budget);
+    if (done == Replay::whole) brush_next_point(way.back(), abortable);
     replaying_stroke = false;
     if (done == Replay::aborted) return false;
     if (stroke_playback && draw_in_output_point) {

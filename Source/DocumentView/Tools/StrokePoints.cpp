@@ -71,16 +71,17 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
 bool is_rake() { return bdef.stroke_type == StrokeType::Rake; }
 bool lies_across() { return is_rake() || bdef.dab_type == DabType::Rendered; }
 
-// Short steps between whole pixels tell that way wrongly: a rake's outer hairs would jump and leave gaps, and a ribbon
-// would cover itself in jags. A pixel of the screen counts the more, the broader the brush.
-double least_step_across() {
+double zoom_of_view() { return main_drawing_buffer ? main_drawing_buffer->zoom / kOne : 1; }
+
+} // namespace
+
+// A pixel of the screen counts the more, the broader the brush.
+double least_step_across(double zoom) {
     constexpr double kSteady = 2;
-    const double zoom = main_drawing_buffer ? main_drawing_buffer->zoom / kOne : 1;
+    if (!lies_across()) return 0;
     const double radius = brush_radius() * (is_rake() ? bdef.bristle_scale : 1);
     return kSteady * std::sqrt(radius / std::clamp(zoom, 0.01, 16.0));
 }
-
-} // namespace
 
 // --- Straight runs
 
@@ -106,7 +107,7 @@ void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
     if (lies_across()) {
         run_end = p;
         const double length = Offset(anchor, p).Length();
-        holding = length < least_step_across();
+        holding = length < least_step_across(zoom_of_view());
         if (holding) return;
         step = length;
         return DrawTo(p);
@@ -152,7 +153,7 @@ void DrawPointProcessor::DrawRun() {
 
 void DrawPointProcessor::DrawRemaining() {
     if (!std::exchange(holding, false)) return;
-    if (lies_across() && step > 0 && Offset(anchor, run_end).Length() < least_step_across() / 2) return;
+    if (step > 0 && Offset(anchor, run_end).Length() < least_step_across(zoom_of_view()) / 2) return;
     if (std::exchange(holding_step, false)) {
         constexpr double kCorner = 0.9;
         const double way = step + Offset(run_start, run_end).Length();

@@ -15,6 +15,10 @@ extern Fixed global_damping;        // 0 to 1.0
 
 namespace Tessary::Umbrane::Tools {
 
+// Rakes and ribbons lie across the way they take. Short steps between whole pixels tell that wrongly: a rake's outer
+// hairs would jump and leave gaps, and a ribbon would cover itself in jags. 0 for other brushes.
+double least_step_across(double zoom = 1);
+
 // Drops the points of a stroke that lie on a straight run with the pen held alike. It joins steps that are suddenly
 // short, where the brush follows the speed, or too short for one that lies across its way.
 class DrawPointProcessor {

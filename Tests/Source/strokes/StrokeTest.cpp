@@ -6,7 +6,9 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Tablet/Tablet.h"
 #include "Source/strokes/BrushStartUp.h"
@@ -151,6 +153,31 @@ TEST_F(Strokes, StoredOnesAreCentred) {
     EXPECT_EQ(stroke_array[1].y, 2 * kFixedOne);
     uncenter_stroke(false);
     EXPECT_EQ(stroke_array[0].x, -2 * kFixedOne);
+}
+
+// A pen may have stored it in steps that tell a rake its way wrongly.
+TEST_F(Strokes, StoredOnesAreWholeWhenARakePaintsThem) {
+    bdef.stroke_type = StrokeType::Rake;
+    bdef.dab_type = DabType::SinglePixel;
+    bdef.njitter = 6;
+    bdef.bristle_scale = 2;
+    bdef.contact_angle = 4;
+    bdef.advance = 0;
+    Build();
+    start_stroke();
+    for (int x = 0; x <= 200; ++x) {
+        BrushSavePnt p = At(x, x / 3);
+        save_stroke(&p);
+    }
+    const Fixed start[] = {to_fixed(100), to_fixed(80)};
+    const ScopedValue playing(stroke_playback, true);
+    ASSERT_TRUE(play_stroke(start, true, false, 1, 0));
+    for (int x = 150; x < 250; ++x) {
+        int hairs = 0;
+        for (int y = 40; y < 240; ++y)
+            hairs += Pixel(doc, x, y) != 0xFFFFFF;
+        EXPECT_GE(hairs, bdef.njitter) << x;
+    }
 }
 
 TEST_F(Strokes, WarnOfMethodsThatDoNotSuitTheLayer) {
