@@ -186,6 +186,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();
+    animation_start();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
     if (brush().stroke_type == StrokeType::Rake) {
         new_brush_first_point(p, params);
@@ -196,7 +197,6 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     if (brush().stroke_type != StrokeType::Multi && !params.stroking_selections) glbFunc.start_undo_stroke_start();
     running.resaturation = brush().resat;
     running.length = 0;
-    animation_start();
     running.velocity = kFirstVelocity;
     running.last_point.time = p->time;
     running.clone_strayed.reset();
