@@ -6,6 +6,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/brushcontrols/MediaControls.h"
 
 #include <numbers>
 
@@ -57,6 +58,11 @@ private:
 
 CGRect Around(float x, float y) { return CGRectMake(-x, -y, 2 * x, 2 * y); }
 CGFloat Radians(float degrees) { return degrees * std::numbers::pi_v<float> / 180; }
+
+// Oils know no angle of the dab: their blade turns with the wheel, or with what a mouse has for one.
+bool blade_held_by_wheel(const BrushDefinition& brush) {
+    return brush.dab_type == DabType::DigitalOilTool && brush.angle_animator == Animator::Wheel;
+}
 
 class EnhancedBrushGhost : public CBrushGhost {
 public:
@@ -119,7 +125,8 @@ private:
             w = share(kKnife);
         } else {
             w = share(brush.thinness);
-            nib_rotation = 360 - brush.base_angle * 180 / std::numbers::pi_v<float>;
+            nib_rotation = 360 - (blade_held_by_wheel(brush) ? 360 * static_cast<float>(global_mouse_wheel) / kFixedOne
+                                                             : brush.base_angle * 180 / std::numbers::pi_v<float>);
         }
         radius_a = h / 2;
         radius_b = w / 2;
