@@ -70,6 +70,7 @@ constexpr uint16_t kSecondItemIsDefault = 8; // of the first stage
 using AlertCall = DialogItemIndex (*)(int16_t, ModalFilterUPP);
 
 int16_t Run(AlertCall show, int16_t id, const OpenAlert& alert) {
+    dialog_hooks.alert_comes();
     const OpenAlert outer = std::exchange(open_alert, alert);
     ++alert_count;
     const int16_t hit = show(id, [](DialogRef dialog, EventRecord* event, int16_t* item) {
@@ -151,6 +152,7 @@ AlertsTogether::~AlertsTogether() {
     for (size_t i = 1; i < std::min(texts.size(), kMostShown); ++i)
         all += "\n\n" + texts[i];
     if (texts.size() > kMostShown) all += "\n\nAnd " + std::to_string(texts.size() - kMostShown) + " more.";
+    dialog_hooks.alert_comes();
     set_arrow_cursor();
     AskQuestion(Look::Sign::stop, all, {"OK"}, 1, draws_others);
 }
@@ -161,7 +163,6 @@ int16_t caution_alrt(int16_t id, ModalFilterUPP keys) { return ShowAlert(Caution
 int16_t note_alrt(int16_t id) { return ShowAlert(NoteAlert, id); }
 
 int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {
-    dialog_hooks.alert_comes();
     Str255 text;
     if (given)
         pstrcpy(text, given);

@@ -15,6 +15,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -46,7 +47,11 @@ const uint8_t* marquee_patterns = nullptr;
 [[maybe_unused]] static const bool hooks_filled = [] {
     using Tessary::Umbrane::Tools::CToolSelector;
     dialog_hooks = {
-        .alert_comes = DisposeSplash,
+        .alert_comes =
+            [] {
+                DisposeSplash();
+                end_command_controls(); // the key that brought it may still be down
+            },
         .before_waiting = show_changes,
         .pointer_changes = [] { CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true); },
         .modal = modal_menu_state,
