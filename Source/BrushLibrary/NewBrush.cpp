@@ -15,6 +15,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/ContentFiles.h"
@@ -83,7 +84,9 @@ ImagePixels icon_of(canvas& doc) {
     ImagePixels icon{.width = kSide, .height = kSide};
     resize_pixels(
         height, width, kSide, kSide,
-        [&](int row, uint32_t* out) { doc.color_plane->pb_get(r.top + row, r.left, width, out); },
+        [&](int row, uint32_t* out) {
+            read_wet_combined(&doc, {false, r.top + row, r.left, width}, out);
+        },
         [&](int, const uint32_t* in) {
             for (int h = 0; h < kSide; ++h)
                 icon.pixels.push_back(in[h] & 0xFFFFFF);

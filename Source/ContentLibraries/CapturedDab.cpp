@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/ItemCapture.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
@@ -57,7 +58,7 @@ void capture_penpic(bool from_script) {
     const OwnedLayer paint = is_floating(doc) ? copy_selected(*doc, from_script) : nullptr;
     if (is_floating(doc) && !paint) return;
     const Rect r = paint ? paint->bounds : doc->effect_rect;
-    const picture_database& from = paint ? paint->color_plane : doc->color_plane;
+    picture* from = paint ? static_cast<picture*>(paint.get()) : doc;
     const int rows = r.bottom - r.top, columns = r.right - r.left;
     const Handle dab = NewHandle(rows * columns);
     if (!dab) return;
@@ -68,7 +69,7 @@ void capture_penpic(bool from_script) {
     std::vector<uint32_t> pixels(static_cast<size_t>(columns));
     uint8_t* out = HandleBytes(dab).data();
     for (int row = r.top; row < r.bottom; ++row) {
-        from->pb_get(row, r.left, columns, pixels.data());
+        read_wet_combined(from, {false, row, r.left, columns}, pixels.data());
         out = std::ranges::transform(pixels, out, density).out;
     }
 

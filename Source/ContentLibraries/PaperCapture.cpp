@@ -10,6 +10,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/SelectionState.h"
@@ -50,7 +51,8 @@ PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
     const int width = rect.right - rect.left, height = rect.bottom - rect.top;
     const int blended = std::min({crossfade, width / 2, height / 2});
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
-    from.color_plane->pb_get_rect(&rect, pixels.data());
+    for (int row = 0; row < height; ++row)
+        read_wet_combined(&from, {false, rect.top + row, rect.left, width}, &pixels[static_cast<size_t>(row) * width]);
     std::vector<uint8_t> cells(pixels.size());
     std::ranges::transform(pixels, cells.begin(), grey);
 

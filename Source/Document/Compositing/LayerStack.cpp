@@ -337,7 +337,7 @@ void lay_preview(layer* item, const SpanBlock& target, const Preview& preview) {
             continue;
         }
         if (!preview.modifies_mask) {
-            item->color_plane->pb_get(row - item->offset_v, covered.left - item->offset_h, width, itembuf);
+            read_wet_combined(item, {false, row - item->offset_v, covered.left - item->offset_h, width}, itembuf);
             for (int i = 0; i < width; ++i)
                 result[i] = (result[i] & 0xFFFFFF) | (itembuf[i] & 0xFF000000);
         }
@@ -389,7 +389,7 @@ void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height
         if (previewed == doc)
             std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
         else
-            read_span(doc->color_plane, target.line_at(i), target.pixels_at(i));
+            read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
     }
 
     CruiserIterator items(&doc->children, false, true);

@@ -152,7 +152,8 @@ void load_layer_to_selection(canvas* doc, picture* item, MaskOperation op) {
     const auto opacity = [&](int y, std::span<uint8_t> amounts) {
         std::ranges::fill(amounts, 0);
         if (y < shared.top || y >= shared.bottom) return;
-        item->color_plane->pb_get(y - item->offset_v, shared.left - item->offset_h, RectWidthOf(shared), row.data());
+        read_wet_combined(item, {false, y - item->offset_v, shared.left - item->offset_h, RectWidthOf(shared)},
+                          row.data());
         std::ranges::transform(row, amounts.begin() + shared.left, selected_amount);
     };
     load_into_selection(doc, op, [&] { load_amounts(*doc, doc->whole(), op, opacity); });
