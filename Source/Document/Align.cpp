@@ -1,5 +1,6 @@
 #include "Source/Document/Align.h"
 
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Document/LayerTree.h"
@@ -52,7 +53,7 @@ constexpr token_field kAlignment[] = {{"h_just", kShortField, offsetof(alignment
 
 void align_proc(int16_t h_just, int16_t v_just) {
     canvas* doc = canvas::main_buffer;
-    if (std::ranges::any_of(selected_floaters(), is_held)) return;
+    if (!chosen_layers_are_free()) return;
     std::vector<std::pair<cruiser*, Edges>> items;
     Edges common{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
     for (cruiser* item : selected_floaters()) {

@@ -346,7 +346,7 @@ void OpenLayerSettings(cruiser* layer) {
 
 // A key that repeats goes on in the step of undo that it began.
 void NudgeLayers(const Fixed* offset, bool repeats) {
-    if (!has_layers_to_move() || std::ranges::any_of(selected_floaters(), is_held)) return;
+    if (!has_layers_to_move() || !chosen_layers_are_free()) return;
     if (!repeats) init_operations_undo(token_float_delta_move);
     tran_xoff = RoundHalfAway<int16_t>(offset[0] / 65536.0);
     tran_yoff = RoundHalfAway<int16_t>(offset[1] / 65536.0);

@@ -351,7 +351,7 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
 void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }
 
 void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) {
-    if (std::ranges::any_of(selected_floaters(), is_held)) return;
+    if (!chosen_layers_are_free()) return;
     for (const cruiser* item : selected_floaters()) {
         const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
         dh = reached.h;

@@ -45,6 +45,12 @@ bool is_double_click(const DocEvent& e) {
     return last.Add(e.localPoint, e.when, GetDblTime());
 }
 
+// After the drag, or the hand would leave the hint at once.
+int16_t refuse_locked(const DocEvent& e) {
+    if (track_in_area(*e.area, [](Point) {})) tell_that_locked();
+    return 0;
+}
+
 void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     remember_text_parameters(text);
     Fixed last[2];
@@ -157,7 +163,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         if (!via) floaters_rt_select_down(e);
         return 0;
     }
-    if (target->flags & kCruiserLocked) return 0;
+    if (target->flags & kCruiserLocked) return refuse_locked(e);
     if (const SavedStateGuard guard(doc); extend || target != doc->current_layer)
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
     if (!target->selected) return deselect_all_control_points_in(target), 0;
@@ -170,7 +176,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     const bool duplicates = copy && !floats && !imprint_on_layer(doc);
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
-    if (via || (!duplicates && std::ranges::any_of(selected_floaters(), is_held))) return 0;
+    if (via) return 0;
+    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) return refuse_locked(e);
     CCursor::set_cursor(kMoveLayerCursor);
     if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 

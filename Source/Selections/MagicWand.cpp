@@ -5,6 +5,7 @@
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
@@ -309,7 +310,7 @@ picture* get_picture(canvas* doc) {
 
 void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sample) {
     picture* target = e.canvas ? get_picture(e.canvas) : nullptr;
-    if (!target) return;
+    if (!target) return tell_that_no_pixels();
     const auto own = [&](Point local) {
         Point p;
         e.area->window_point_to_picture_point(local, &p);

@@ -1,7 +1,11 @@
 #include "Source/Shapes/ShapeTools.h"
 
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
@@ -55,6 +59,22 @@ void convert_point_down(const DocEvent& e) {
     corner_click(start, end);
 }
 
+bool is_beside_shapes(const DocEvent& e) {
+    const fixed_pair place = picture_place(e);
+    return !find_control_point(*e.area, place, true).path && !rt_pick_path(*e.area, place).path;
+}
+
+// Shapes, or the text whose curve can be bent.
+bool has_outlines(canvas& doc) {
+    const bool text = doc.current_layer && doc.current_layer->kind == CruiserKind::Text;
+    return text || find_layer(&doc, CruiserKind::Shape, nullptr);
+}
+
+void tell_that_for_shapes() {
+    constexpr int16_t kForShapes = 295;
+    show_hint(kForShapes);
+}
+
 // With the option key they are the dropper, and with the command key they pick points.
 class CShapeTool : public CTool {
     bool ChangePaletteState() override {
@@ -64,6 +84,11 @@ class CShapeTool : public CTool {
     void OnMouseDown(const DocEvent& e) override {
         if (DropperDownIfOptionKey(e)) return;
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);
+        const bool finds_nothing = id >= ToolNumber::Scissors && id <= ToolNumber::ConvertPoint && is_beside_shapes(e);
+        Use(e);
+        if (finds_nothing) tell_that_for_shapes();
+    }
+    void Use(const DocEvent& e) const {
         switch (id) {
         case ToolNumber::Pen:
             return shapes_pen_down(e);
@@ -87,7 +112,10 @@ class CShapeTool : public CTool {
 // It picks points, and turns into the tool for whole shapes while the command key is held.
 class CDirectSelectionTool : public CTool {
     bool ChangePaletteState() override { return UpdateShapePB(), true; }
-    void OnMouseDown(const DocEvent& e) override { TakeForm(e) ? shapes_object_down(e) : shapes_pointer_down(e); }
+    void OnMouseDown(const DocEvent& e) override {
+        TakeForm(e) ? shapes_object_down(e) : shapes_pointer_down(e);
+        if (!has_outlines(*e.canvas)) tell_that_for_shapes();
+    }
     void OnTrackCursor(const DocEvent& e) override {
         DocEvent shown = e;
         if (TakeForm(e)) shown.modifiers &= ~kToolModifiers;

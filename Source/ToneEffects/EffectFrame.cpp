@@ -5,12 +5,12 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/PictureCreation.h"
@@ -182,7 +182,10 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     picture* target = doc;
     if (reach.on_layer) {
         cruiser* item = doc->current_layer;
-        if (item->kind == CruiserKind::Group) return {};
+        if (item->kind == CruiserKind::Group) {
+            if (!quiet) tell_that_no_pixels();
+            return {};
+        }
         if (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()) {
             if (!(quiet ? commit_to_floater(item) : commit_to_floater_dialog(item))) return {};
             reach = is_selection_effect(doc);
@@ -193,7 +196,10 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     Rect area = doc->effect_rect;
     OffsetRect(&area, -target->offset_h, -target->offset_v);
     const Rect planes = target->whole();
-    if (!SectRect(&area, &planes, &area)) return {};
+    if (!SectRect(&area, &planes, &area)) {
+        if (!quiet) tell_that_no_paint();
+        return {};
+    }
     return EffectPass{doc, target, area, !reach.whole_rect};
 }
 
@@ -214,15 +220,16 @@ static bool work_or_say_why(const EffectWorker& work, const EffectPass& pass) {
     }
 }
 
-// Colours change only where a layer has paint. Where it has none, a hint says why nothing is to be seen.
-static void tell_if_clear(const EffectPass& pass) {
-    constexpr int16_t kNoPaintHere = 290;
+// A hint says why nothing is to be seen where the layer has no paint, or is hidden.
+static void tell_if_unseen(const EffectPass& pass) {
+    tell_if_hidden(pass.target);
+    if (!pass.on_layer() || pass.plane != EffectPlane::colours) return;
     std::vector<uint32_t> pixels(pass.width());
     for (int row = pass.area.top; row < pass.area.bottom; ++row) {
         read_row(pass, row, pixels);
         if (std::ranges::any_of(pixels, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return;
     }
-    show_hint(kNoPaintHere);
+    tell_that_no_paint();
 }
 
 bool apply_effect(const Effect& effect, const EffectPass& chosen) {
@@ -245,7 +252,7 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     if (!finished) return false;
     edit.commit();
     if (effect.record) effect.record();
-    if (effect.command && pass.on_layer() && pass.plane == EffectPlane::colours && !covers) tell_if_clear(pass);
+    if (effect.command) tell_if_unseen(pass);
     return true;
 }
 

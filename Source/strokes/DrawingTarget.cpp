@@ -67,12 +67,19 @@ int16_t depth_method_for_relief(layer& target) {
     return covers ? Renderer::kReplaceDepth : Renderer::kAddDepth;
 }
 
+// Erasing, bleaching and burning lay nothing on a clear layer, which stays as it was for the next brush.
+bool only_changes_paint() {
+    const auto methods = {PenMethod::RemoveDensity, PenMethod::IncreaseDensity, PenMethod::WetRemoveDensity,
+                          PenMethod::DigitalWetRemoveDensity};
+    return std::ranges::find(methods, bdef.pen_type) != methods.end();
+}
+
 // The layer shows the brush's relief, and lies as suits the brush when nothing was painted on it yet. Undoing the
 // stroke brings back how it lay.
 void lay_as_suits_brush(layer& target) {
     // Pigment darkens what lies below as much as paint on the canvas does.
     const bool darkens = target.kind == CruiserKind::Layer && target.method == kCombineDefault &&
-                         brush_is_subtractive() && is_blank(target);
+                         brush_is_subtractive() && !only_changes_paint() && is_blank(target);
     const int16_t method = darkens ? int16_t{kCombineMultiply} : target.method;
     const int16_t depth_method =
         draws_depth() && target.depth_method == 0 ? depth_method_for_relief(target) : target.depth_method;

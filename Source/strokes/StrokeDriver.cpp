@@ -10,6 +10,7 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -20,6 +21,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
@@ -281,6 +283,29 @@ void warn_of_selection() {
     if (!touches || !are_rendered_friskets(&doc)) caution_alrt(kOutsideSelection);
 }
 
+bool is_clear(const picture_database& plane, const Rect& area) {
+    if (!plane.valid()) return true;
+    std::vector<uint32_t> row(RectWidthOf(area));
+    for (int y = area.top; y < area.bottom; ++y) {
+        plane->pb_get_extended(y, area.left, RectWidthOf(area), row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return false;
+    }
+    return true;
+}
+
+// Erasers and blenders change only paint that is there. Whoever has another layer chosen sees them do nothing.
+void tell_if_without_paint() {
+    const picture& target = *main_drawing_picture;
+    const bool on_mask = main_drawing_mask && main_drawing_mask->kind != MaskKind::Image;
+    if (&target == main_drawing_buffer || !is_plain_layer(&target) || on_mask || full_playback ||
+        stroke_extents.virgin || !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid() ||
+        is_selection(main_drawing_buffer, nullptr))
+        return;
+    if (!is_clear(target.color_plane, stroke_extents.rect) || !is_clear(open_undo_step->color, stroke_extents.rect))
+        return;
+    get_prefs_preserve_transparency() ? tell_that_clear_stays() : tell_that_no_paint();
+}
+
 // White paint, when it is not the source's, takes selection away instead of adding to it.
 bool adds_selection() { return bdef.clone_sample || (pBSR->color & 0xFFFFFF) != 0xFFFFFF; }
 
@@ -330,6 +355,7 @@ void draw_end() {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
         warn_of_selection();
+        tell_if_without_paint();
     }
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();

@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
@@ -40,8 +41,11 @@
 namespace {
 
 canvas* with_layer() {
+    constexpr int16_t kChooseLayer = 254;
     canvas* doc = canvas::main_buffer;
-    return doc && is_floating(doc) ? doc : nullptr;
+    if (doc && is_floating(doc)) return doc;
+    if (doc) show_hint(kChooseLayer);
+    return nullptr;
 }
 
 void restack(int16_t token, bool forwards, bool all_the_way) {

@@ -4,8 +4,11 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/SelectionState.h"
+
+#include <algorithm>
 
 void tell_if_hidden(const cruiser* changed) {
     constexpr int16_t kHidden = 279;
@@ -16,6 +19,32 @@ bool has_layers_to_move() {
     constexpr int16_t kOpenGroupStays = 275;
     if (!selected_floaters().empty()) return true;
     show_hint(kOpenGroupStays);
+    return false;
+}
+
+void tell_that_locked() {
+    constexpr int16_t kLocked = 292;
+    show_hint(kLocked);
+}
+
+void tell_that_no_paint() {
+    constexpr int16_t kNoPaintHere = 290;
+    show_hint(kNoPaintHere);
+}
+
+void tell_that_clear_stays() {
+    constexpr int16_t kStaysClear = 288;
+    show_hint(kStaysClear);
+}
+
+void tell_that_no_pixels() {
+    constexpr int16_t kNoPixels = 296;
+    show_hint(kNoPixels);
+}
+
+bool chosen_layers_are_free() {
+    if (std::ranges::none_of(selected_floaters(), is_held)) return true;
+    tell_that_locked();
     return false;
 }
 
@@ -32,5 +61,12 @@ static bool selects_part_of_layer(canvas& doc) {
 void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work) {
     constexpr int16_t kWholeLayer = 281;
     const bool takes_more = selects_part_of_layer(doc);
-    if (work() && takes_more) show_hint(kWholeLayer);
+    const bool done = work();
+    const cruiser* item = doc.current_layer;
+    if (item && is_plain_layer(item) && is_blank(*static_cast<const layer*>(item)))
+        tell_that_no_paint();
+    else if (done && takes_more)
+        show_hint(kWholeLayer);
+    else if (done)
+        tell_if_hidden(item ? item : &doc);
 }

@@ -8,6 +8,7 @@
 #include "Source/Colour/Dropper.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -222,11 +223,18 @@ private:
 
 // --- Composition grids
 
+// What isn't in the picture can't be dragged there.
+bool IsInPicture(bool shown, int16_t how_to_show) {
+    if (!shown) show_hint(how_to_show);
+    return shown;
+}
+
 template <class Param, Param canvas::*Grid, void (*UpdateControls)(bool)>
 class CGridTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (!(e.canvas->*Grid).on) return;
+        constexpr int16_t kTickBox = 259;
+        if (!IsInPicture((e.canvas->*Grid).on, kTickBox)) return;
         last = e.docPoint;
         active = true;
     }
@@ -261,7 +269,8 @@ using CProportionalGridTool = CGridTool<LayoutGridParam, &canvas::layout_grid, u
 class CPerspectiveGridTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (!IsShown()) return;
+        constexpr int16_t kClickButton = 297;
+        if (!IsInPicture(IsShown(), kClickButton)) return;
         active = global_grid_definition.persp_show_horizon = true;
         start = global_grid_definition.persp_point1;
         press = e.docPoint;

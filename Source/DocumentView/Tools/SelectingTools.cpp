@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -128,8 +129,10 @@ class CPathAdjusterTool : public CTool {
     }
 
     void OnMouseDown(const DocEvent& e) override {
+        constexpr int16_t kNothingSelected = 294;
         if (Adjusts(e)) return AdjustLayer(e, true);
         active = frisket_pointer_down(e, true) != 0;
+        if (emptyqueue(&e.canvas->friskets) && !is_selection(e.canvas, nullptr)) show_hint(kNothingSelected);
     }
 
     void OnTrackCursor(const DocEvent& e) override {

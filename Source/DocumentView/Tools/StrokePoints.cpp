@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -397,8 +398,10 @@ void StrokePoints::CatchUp(bool snap) {
 }
 
 void StrokePoints::End(bool snap) {
+    constexpr int16_t kNoPathNear = 298;
     EndPiece(snap);
     JoinPieces();
+    if (snap && pieces == 0) show_hint(kNoPathNear);
 }
 
 void StrokePoints::EndPiece(bool snap) {

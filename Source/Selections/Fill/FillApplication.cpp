@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
@@ -182,8 +183,7 @@ int least_clearness_between_lines() { return std::clamp(bucket.mask_threshold / 
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
     const bool on_clear = starts_on_clear_pixel(target, seed);
     if (target.as_layer() && get_prefs_preserve_transparency() && (cel || on_clear)) {
-        constexpr int16_t kStaysClear = 288;
-        show_hint(kStaysClear);
+        tell_that_clear_stays();
         return SysBeep(1), true;
     }
     const bool soft = bucket.antialias || bucket.feather;

@@ -76,7 +76,7 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
     rec_bucket_fill(seed, limit);
     if (rest) show_hint(kRestIsFilled);
-    tell_if_hidden(target.as_layer());
+    tell_if_hidden(&target.pixels());
     if (alert) caution_alrt(alert);
 }
 
@@ -142,8 +142,11 @@ bool is_locked_out(const PixelTarget& target, Point seed) {
 }
 
 bool bucket_down(const DocEvent& e) {
+    constexpr int16_t kNotOnGroups = 219;
     if (is_beside_selection(*e.canvas, in_picture(e))) return false;
     const cruiser* before = e.canvas->current_layer;
+    if (before && before->kind == CruiserKind::Group && !is_channel(e.canvas->get_selected_mask()))
+        return stop_alrt(kNotOnGroups), false;
     const std::optional<PixelTarget> target = bucket_target(e.canvas);
     if (!target || is_locked_out(*target, in_picture(e))) return false;
     const WhatToFill what = what_to_fill(*target);
