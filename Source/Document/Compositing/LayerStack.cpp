@@ -169,13 +169,17 @@ void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
 
 bool hidden_canvas_is_paper = false;
 
-void composite_colors(canvas* doc, const SpanBlock& target, const Pass& pass) {
+void read_canvas(canvas* doc, const SpanBlock& target) {
     const bool bare = hidden_canvas_is_paper && doc->is_hidden();
     for (int i = 0; i < target.lines; ++i)
         if (bare)
             std::fill_n(target.pixels_at(i), target.line.count, doc->paper_color | kUnselectedBits);
         else
             read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
+}
+
+void composite_colors(canvas* doc, const SpanBlock& target, const Pass& pass) {
+    read_canvas(doc, target);
     lay_items(doc, target, pass);
 }
 
@@ -385,12 +389,9 @@ void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height
     const int columns = RectWidthOf(shown), rows = RectHeightOf(shown);
     std::vector<uint32_t> pixels(static_cast<size_t>(rows) * columns);
     const SpanBlock target{pixels.data(), {false, shown.top, shown.left, columns}, rows};
-    for (int i = 0; i < rows; ++i) {
-        if (previewed == doc)
-            std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
-        else
-            read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
-    }
+    if (previewed != doc) read_canvas(doc, target);
+    for (int i = 0; i < rows && previewed == doc; ++i)
+        std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
 
     CruiserIterator items(&doc->children, false, true);
     while (cruiser* item = items.next_item()) {
