@@ -27,6 +27,7 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Tablet/Tablet.h"
@@ -65,6 +66,7 @@ bool quit_check() {
         if (movie_playing || doing_mosaic) return false;
         end_any_playback();
         if (!close_all_documents(true)) return false;
+        name_window_after(nullptr);
         terminate_scripts(); // a recording still gets its name
         if (!serialize_quit()) return false;
         // Opened from the desktop while the last questions stood: the program stays for them.
