@@ -1,4 +1,5 @@
 // Clearing the canvas to the colour of its paper.
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -43,4 +44,5 @@ void CMDClearCurrentCanvas(const CMDParams&) {
     done_with_undo();
     doc->dirty = true;
     doc->Invalidate();
+    tell_if_hidden(doc);
 }

@@ -5,6 +5,7 @@
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -240,8 +241,14 @@ void CMDSwapPalvetColors(const CMDParams& params) {
     const PixelTarget target(*doc, *doc);
     PixelEdit edit(target, target.extent(), kExchangeColors);
     edit.dry_first();
-    edit.change_rows([](int, std::span<uint32_t> row) { swap_rgb_colors(row); });
-    edit.commit();
+    bool found = false;
+    edit.change_rows([&found](int, std::span<uint32_t> row) {
+        const std::vector<uint32_t> before(row.begin(), row.end());
+        swap_rgb_colors(row);
+        found = found || !std::ranges::equal(before, row);
+    });
+    constexpr int16_t kNoOtherColours = 304;
+    found ? edit.commit() : show_hint(kNoOtherColours);
 }
 
 void CMDColSetShowGrid(const CMDParams&) { set_cs_spacing(!colorset_grid_shown()); }

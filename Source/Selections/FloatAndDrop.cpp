@@ -9,6 +9,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerPixels.h"
@@ -271,6 +272,7 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
         DigitalWet::DryAll(doc, global_wet_fringe);
     }
     set_floating_picture(doc, nullptr);
+    const bool loses_hidden = std::ranges::any_of(items, holds_hidden);
     const ProgressScope progress(title);
     const auto share = static_cast<Fixed>(kFixedOne / items.size());
     for (Fixed done = 0; cruiser * item : items) {
@@ -285,6 +287,8 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     recompute_group_rects(doc);
     if (drop_store_mask) show_dropped_selection(doc);
     doc->dirty = true;
+    constexpr int16_t kHiddenIsGone = 302;
+    if (with_undo && loses_hidden) show_hint(kHiddenIsGone);
 }
 
 } // namespace

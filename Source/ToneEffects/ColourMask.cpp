@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -150,6 +151,7 @@ void generate_selective_color_mask(bool quiet, bool select) {
     if (!made) return;
     select ? note_selection_change(doc) : void(doc->dirty = true);
     rec_fields(token_color_mask, kFields, &settings, !select);
+    if (select) tell_if_nothing_selected(*doc);
 }
 
 bool proc_color_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

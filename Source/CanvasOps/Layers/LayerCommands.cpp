@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -59,7 +60,11 @@ void restack(int16_t token, bool forwards, bool all_the_way) {
         passed = forwards ? passed->next : passed->prev;
         if (!all_the_way && SectRect(&item->bounds, &static_cast<cruiser*>(passed)->bounds, &common)) break;
     }
-    if (passed != item) reorder_floater(item, forwards ? passed : passed->prev, token, forwards);
+    constexpr int16_t kNoFurther = 300;
+    if (passed != item)
+        reorder_floater(item, forwards ? passed : passed->prev, token, forwards);
+    else
+        show_hint(kNoFurther);
     rec_token_and_flags(token, forwards);
 }
 
@@ -71,7 +76,10 @@ void collapse(canvas* doc, bool may_ask) {
         is_one_group ? group_needs_commit(doc->current_layer) : std::ranges::any_of(items, group_needs_commit);
     if (asks && may_ask && !global_pbs && !commit_all_dialog(doc->current_layer)) return;
 
+    constexpr int16_t kShowsAgain = 301;
     const std::string name(TextOf(is_one_group ? doc->current_layer->name : items.back()->name));
+    const bool shows_hidden =
+        is_one_group ? holds_hidden(doc->current_layer) : std::ranges::any_of(items, holds_hidden);
     const CMetaUndo one_step(doc, L"Undo", L"Collapse");
     if (const RecordingPause pause; is_one_group || group_items(false)) {
         init_operations_undo(token_collapse);
@@ -81,6 +89,7 @@ void collapse(canvas* doc, bool may_ask) {
     }
     rec_token(token_collapse);
     redo_floating_picture();
+    if (shows_hidden) show_hint(kShowsAgain);
 }
 
 void open_or_close_group(bool open) {

@@ -15,6 +15,8 @@ void tell_if_hidden(const cruiser* changed) {
     if (changed && changed->is_hidden()) show_hint(kHidden);
 }
 
+bool holds_hidden(cruiser* item) { return std::ranges::any_of(with_members(item), &cruiser::is_hidden); }
+
 bool has_layers_to_move() {
     constexpr int16_t kOpenGroupStays = 275;
     if (!selected_floaters().empty()) return true;
@@ -25,6 +27,11 @@ bool has_layers_to_move() {
 void tell_that_locked() {
     constexpr int16_t kLocked = 292;
     show_hint(kLocked);
+}
+
+void tell_if_nothing_selected(canvas& doc) {
+    constexpr int16_t kNothingFound = 299;
+    if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);
 }
 
 void tell_that_no_paint() {

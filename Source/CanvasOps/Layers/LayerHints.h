@@ -12,7 +12,9 @@ void tell_if_hidden(const cruiser* changed);
 bool has_layers_to_move();
 // Whether none of the chosen layers is locked, or holds a locked one. A hint says so otherwise.
 bool chosen_layers_are_free();
+bool holds_hidden(cruiser* item); // or is hidden itself
 void tell_that_locked();
+void tell_if_nothing_selected(canvas& doc); // after a search
 void tell_that_no_paint();
 void tell_that_clear_stays(); // while transparency is locked
 // Where colours are to be chosen on a group, shape or text.

@@ -1,5 +1,6 @@
 // The commands that save the selection into a channel and load it from there.
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
@@ -102,4 +103,5 @@ void CMDLoadSelection(const CMDParams&) {
     if (!asking.DoModal()) return;
     asking.IsFirst() ? load_layer_to_selection(doc, item, asking.Operation())
                      : load_mask_to_selection(doc, asking.Entry(), asking.Operation());
+    tell_if_nothing_selected(*doc);
 }

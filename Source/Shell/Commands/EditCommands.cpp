@@ -1,6 +1,7 @@
 // Commands for files, editing, the selection, layers, masks and the canvas.
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -11,5 +12,8 @@ void CMDRedo(const CMDParams&) { redo(); }
 void CMDNewLayer(const CMDParams&) { do_new_floater(false, true, 0xFF000000); }
 
 void CMDSetPaperColor(const CMDParams&) {
-    if (canvas::main_buffer) set_paper_color(fore_rgb_color);
+    constexpr int16_t kSeenWhereErased = 303;
+    if (!canvas::main_buffer) return;
+    set_paper_color(fore_rgb_color);
+    show_hint(kSeenWhereErased);
 }
