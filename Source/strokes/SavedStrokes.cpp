@@ -82,6 +82,7 @@ void set_stroke(const unsigned char* display_name) {
     const ResFileScope presets(PresetsFile());
     Handle resource = find_named(kStroke, display_name);
     if (!resource) return;
+    start_stroke();
     set_stroke_array(resource, &nstroke, stroke_array);
     ReleaseResource(resource);
     measure_stroke();

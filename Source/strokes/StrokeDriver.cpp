@@ -20,6 +20,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -242,6 +243,7 @@ void draw_first_point(BrushSavePnt* p) {
     if (prefs.flags & prefs_record::kUpdateCloneSource) init_clone_marker();
     if (recording_stroke) {
         start_stroke();
+        stroke_steps = Tessary::Umbrane::Tools::least_step_across();
         save_stroke(p);
     }
     if (recording_for_multi) return;

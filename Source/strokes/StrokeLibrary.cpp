@@ -30,6 +30,7 @@
 
 BrushSavePnt* stroke_array = nullptr;
 int16_t nstroke = 0;
+double stroke_steps = 0;
 int16_t gstrokeoffset = 0;
 bool use_stroke_data = false;
 FixedPoint stroke_original_start, stroke_original_center;
@@ -64,7 +65,7 @@ void toggle_use_stroke_data() {
     update_menu_category(MenuFact::UsesStrokeData, use_stroke_data);
 }
 
-void start_stroke() { nstroke = 0; }
+void start_stroke() { nstroke = 0, stroke_steps = 0; }
 
 void save_stroke(BrushSavePnt* p) {
     if (stroke_array && nstroke < kMostStrokePoints) stroke_array[nstroke++] = *p;
@@ -111,7 +112,8 @@ void start_wells(Fixed ox, Fixed oy, uint32_t color, bool clones) {
 
 // The points that the brush in hand goes through: another may have taken shorter steps than it needs.
 std::vector<BrushSavePnt*> way_of_brush() {
-    const Fixed least = to_fixed(Tessary::Umbrane::Tools::least_step_across());
+    const double needed = Tessary::Umbrane::Tools::least_step_across();
+    const Fixed least = needed > stroke_steps ? to_fixed(needed) : 0;
     std::vector<BrushSavePnt*> way;
     const auto step_to = [&way](const BrushSavePnt& p) {
         return FixedVectorLength(p.x - way.back()->x, p.y - way.back()->y);

@@ -33,6 +33,7 @@ struct Offset {
     Offset(const BrushSavePnt& from, const BrushSavePnt& to) : x((to.x - from.x) / kOne), y((to.y - from.y) / kOne) {}
     double Length() const { return std::hypot(x, y); }
 };
+double WayBetween(const BrushSavePnt& from, const BrushSavePnt& to) { return Offset(from, to).Length(); }
 
 // Whether c goes on from a through b, in steps that are not too long.
 bool CheckLine(const BrushSavePnt& a, const BrushSavePnt& b, const BrushSavePnt& c) {
@@ -72,16 +73,13 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
 bool is_rake() { return bdef.stroke_type == StrokeType::Rake; }
 bool lies_across() { return is_rake() || bdef.dab_type == DabType::Rendered; }
 
-double zoom_of_view() { return main_drawing_buffer ? main_drawing_buffer->zoom / kOne : 1; }
-
 } // namespace
 
 // A pixel of the screen counts the more, the broader the brush.
 double least_step_across(double zoom) {
-    constexpr double kSteady = 2;
     if (!lies_across()) return 0;
-    const double radius = brush_radius() * (is_rake() ? bdef.bristle_scale : 1);
-    return kSteady * std::sqrt(radius / std::clamp(zoom, 0.01, 16.0));
+    const double steady = is_rake() ? 2.5 : 2, radius = brush_radius() * (is_rake() ? bdef.bristle_scale : 1);
+    return steady * std::sqrt(radius / std::clamp(zoom, 0.01, 16.0));
 }
 
 // --- Straight runs
@@ -105,14 +103,6 @@ void DrawPointProcessor::DrawTo(const BrushSavePnt& p) {
 }
 
 void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
-    if (lies_across()) {
-        run_end = p;
-        const double length = Offset(anchor, p).Length();
-        holding = length < least_step_across(zoom_of_view());
-        if (holding) return;
-        step = length;
-        return DrawTo(p);
-    }
     if (follows_speed() && !bdef.continuous_time_deposition) return QueueStep(p);
     if (!holding) {
         run_start = run_end = p;
@@ -149,12 +139,11 @@ void DrawPointProcessor::QueueStep(const BrushSavePnt& p) {
 }
 
 void DrawPointProcessor::DrawRun() {
-    if (!follows_speed() && !lies_across()) DrawRemaining();
+    if (!follows_speed()) DrawRemaining();
 }
 
 void DrawPointProcessor::DrawRemaining() {
     if (!std::exchange(holding, false)) return;
-    if (step > 0 && Offset(anchor, run_end).Length() < least_step_across(zoom_of_view()) / 2) return;
     if (std::exchange(holding_step, false)) {
         constexpr double kCorner = 0.9;
         const double way = step + Offset(run_start, run_end).Length();
@@ -225,6 +214,7 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     last[1] = p.y;
     fifo[0] = p;
     npoints = 1;
+    is_near = false;
     pieces = 0;
     step_before = newest_undo_stamp(area->GetCanvas());
     constrained = isConstrained;
@@ -268,12 +258,12 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     }
     last[0] = p.x;
     last[1] = p.y;
-    ++npoints;
+    const BrushSavePnt before = Latest();
+    if (!is_near) ++npoints;
     BrushSavePnt& newest = Latest();
     newest = p;
     constexpr Fixed kMostDamping = 63488;
     const int64_t damping = global_damping < kFixedOne ? global_damping : kMostDamping;
-    const BrushSavePnt& before = Latest(1);
     newest.x += static_cast<Fixed>((int64_t{before.x} - newest.x) * damping / kFixedOne);
     newest.y += static_cast<Fixed>((int64_t{before.y} - newest.y) * damping / kFixedOne);
 
@@ -289,11 +279,19 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         const Fixed at[2] = {left.x, left.y};
         direction = nearest_octant(origin, at);
     }
+    is_near = WayBetween(Latest(1), newest) < LeastWay();
+    if (is_near) return;
     if (g_use_brush_inbetweens && g_brush_inbetweens > 0) {
         if (npoints > 3) DrawCurve(snap);
     } else {
         Draw(ToPicture(newest), snap);
     }
+}
+
+// In the window.
+double StrokePoints::LeastWay() const {
+    const double zoom = area->GetCanvas()->zoom / kOne;
+    return zoom * least_step_across(zoom);
 }
 
 BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
@@ -387,10 +385,14 @@ void StrokePoints::DrawCurve(bool snap) {
 // What damping and the curve still hold back, up to where the pen was lifted.
 void StrokePoints::CatchUp(bool snap) {
     BrushSavePnt lifted = Latest();
-    const bool behind = lifted.x != last[0] || lifted.y != last[1];
     lifted.x = last[0];
     lifted.y = last[1];
-    for (int pieces = behind ? 2 : 1; pieces > 0; --pieces) {
+    if (std::exchange(is_near, false)) --npoints;
+    const double least = LeastWay();
+    if (npoints > 1 && WayBetween(Latest(), lifted) < least / 2) lifted = Latest();
+    const bool behind = lifted.x != Latest().x || lifted.y != Latest().y;
+    // A curve over a short last step would end in a hook.
+    for (int pieces = behind && least == 0 ? 2 : 1; pieces > 0; --pieces) {
         ++npoints;
         Latest() = lifted;
         if (g_use_brush_inbetweens && g_brush_inbetweens > 0 && npoints > 3) DrawCurve(snap);

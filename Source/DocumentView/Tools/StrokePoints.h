@@ -19,8 +19,8 @@ namespace Tessary::Umbrane::Tools {
 // hairs would jump and leave gaps, and a ribbon would cover itself in jags. 0 for other brushes.
 double least_step_across(double zoom = 1);
 
-// Drops the points of a stroke that lie on a straight run with the pen held alike. It joins steps that are suddenly
-// short, where the brush follows the speed, or too short for one that lies across its way.
+// Drops the points of a stroke that lie on a straight run with the pen held alike. Where the brush follows the speed,
+// it joins steps that are suddenly short.
 class DrawPointProcessor {
 public:
     static DrawPointProcessor& Instance();
@@ -64,6 +64,7 @@ private:
     void BeginRibbon();
     void Draw(BrushSavePnt picture, bool snap);
     void CatchUp(bool snap);
+    double LeastWay() const;
     BrushSavePnt Constrained(BrushSavePnt) const;
     void DrawCurve(bool snap);
     BrushSavePnt& Latest(size_t back = 0) { return fifo[(npoints - 1 - back) % fifo.size()]; }
@@ -72,7 +73,8 @@ private:
     Point screen_origin;              // in the window
     std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
     size_t npoints = 0;
-    int pieces = 0; // a stroke along a path has several when it leaves the path and comes back
+    bool is_near = false; // the newest, to the one before: it moves on until it tells the way
+    int pieces = 0;       // a stroke along a path has several when it leaves the path and comes back
     uint32_t step_before = 0;
     Fixed last[2] = {};
     bool constrained = false;

@@ -49,12 +49,12 @@ class PreviewTarget {
 public:
     PreviewTarget(canvas& doc, std::span<BrushSavePnt> stroke)
         : document_(std::exchange(canvas::main_buffer, &doc)), points_(std::exchange(stroke_array, stroke.data())),
-          count_(std::exchange(nstroke, static_cast<int16_t>(stroke.size()))),
+          count_(std::exchange(nstroke, static_cast<int16_t>(stroke.size()))), steps_(std::exchange(stroke_steps, 0)),
           playback_(std::exchange(stroke_playback, true)), delayed_(std::exchange(bdef.delayed_diffuse, false)) {}
     ~PreviewTarget() {
         const bool made_layer = canvas::main_buffer->current_layer;
         canvas::main_buffer = document_;
-        stroke_array = points_, nstroke = count_;
+        stroke_array = points_, nstroke = count_, stroke_steps = steps_;
         stroke_playback = playback_, bdef.delayed_diffuse = delayed_;
         clear_drawing_buffer();
         if (document_ && !IsLayerLocked()) set_drawing_buffer();
@@ -66,6 +66,7 @@ private:
     canvas* document_;
     BrushSavePnt* points_;
     int16_t count_;
+    double steps_;
     bool playback_, delayed_;
 };
 

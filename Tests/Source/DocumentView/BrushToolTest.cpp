@@ -10,6 +10,7 @@
 #include "Tests/Source/strokes/PaintingBrush.h"
 
 using Tessary::Umbrane::Tools::DrawPointProcessor;
+using Tessary::Umbrane::Tools::StrokePoints;
 
 namespace {
 
@@ -148,16 +149,16 @@ TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
     const ScopedValue rake(bdef.stroke_type, StrokeType::Rake);
     const ScopedValue width(bdef.bristle_scale, 10.0f);
     ASSERT_TRUE(set_drawing_buffer());
-    DrawPointProcessor& processor = DrawPointProcessor::Instance();
-    const auto at = [](int x) { return BrushSavePnt{.x = to_fixed(100 + x), .y = to_fixed(100 + x / 3)}; };
-    processor.QueueFirst(at(0));
-    for (int x = 1; x <= 100; ++x) {
-        processor.QueueNext(at(x));
-        processor.DrawRun();
-    }
-    processor.DrawRemaining();
-    draw_end();
-    ASSERT_GT(nstroke, 5);
+    StrokePoints& points = StrokePoints::Instance();
+    const auto at = [this](int x) {
+        const HostInput place = Pen(Kind::pointerMove, 100 + x, 100 + x / 3);
+        return BrushSavePnt{.x = to_fixed(place.x), .y = to_fixed(place.y)};
+    };
+    points.Begin(*area, at(0), false, false);
+    for (int x = 1; x <= 100; ++x)
+        points.Add(at(x), false);
+    points.End(false);
+    ASSERT_GT(nstroke, 2);
     EXPECT_GT(stroke_array[nstroke - 1].x - stroke_array[0].x, to_fixed(90));
     for (int i = 1; i < nstroke; ++i) {
         const double dx = stroke_array[i].x - stroke_array[i - 1].x, dy = stroke_array[i].y - stroke_array[i - 1].y;
@@ -166,7 +167,6 @@ TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
 }
 
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
-    using Tessary::Umbrane::Tools::StrokePoints;
     ASSERT_TRUE(init_stroke());
     stroke_record = true;
     g_brush_inbetweens = 2;
