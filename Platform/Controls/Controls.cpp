@@ -163,9 +163,10 @@ void typeInto(WindowRef window) {
 
 WindowRef typingWindow() { return typing.window && IsWindowVisible(typing.window) ? typing.window : nullptr; }
 
-// A press in another window ends the work in a palette's field.
+// A press in another window ends the work in a palette's field. A dialog below an alert keeps its own.
 void pressControls(WindowRef window) {
-    if (typing.window && typing.window != window && typing.window != FrontNonFloatingWindow()) {
+    if (typing.window && typing.window != window && typing.window != FrontNonFloatingWindow() &&
+        !IsWindowBlocked(typing.window)) {
         ClearKeyboardFocus(typing.window);
     }
 }

@@ -148,9 +148,10 @@ OSStatus HMSetTagDelay(uint32_t milliseconds) {
 }
 
 void TrackControlHelp(ControlRef control) {
-    if (control && control == tags.waiting) return;
+    const bool tells = control && tags.contents.contains(control);
+    if (control == tags.waiting || (!tells && !tags.waiting)) return; // a passing hint stays
     HMHideTag();
-    if (!control || !tags.contents.contains(control)) return;
+    if (!tells) return;
     tags.waiting = control;
     InstallEventLoopTimer(GetMainEventLoop(), tags.delay, 0, pointerRested, nullptr, &tags.timer);
 }

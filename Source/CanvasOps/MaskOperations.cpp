@@ -174,7 +174,11 @@ private:
         constexpr int16_t kTooWide = 403;
         double radius = 0;
         if (!GetDoubleIText(GetHandle(kRadius), &radius, 0, 127, true)) return false;
-        if (radius > 50) return stop_alert(kTooWide), false;
+        if (radius > 50) {
+            stop_alert(kTooWide);
+            SelectDialogItemText(Dialog(), kRadius, 0, INT16_MAX);
+            return false;
+        }
         feather_amount = Truncate(radius * kFixedOne + 0.5);
         return true;
     }

@@ -4,6 +4,7 @@
 #include "Platform/Controls/DataBrowser.h"
 #include "Platform/Controls/Lists.h"
 #include "Platform/Menus/Menus.h"
+#include "Platform/Windows/Help.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 namespace {
@@ -52,6 +53,25 @@ TEST_F(ControlsTest, SliderFollowsThePointerAndKeepsItsRange) {
     SetControl32BitValue(slider, -5);
     EXPECT_EQ(GetControl32BitValue(slider), 0);
     EXPECT_TRUE(actions.empty()); // only the user runs the action
+}
+
+TEST_F(ControlsTest, AHintStaysWhenThePointerLeavesAControl) {
+    const Rect place{10, 10, 26, 120};
+    ControlRef slider = nullptr;
+    CreateSliderControl(window, &place, 0, 0, 1000, 0, 0, true, nullptr, &slider);
+    const auto hints = [] {
+        return std::ranges::count_if(AllWindows(), [](WindowRef each) {
+            WindowClass kind = 0;
+            return GetWindowClass(each, &kind) == noErr && kind == kHelpWindowClass;
+        });
+    };
+    Play(Kind::pointerMove, 150, 118);
+    Settle();
+    ShowPassingHelp("Try another place.");
+    Play(Kind::pointerMove, 150, 135);
+    Settle();
+    EXPECT_EQ(hints(), 1);
+    HMHideTag();
 }
 
 TEST_F(ControlsTest, ScrollBarPagesWhileItIsHeld) {
