@@ -11,6 +11,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/CommandUpdates.h"
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/EventLoop.h"
@@ -131,7 +132,6 @@ static int16_t dim_in_bar(int16_t state) {
 
 static int16_t dim_because(const palette_obj& control) {
     const std::string& category = control.names().update_category;
-    if (control.IsEnabled()) return DimBecause::None;
     if (category == "Current Mixer Tool") return DimBecause::OneColour;
     if (category == "Current Color" || category == "Background Color") return DimBecause::ColourFromPhoto;
     const cruiser* layer = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
@@ -144,6 +144,9 @@ static int16_t dim_because(const palette_obj& control) {
 
 // On a line of its own, where it doesn't show by itself.
 static std::string reason_to_be_dim(const palette_obj& control) {
+    if (control.IsEnabled()) return {};
+    if (const std::string fact = reason_against_function(control.names().command_name); !fact.empty())
+        return '\r' + MacRomanFromUTF8(fact);
     const int16_t reason = dim_because(control);
     return reason ? '\r' + IndexedString(kTextList, reason) : "";
 }

@@ -20,6 +20,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Shell/Commands/MenuRegistrations.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
@@ -423,4 +424,18 @@ void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
         if (text[0]) SetMenuItemText(menu, params.menuItem, text);
     }
     if (rule->more) rule->more(params, menu);
+}
+
+std::string reason_against_function(std::string_view function) {
+    const MenuRegistration* found = find_registration(function);
+    if (!found) return {};
+    const char* at = found->facts.data();
+    const char* end = at + found->facts.size();
+    for (; at < end; at += 2) {
+        int16_t fact = 0;
+        at = std::from_chars(at, end, fact).ptr;
+        const int value = get_update_cat_value(fact);
+        if ((*at == 'E' && value == 0) || (*at == 'D' && value == 1)) return reason_of(fact, *at == 'E');
+    }
+    return {};
 }

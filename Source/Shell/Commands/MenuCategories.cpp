@@ -13,7 +13,6 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <unordered_map>
 #include <vector>
 
 namespace {
@@ -29,22 +28,6 @@ struct Registration {
     }
 };
 std::array<std::vector<Registration>, kLastMenuCategory + 1> categories;
-
-const MenuRegistration* find_registration(std::string_view name) {
-    // By number: a function may have two names.
-    static const auto byNumber = [] {
-        std::unordered_map<int16_t, const MenuRegistration*> map;
-        for (const MenuRegistration& r : MenuRegistrations())
-            for (std::string_view rest = r.functions; !rest.empty();) {
-                const size_t end = std::min(rest.find('|'), rest.size());
-                map.emplace(NameToCommand(rest.substr(0, end)), &r);
-                rest.remove_prefix(std::min(end + 1, rest.size()));
-            }
-        return map;
-    }();
-    const auto found = byNumber.find(NameToCommand(name));
-    return found == byNumber.end() || found->first < 0 ? nullptr : found->second;
-}
 
 void enable(const Registration& r, bool on) {
     if (r.control)

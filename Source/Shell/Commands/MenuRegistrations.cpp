@@ -1,5 +1,10 @@
 #include "Source/Shell/Commands/MenuRegistrations.h"
 
+#include "Source/Palettes/ControlNames.h"
+
+#include <algorithm>
+#include <unordered_map>
+
 namespace {
 
 constexpr MenuRegistration registrations[] = {
@@ -194,3 +199,19 @@ constexpr MenuRegistration registrations[] = {
 } // namespace
 
 std::span<const MenuRegistration> MenuRegistrations() { return registrations; }
+
+const MenuRegistration* find_registration(std::string_view name) {
+    // By number: a function may have two names.
+    static const auto byNumber = [] {
+        std::unordered_map<int16_t, const MenuRegistration*> map;
+        for (const MenuRegistration& r : registrations)
+            for (std::string_view rest = r.functions; !rest.empty();) {
+                const size_t end = std::min(rest.find('|'), rest.size());
+                map.emplace(NameToCommand(rest.substr(0, end)), &r);
+                rest.remove_prefix(std::min(end + 1, rest.size()));
+            }
+        return map;
+    }();
+    const auto found = byNumber.find(NameToCommand(name));
+    return found == byNumber.end() || found->first < 0 ? nullptr : found->second;
+}

@@ -13,3 +13,4 @@ struct MenuRegistration {
     std::string_view functions; // separated by |
 };
 std::span<const MenuRegistration> MenuRegistrations();
+const MenuRegistration* find_registration(std::string_view function); // null when no fact concerns it

@@ -195,6 +195,20 @@ TEST_F(Commands, AddOnlyANozzleFromAFileToTheLibrary) {
     dispose_cruiser(doc);
 }
 
+TEST_F(Commands, SayOnPalettesTooWhatForbidsThem) {
+    canvas* doc = make_picture(20, 20, nullptr, 0, false);
+    canvas::main_buffer = doc;
+    EXPECT_EQ(reason_against_function("Delete Floater"), "Choose a layer first.");
+    auto* group = make_empty_cruiser_group();
+    insqueue(doc->children.prev, group);
+    set_floating_picture(doc, group);
+    group->selected = true;
+    EXPECT_EQ(reason_against_function("Delete Floater"), "");
+    group->open = true;
+    EXPECT_EQ(reason_against_function("Delete Floater"), "Close the group first: click its folder.");
+    dispose_cruiser(doc);
+}
+
 TEST_F(Commands, NameTheStepThatUndoAndRedoWouldTake) {
     canvas* doc = make_picture(20, 20, nullptr, 0, false);
     canvas::main_buffer = doc;
