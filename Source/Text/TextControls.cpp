@@ -195,23 +195,35 @@ Vector2D way_to_text(const DTCurve& curve) {
     return {std::round(way.x), std::round(way.y)};
 }
 
-// The first curve of a longer text is as long as the text, so that all its letters lie on it. A centred text stays in
-// its place on the way to a curve and back.
+// Makes the first curve as long as a longer text, so that all its letters lie on it. It rises no higher than there is
+// room above the text, but is never flat.
+bool fit_first_curve(DTCurve& curve, float length, int room) {
+    DTCurveTransformation path;
+    constexpr float kRise = 0.27f; // of the curve as it is made, as a share of its length
+    const float whole = std::max(length, path.Length()), lift = static_cast<float>(room) / (kRise * whole);
+    if (!curve.IsAsMade() || (whole > length && lift >= 1)) return false;
+    DTBezier& arch = curve.fBeziers[0];
+    arch.fControl1.y *= std::clamp(lift, 0.1f, 1.0f);
+    arch.fControl2.y = arch.fControl1.y;
+    path.SetCurve(curve);
+    const float share = whole / path.Length();
+    for (Vector2D* p : {&arch.fControl1, &arch.fControl2, &arch.fEnd})
+        *p = {std::round(p->x * share), std::round(p->y * share)};
+    return true;
+}
+
+// A centred text stays in its place on the way to a curve and back.
 void set_curve_style(int16_t choice) {
     text_cruiser* item = active_text_layer();
     const bool was_curved = settings().curve_mode != kNoCurve;
+    const int room = item ? item->bounds.top : 0;
     change([&](text_parameters& p) {
         if (item && was_curved && choice == kNoCurve) p.centre += way_to_text(item->text->GetCurve());
         p.curve_mode = choice;
     });
     if (!item || was_curved || item->text->Parameters().curve_mode == kNoCurve) return;
     DTCurve curve = item->text->GetCurve();
-    const float share = item->text->Placement().LineLength() / DTCurveTransformation().Length();
-    const bool lengthened = curve.IsAsMade() && share > 1;
-    if (!lengthened && curve.fTextPos == 0) return;
-    if (lengthened)
-        for (Vector2D* p : {&curve.fBeziers[0].fControl1, &curve.fBeziers[0].fControl2, &curve.fBeziers[0].fEnd})
-            *p = {std::round(p->x * share), std::round(p->y * share)};
+    if (!fit_first_curve(curve, item->text->Placement().LineLength(), room) && curve.fTextPos == 0) return;
     add_undo_text_curve_parameters(item); // in the same step, but a script takes two
     if (undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) step->commands = 2;
     const Rect bounds = item->bounds;
