@@ -16,6 +16,8 @@
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -308,6 +310,15 @@ void tell_if_without_paint() {
     get_prefs_preserve_transparency() ? tell_that_clear_stays() : tell_that_no_paint();
 }
 
+// On a mask that hides nothing, white paint and the eraser do nothing either. It may have been chosen unawares.
+void tell_if_mask_stays_white() {
+    constexpr int16_t kMaskIsChosen = 307;
+    const mask_entry* entry = main_drawing_mask;
+    if (!entry || entry->kind != MaskKind::LayerMask || !entry->mask || full_playback || !open_undo_step) return;
+    const user_mask* before = open_undo_step->mask;
+    if (!has_content(entry->mask->pixels) && !(before && has_content(before->pixels))) show_hint(kMaskIsChosen);
+}
+
 // White paint, when it is not the source's, takes selection away instead of adding to it.
 bool adds_selection() { return bdef.clone_sample || (pBSR->color & 0xFFFFFF) != 0xFFFFFF; }
 
@@ -358,6 +369,7 @@ void draw_end() {
         finish_batch_draw();
         warn_of_selection();
         tell_if_without_paint();
+        tell_if_mask_stays_white();
     }
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();

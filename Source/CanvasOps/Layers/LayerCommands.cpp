@@ -49,6 +49,12 @@ canvas* with_layer() {
     return nullptr;
 }
 
+// Several may be chosen where a command takes but the current one.
+void tell_if_others_stay() {
+    constexpr int16_t kOneHasChanged = 305;
+    if (selected_floaters().size() > 1) show_hint(kOneHasChanged);
+}
+
 void restack(int16_t token, bool forwards, bool all_the_way) {
     canvas* doc = with_layer();
     if (!doc) return;
@@ -61,11 +67,10 @@ void restack(int16_t token, bool forwards, bool all_the_way) {
         if (!all_the_way && SectRect(&item->bounds, &static_cast<cruiser*>(passed)->bounds, &common)) break;
     }
     constexpr int16_t kNoFurther = 300;
-    if (passed != item)
-        reorder_floater(item, forwards ? passed : passed->prev, token, forwards);
-    else
-        show_hint(kNoFurther);
+    const bool moves = passed != item;
+    if (moves) reorder_floater(item, forwards ? passed : passed->prev, token, forwards);
     rec_token_and_flags(token, forwards);
+    moves ? tell_if_others_stay() : show_hint(kNoFurther);
 }
 
 void collapse(canvas* doc, bool may_ask) {
@@ -301,13 +306,17 @@ void CMDMoveFloaterToBack(const CMDParams&) { back_btn_proc(); }
 void CMDTrimFloater(const CMDParams&) { trim_btn_proc(); }
 void CMDExpandFloater(const CMDParams&) { expand_btn_proc(); }
 void CMDToggleFloaterLock(const CMDParams&) {
-    if (const canvas* doc = with_layer()) toggle_layer_lock(doc->current_layer);
+    const canvas* doc = with_layer();
+    if (!doc) return;
+    toggle_layer_lock(doc->current_layer);
+    tell_if_others_stay();
 }
 void CMDNewFloaterLayerMask(const CMDParams&) {
     canvas* doc = with_layer();
     if (!doc) return;
     new_layer_mask();
     choose_mask(doc, true); // it is what a painter paints on next
+    tell_if_others_stay();
 }
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
 void CMDDeselectAllFloaters(const CMDParams&) {

@@ -1,6 +1,7 @@
 // The commands that show and set rulers, guides, grids and notes.
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -107,7 +108,11 @@ void CMDToggleSnapToRulers(const CMDParams&) {
     if (canvas::main_buffer) flip(canvas::main_buffer->rulers->snap);
 }
 void CMDToggleGuides(const CMDParams&) {
-    if (canvas::main_buffer) flip(canvas::main_buffer->guides->shown);
+    constexpr int16_t kNoneYet = 306;
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    flip(doc->guides->shown);
+    if (emptyqueue(&doc->guides->vertical_guides) && emptyqueue(&doc->guides->horizontal_guides)) show_hint(kNoneYet);
 }
 void CMDSnapToGuides(const CMDParams& params) {
     if (params.mayRun && canvas::main_buffer) flip(canvas::main_buffer->guides->snapping);
