@@ -403,6 +403,8 @@ void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large) {
         move_control_points(*area, delta);
     else if (doc->current_layer)
         NudgeLayers(delta, key.repeat);
+    else if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster && !is_selection(doc, nullptr))
+        tell_that_canvas_stays();
     else
         nudge_friskets(doc, delta);
 }

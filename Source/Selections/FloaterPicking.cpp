@@ -3,9 +3,9 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -206,8 +206,7 @@ void floaters_rt_select_down(const DocEvent& e) {
     ++box.right;
     ++box.bottom;
     pick_floaters_within(e.canvas, box, e.modifiers & shiftKey);
-    constexpr int16_t kCanvasStays = 293;
-    if (!e.canvas->current_layer) show_hint(kCanvasStays);
+    if (!e.canvas->current_layer) tell_that_canvas_stays();
 }
 
 void force_floating_tool() {

@@ -5,8 +5,10 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -213,7 +215,8 @@ void under_mask(picture* p, const Rect* r) {
 }
 
 void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters) {
-    if (!doc || IsLayerLocked()) return;
+    if (!doc) return;
+    if (IsLayerLocked()) return tell_that_locked();
     const RecordingPause pause;
     const bool layers_first = floaters_only || (include_floaters && is_floating(doc));
     const std::optional<PixelTarget> target = PixelTarget::Current(*doc);
@@ -232,7 +235,8 @@ void CMDSelectionDelete(const CMDParams&) {
     if (delete_with_shape_tool()) return;
     canvas* doc = canvas::main_buffer;
     if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::PathAdjuster) return clear_out_frisket();
-    if (!is_selection(doc, nullptr) && !is_floating(doc)) return;
+    constexpr int16_t kSelectFirst = 308;
+    if (!is_selection(doc, nullptr) && !is_floating(doc)) return doc ? show_hint(kSelectFirst) : void();
     do_pixel_delete(doc, false, false);
     rec_token(token_backspace);
 }

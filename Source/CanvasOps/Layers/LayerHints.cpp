@@ -29,6 +29,11 @@ void tell_that_locked() {
     show_hint(kLocked);
 }
 
+void tell_that_canvas_stays() {
+    constexpr int16_t kCanvasStays = 293;
+    show_hint(kCanvasStays);
+}
+
 void tell_if_nothing_selected(canvas& doc) {
     constexpr int16_t kNothingFound = 299;
     if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);

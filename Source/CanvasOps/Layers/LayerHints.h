@@ -14,6 +14,7 @@ bool has_layers_to_move();
 bool chosen_layers_are_free();
 bool holds_hidden(cruiser* item); // or is hidden itself
 void tell_that_locked();
+void tell_that_canvas_stays();              // when it is to be moved
 void tell_if_nothing_selected(canvas& doc); // after a search
 void tell_that_no_paint();
 void tell_that_clear_stays(); // while transparency is locked
