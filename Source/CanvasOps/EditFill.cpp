@@ -20,6 +20,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
@@ -141,6 +142,13 @@ private:
             SetControlValue(kFirstSource + each, each == source);
     }
 
+    // Who presses what is chosen already wants to change it.
+    void ChoosePicture(int16_t source) {
+        constexpr int16_t kOnItsCard = 227;
+        if (source == fill_with && source != kFillColour) show_hint(kOnItsCard);
+        if (source != kFillCloneSource || clone_source) Choose(source);
+    }
+
     void HandleItem(int16_t item) override {
         if (item >= kFirstPicture) return draw_source(item - kFirstPicture, ItemArea(Dialog(), item), target.mask());
         fill_rect(target, true);
@@ -150,7 +158,7 @@ private:
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
         if (item >= kFirstSource && item <= kFirstSource + kFillWeave) Choose(item - kFirstSource);
         if (const int picture = item - kFirstPicture; picture >= kFillColour && picture <= kFillWeave)
-            if (picture != kFillCloneSource || clone_source) Choose(static_cast<int16_t>(picture));
+            ChoosePicture(static_cast<int16_t>(picture));
         if (item == kPreview) {
             EventRecord local = event;
             GlobalToLocal(&local.where);
