@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/Menus.h"
+#include "Platform/Windows/Help.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
@@ -39,6 +40,7 @@
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/CommandUpdates.h"
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
@@ -147,9 +149,14 @@ void show_context_menu(WindowRef window, Point where) {
     const bool selected = doc->current_layer && get_update_cat_value(MenuFact::LayerSelected);
     const bool unlocked = get_update_cat_value(MenuFact::SelectedLayersUnlocked),
                closed = get_update_cat_value(MenuFact::NoOpenGroup);
-    if (!selected || !unlocked) DisableMenuItem(menu, kAttributes);
-    if (!selected || !closed) DisableMenuItem(menu, kDuplicate);
-    if (!selected || !unlocked || !closed) DisableMenuItem(menu, kDelete);
+    // The reason is that of a command which needs the same.
+    const auto disable = [menu](MenuItemIndex item, std::string_view like) {
+        DisableMenuItem(menu, item);
+        SetMenuItemHelp(menu, item, reason_against_function(like));
+    };
+    if (!selected || !unlocked) disable(kAttributes, "Drop Floaters");
+    if (!selected || !closed) disable(kDuplicate, "Delete Floater");
+    if (!selected || !unlocked || !closed) disable(kDelete, "Delete Floater");
     InsertMenu(menu, kInsertHierarchicalMenu);
     const Rect at = global_rect(window, make_rect(where.v, where.h, where.v, where.h));
     const int choice = PopUpMenuSelect(menu, at.top, at.left, 1) & 0xFFFF;

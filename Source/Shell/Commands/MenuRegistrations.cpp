@@ -76,7 +76,7 @@ constexpr MenuRegistration registrations[] = {
     {"3E 17D 25D 33D", 25, "Custom Tile|Pop Art Fill"},
     {"17D 27E 28D", 27, "Cut"},
     {"2E 105C", 105, "Define Pattern"},
-    {"4E 32E 118E", 32, "Delete Floater|Drop|Drop Floater With Mask"},
+    {"32E 118E 4E", 32, "Delete Floater|Drop|Drop Floater With Mask"},
     {"2E 25E 26D", 26, "Delete Mask"},
     {"176E", 176, "Delete Variant"},
     {"16E", 16, "Deselect|Feather Select|Invert Select"},
@@ -100,7 +100,7 @@ constexpr MenuRegistration registrations[] = {
     {"3E 17D 32E", 32, "Floater Attributes"},
     {"3E 17D 32E 33D 37D 38D 39D 46D", 37, "Free Transform"},
     {"2E 7D", 7, "Get Info|Resize"},
-    {"4E 29D 32E 118E", 32, "Group Floaters"},
+    {"32E 29D 118E 4E", 32, "Group Floaters"},
     {"3E 17D 25D 33D 175D 13D", 13, "Growth"},
     {"119C", 119, "Info Actual"},
     {"122C", 122, "Info Canvas Preview"},
@@ -192,7 +192,7 @@ constexpr MenuRegistration registrations[] = {
     {"2E 84C", 84, "Tracing Paper"},
     {"3E 32E 38D 46D", 38, "Trim Floater"},
     {"2E 99E", 99, "Undo"},
-    {"4E 32E 33E 118E", 33, "Ungroup Floaters"},
+    {"32E 118E 33E 4E", 33, "Ungroup Floaters"},
     // clang-format on
 };
 
