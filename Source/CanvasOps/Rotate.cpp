@@ -199,17 +199,24 @@ void CMDRotate(const CMDParams&) {
     set_last_effect(CMDRotate);
 }
 
+// A movie's frames keep their size. Only a script is refused without a word, as it may play on each frame.
+static bool can_turn_canvas(const CMDParams& params) {
+    constexpr int16_t kNotMovies = 586;
+    if (!params.mayRun || !UmbrEditArea::GetCurrent()) return false;
+    return !canvas::main_buffer->frame_stack || (stop_alert(kNotMovies), false);
+}
+
 void CMDRotateCanvas(const CMDParams& params) {
-    if (!params.mayRun || !UmbrEditArea::GetCurrent()) return;
+    if (!can_turn_canvas(params)) return;
     const double of_view = std::remainder(canvas::main_buffer->angle / double{kFixedOne} / radians_of(1), kMostDegrees);
     if (const std::optional<double> degrees = ask_angle(of_view, {})) do_rotate_document(*degrees);
 }
 void CMDRotateCanvas90CW(const CMDParams& params) {
-    if (params.mayRun) do_rotate_document(270);
+    if (can_turn_canvas(params)) do_rotate_document(270);
 }
 void CMDRotateCanvas90CCW(const CMDParams& params) {
-    if (params.mayRun) do_rotate_document(90);
+    if (can_turn_canvas(params)) do_rotate_document(90);
 }
 void CMDRotateCanvas180(const CMDParams& params) {
-    if (params.mayRun) do_rotate_document(180);
+    if (can_turn_canvas(params)) do_rotate_document(180);
 }
