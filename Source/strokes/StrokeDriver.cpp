@@ -297,6 +297,18 @@ bool is_clear(const picture_database& plane, const Rect& area) {
     return true;
 }
 
+// The same for what the wand or a brush has selected, whose outline may hold more than one piece.
+void tell_if_unselected() {
+    constexpr int16_t kOutsideSelection = 309;
+    const canvas& doc = *main_drawing_buffer;
+    if (!doc.selection_masks || !doc.selection_inverted || !doc.selection_pixels || full_playback ||
+        stroke_extents.virgin)
+        return;
+    Rect stroke = stroke_extents.rect;
+    OffsetRect(&stroke, GetOrgX(), GetOrgY());
+    if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) show_hint(kOutsideSelection);
+}
+
 // Erasers and blenders change only paint that is there. Whoever has another layer chosen sees them do nothing.
 void tell_if_without_paint() {
     const picture& target = *main_drawing_picture;
@@ -368,6 +380,7 @@ void draw_end() {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
         warn_of_selection();
+        tell_if_unselected();
         tell_if_without_paint();
         tell_if_mask_stays_white();
     }
