@@ -202,12 +202,13 @@ void CMDRotate(const CMDParams&) {
 // A movie's frames keep their size. Only a script is refused without a word, as it may play on each frame.
 static bool can_turn_canvas(const CMDParams& params) {
     constexpr int16_t kNotMovies = 586;
-    if (!params.mayRun || !UmbrEditArea::GetCurrent()) return false;
-    return !canvas::main_buffer->frame_stack || (stop_alert(kNotMovies), false);
+    const canvas* doc = canvas::main_buffer;
+    if (!params.mayRun || !doc) return false;
+    return !doc->frame_stack || (stop_alert(kNotMovies), false);
 }
 
 void CMDRotateCanvas(const CMDParams& params) {
-    if (!can_turn_canvas(params)) return;
+    if (!UmbrEditArea::GetCurrent() || !can_turn_canvas(params)) return;
     const double of_view = std::remainder(canvas::main_buffer->angle / double{kFixedOne} / radians_of(1), kMostDegrees);
     if (const std::optional<double> degrees = ask_angle(of_view, {})) do_rotate_document(*degrees);
 }

@@ -299,14 +299,14 @@ bool is_clear(const picture_database& plane, const Rect& area) {
 
 // The same for what the wand or a brush has selected, whose outline may hold more than one piece.
 void tell_if_unselected() {
-    constexpr int16_t kOutsideSelection = 309;
+    constexpr int16_t kNotSelected = 309;
     const canvas& doc = *main_drawing_buffer;
     if (!doc.selection_masks || !doc.selection_inverted || !doc.selection_pixels || full_playback ||
         stroke_extents.virgin)
         return;
     Rect stroke = stroke_extents.rect;
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
-    if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) show_hint(kOutsideSelection);
+    if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) show_hint(kNotSelected);
 }
 
 // Erasers and blenders change only paint that is there. Whoever has another layer chosen sees them do nothing.

@@ -195,7 +195,8 @@ void delete_layers(canvas* doc, int16_t command) {
     const RecordingPause pause;
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
-    if (items.empty() || std::ranges::any_of(items, is_held) || !init_operations_undo(command)) return;
+    if (std::ranges::any_of(items, is_held)) return tell_that_locked();
+    if (items.empty() || !init_operations_undo(command)) return;
     for (cruiser* item : items) {
         inval_floating_selection(doc, item);
         kill_floater(doc, item, true);
@@ -207,7 +208,8 @@ void delete_layers(canvas* doc, int16_t command) {
 
 void delete_btn_proc(bool layer_only) {
     canvas* doc = with_layer();
-    if (!doc || doc->current_layer->flags & kCruiserLocked) return;
+    if (!doc) return;
+    if (is_locked(doc->current_layer)) return tell_that_locked();
     const mask_entry* mask = doc->get_selected_mask();
     if (!layer_only && doc->current_layer->layer_mask && mask && mask->kind == MaskKind::LayerMask)
         return layer_mask_delete();
