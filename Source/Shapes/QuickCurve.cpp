@@ -1,5 +1,6 @@
 #include "Source/Shapes/QuickCurve.h"
 
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -165,7 +166,10 @@ void quick_curve_close() {
         if (path == drawn) paint_closed_path(path); // others keep their own colours
         path_changed(path);
     });
-    if (begun) rec_token(token_quick_curve_close), rec_new_shape_attributes();
+    constexpr int16_t kChooseShape = 261;
+    if (!begun) return show_hint(kChooseShape);
+    rec_token(token_quick_curve_close);
+    rec_new_shape_attributes();
 }
 
 void quick_curve_step(PointStep step) {

@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -54,7 +55,11 @@ void show_colors_cloned(bool cloned) {
 }
 
 void toggle_use_clone_color() {
+    constexpr int16_t kCurrentColorAgain = 232, kSourceColors = 242;
     set_clone_sample(!bdef.clone_sample);
+    // With another tool in hand nothing shows it.
+    if (!CToolSelector::GetCurrentTool()->IsBrushingTool())
+        show_hint(bdef.clone_sample ? kSourceColors : kCurrentColorAgain);
     dim_brush_controls();
     rec_short_parameter_change(parameter_clone_sample_check_box, bdef.clone_sample);
 }
