@@ -11,8 +11,12 @@
 #include <algorithm>
 
 void tell_if_hidden(const cruiser* changed) {
-    constexpr int16_t kHidden = 279;
-    if (changed && changed->is_hidden()) show_hint(kHidden);
+    constexpr int16_t kHidden = 279, kSeeThrough = 310;
+    const auto* item = dynamic_cast<const layer*>(changed);
+    if (changed && changed->is_hidden())
+        show_hint(kHidden);
+    else if (item && item->opacity == 0)
+        show_hint(kSeeThrough);
 }
 
 bool holds_hidden(cruiser* item) { return std::ranges::any_of(with_members(item), &cruiser::is_hidden); }

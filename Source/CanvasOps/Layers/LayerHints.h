@@ -6,7 +6,7 @@
 struct canvas;
 struct cruiser;
 
-// After a change that can't be seen, as the layer or canvas is hidden.
+// After a change that can't be seen, as the layer or canvas is hidden, or without opacity.
 void tell_if_hidden(const cruiser* changed);
 // Whether there is a layer to move. An open group is none, which a hint says.
 bool has_layers_to_move();
