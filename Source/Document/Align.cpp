@@ -3,6 +3,7 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -99,7 +100,11 @@ void CMDAlign(const CMDParams&) {
     FormDialog asking(kDialog);
     asking.AddPopup(kAcross, kAcrossMenu, across);
     asking.AddPopup(kDown, kDownMenu, down);
-    if (asking.DoModal()) align_layers(static_cast<int16_t>(across - 1), static_cast<int16_t>(down - 1));
+    if (!asking.DoModal()) return;
+    align_layers(static_cast<int16_t>(across - 1), static_cast<int16_t>(down - 1));
+    constexpr int16_t kTextsStay = 311;
+    const auto is_text = [](const cruiser* item) { return item->kind == CruiserKind::Text; };
+    if (std::ranges::any_of(selected_floaters(), is_text)) show_hint(kTextsStay);
 }
 
 bool proc_align(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

@@ -3,6 +3,7 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Memory.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
@@ -161,7 +162,7 @@ cruiser* layer_to_copy(canvas* doc) {
 // False when the current layer is to stay as it is.
 bool may_change(canvas* doc) {
     cruiser* current = layer_to_copy(doc);
-    if (current && current->flags & kCruiserLocked) return false;
+    if (current && current->flags & kCruiserLocked) return tell_that_locked(), false;
     return !is_reference_layer(current) || !is_selection(doc, nullptr) || commit_to_floater_dialog(current);
 }
 
