@@ -6,6 +6,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -295,6 +296,7 @@ void goto_buffer(canvas* doc) {
     update_void_dispatcher(UpdateCategory::View, true);
     UmbrEditArea::invalidateBrushGhost();
     note_change(Change::document);
+    flo_accomodate();
     show_frame_stack(doc ? doc->frame_stack : nullptr);
     const int16_t tool = CToolSelector::CurrentTool();
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
