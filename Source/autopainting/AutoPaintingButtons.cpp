@@ -23,28 +23,31 @@ Look::State state_of(const Button* button) { return {.hover = get_obj_with_over(
 
 // --- Play and stop
 
-void draw_two_state_button(const Button* button, std::string_view icon, std::string_view title, bool down) {
+void draw_two_state_button(const Button* button, std::string_view icon, std::string_view title, bool down,
+                           bool enabled) {
     const PortGuard port(GetWindowPort(button->window()));
     const Rect& r = button->hit_rect;
     Look::State state = state_of(button);
-    state.pressed = down;
+    state.active = enabled;
+    state.pressed = down && enabled;
     Look::fill(r, Look::colours().panel);
     Look::pushButton(r, {}, state, false, Look::panelFont());
     const int side = RectHeightOf(r), left = r.left + (RectWidthOf(r) - side - label_width(title)) / 2 - 2;
-    draw_icon(icon, make_rect(r.top, left, r.bottom, left + side));
-    draw_value(title, make_rect(r.top, left + side, r.bottom, r.right));
+    draw_icon(icon, make_rect(r.top, left, r.bottom, left + side), enabled);
+    draw_value(title, make_rect(r.top, left + side, r.bottom, r.right), enabled);
 }
 
 void draw_play_button(const Button* button, bool pressed) {
     constexpr int16_t kTexts = 176, kPaint = 6, kPainting = 7;
     const bool playing = AutoPainting::instance().isPlaying();
     draw_two_state_button(button, "script-play", IndexedString(kTexts, playing ? kPainting : kPaint),
-                          pressed || playing);
+                          pressed || playing, true);
 }
 
 void draw_stop_button(const Button* button, bool pressed) {
     constexpr int16_t kTexts = 176, kStop = 8;
-    draw_two_state_button(button, "script-stop", IndexedString(kTexts, kStop), pressed);
+    draw_two_state_button(button, "script-stop", IndexedString(kTexts, kStop), pressed,
+                          AutoPainting::instance().isPlaying());
 }
 
 void add_two_state_button(ControlTables& t, std::string_view category, void (*draw)(const Button*, bool),
