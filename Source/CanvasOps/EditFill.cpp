@@ -8,6 +8,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
@@ -228,6 +229,7 @@ void do_fill(int16_t source, bool record) {
     if (cancelled) return conversion.TakeBack();
     conversion.Keep();
     if (converted && !recorded) rec_token(token_commit_to_floater);
+    tell_if_hidden(&target->pixels());
 }
 
 void fill_with_checkerboard(picture* p, PictureLayerType plane, uint32_t first, uint32_t second, int16_t size) {
