@@ -13,6 +13,7 @@
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/DocumentMenus.h"
 
 using namespace Tessary::Umbrane::Framework;
@@ -36,11 +37,14 @@ auto EdgeOf(int16_t tool, const char* source) {
     };
 }
 
-// The button of the tool in hand, which has its sign and its name.
+// The button of the tool whose settings the property bar shows, with its sign and its name.
 const rect_rb_icon_object* ToolButton() {
+    constexpr int16_t kLayerAdjuster = 5; // its place in the toolbox
     const palette* toolbox = CPaletteMgr::GetAt(PaletteNumber::Tools);
     for (palette_obj* control : toolbox ? toolbox->controls.Items() : std::vector<palette_obj*>())
-        if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(control); icon && icon->selected) return icon;
+        if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(control);
+            icon && (has_command_controls() ? icon->choice == kLayerAdjuster : icon->selected))
+            return icon;
     return nullptr;
 }
 

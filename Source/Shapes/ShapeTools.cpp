@@ -138,13 +138,17 @@ void set_floater_cursor_and_palettes(const DocEvent& e) {
     if (!command) return end_command_controls();
     if (std::exchange(shows_command_controls, true)) return;
     show_controls_of(ToolNumber::LayerAdjuster);
+    show_tool_heading();
     shape_values values;
     if (attribute_set shared; scan_selected_shapes(values, shared)) show_in_layer_controls(values, kAllButName);
 }
 
+bool has_command_controls() { return shows_command_controls; }
+
 void end_command_controls() {
     if (!std::exchange(shows_command_controls, false)) return;
     show_controls_of(CToolSelector::CurrentTool());
+    show_tool_heading();
     UpdateShapePB();
 }
 

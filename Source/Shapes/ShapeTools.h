@@ -12,4 +12,5 @@ bool delete_with_shape_tool();
 
 // The cursor of the shape and text tools. While the command key is held the property bar is that of the layer adjuster.
 void set_floater_cursor_and_palettes(const DocEvent& e);
+bool has_command_controls();
 void end_command_controls(); // the key is up, wherever the pointer is
