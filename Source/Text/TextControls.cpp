@@ -168,6 +168,21 @@ void hint_at_unchanged_texts(canvas& doc) {
     if (chosen > 1) show_hint(kOneHasChanged);
 }
 
+// For letters that are new on their curve, or have grown. In the same step of undo, but a script takes two.
+void fit_curve(text_cruiser* item, const text_stand& before) {
+    const bool grown = item->text->Placement().LineLength() > before.line_length;
+    const auto fitting = item->text->FittingCurve();
+    if (!fitting || (!grown && before.parameters.curve_mode != kNoCurve)) return;
+    add_undo_text_curve_parameters(item);
+    if (undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) step->commands = 2;
+    const text_stand on_old_curve(*item);
+    const Rect bounds = item->bounds;
+    item->text->TakeFittingCurve(*fitting);
+    item->text->RedrawChange(bounds, false);
+    take_mask_along(*item, on_old_curve);
+    rec_text_curve_change(item);
+}
+
 // To the active text, or else to the panel alone.
 void change(const std::function<void(text_parameters&)>& edit, bool dragging = false) {
     text_cruiser* item = active_text_layer();
@@ -182,54 +197,21 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
         const Rect before = item->bounds;
         item->text->SetParameters(settings());
         item->text->RedrawChange(before, dragging);
-        if (!dragging) take_mask_along(*item, *first), rec_text_parameter_change(item);
+        if (!dragging) take_mask_along(*item, *first), rec_text_parameter_change(item), fit_curve(item, *first);
     }
     if (dragging) return;
     show_settings();
     if (item) hint_at_unchanged_texts(*canvas::main_buffer);
 }
 
-// From where a curve begins to where the text stands on it, as the alignment says. Texts have whole places.
-Vector2D way_to_text(const DTCurve& curve) {
-    const Vector2D way = Turned(curve.fBeziers.back().fEnd, curve.fAngle) * curve.fTextPos;
-    return {std::round(way.x), std::round(way.y)};
-}
-
-// Makes the first curve as long as a longer text, so that all its letters lie on it. It rises no higher than there is
-// room above the text, but is never flat.
-bool fit_first_curve(DTCurve& curve, float length, int room) {
-    DTCurveTransformation path;
-    constexpr float kRise = 0.27f; // of the curve as it is made, as a share of its length
-    const float whole = std::max(length, path.Length()), lift = static_cast<float>(room) / (kRise * whole);
-    if (!curve.IsAsMade() || (whole > length && lift >= 1)) return false;
-    DTBezier& arch = curve.fBeziers[0];
-    arch.fControl1.y *= std::clamp(lift, 0.1f, 1.0f);
-    arch.fControl2.y = arch.fControl1.y;
-    path.SetCurve(curve);
-    const float share = whole / path.Length();
-    for (Vector2D* p : {&arch.fControl1, &arch.fControl2, &arch.fEnd})
-        *p = {std::round(p->x * share), std::round(p->y * share)};
-    return true;
-}
-
-// A centred text stays in its place on the way to a curve and back.
+// A text that is centred stays in its place on the way to a curve and back.
 void set_curve_style(int16_t choice) {
-    text_cruiser* item = active_text_layer();
-    const bool was_curved = settings().curve_mode != kNoCurve;
-    const int room = item ? item->bounds.top : 0;
-    change([&](text_parameters& p) {
-        if (item && was_curved && choice == kNoCurve) p.centre += way_to_text(item->text->GetCurve());
+    change([choice](text_parameters& p) {
+        const int was_curved = p.curve_mode != kNoCurve, is_curved = choice != kNoCurve;
+        if (const text_cruiser* item = active_text_layer())
+            p.centre += item->text->GetCurve().WayTo(p.text_offset) * static_cast<float>(was_curved - is_curved);
         p.curve_mode = choice;
     });
-    if (!item || was_curved || item->text->Parameters().curve_mode == kNoCurve) return;
-    DTCurve curve = item->text->GetCurve();
-    if (!fit_first_curve(curve, item->text->Placement().LineLength(), room) && curve.fTextPos == 0) return;
-    add_undo_text_curve_parameters(item); // in the same step, but a script takes two
-    if (undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) step->commands = 2;
-    const Rect bounds = item->bounds;
-    item->text->SetCurve(curve, item->text->Parameters().centre - way_to_text(curve));
-    item->text->RedrawChange(bounds, false);
-    rec_text_curve_change(item);
 }
 
 void add_slider_rows(ControlTables& t, TextSlider& s) {
@@ -299,10 +281,12 @@ text_parameters next_text_settings() {
 }
 
 void update_text_state(cruiser* item) {
+    static bool shows_text = false;
     const auto* found = dynamic_cast<text_cruiser*>(item);
-    if (!found) return;
-    settings() = found->text->Parameters();
-    chosen_for_next = {};
+    if (!std::exchange(shows_text, found) && !found) return;
+    if (found) chosen_for_next = {};
+    settings() = found ? found->text->Parameters() : next_text_settings();
+    if (!found) text_settings_for_shadow = false;
     show_settings();
 }
 

@@ -56,8 +56,10 @@ void CText::Replace(int16_t command, const TextRange& range, std::string_view te
         done_with_undo();
     }
     const Rect before = fLayer->bounds;
+    const float length = fPlacement->LineLength();
     fPlacement->Replace(range, text);
     UpdateFloaterBounds();
+    if (const auto fitting = FittingCurve(); fitting && fPlacement->LineLength() > length) TakeFittingCurve(*fitting);
     update_text_layer_name(fLayer);
     RedrawChange(before, false);
     layers_changed();

@@ -90,6 +90,18 @@ void CText::SetCurve(const DTCurve& curve, Vector2D centre) {
     if (!SetParameters(moved)) TotalUpdate();
 }
 
+std::optional<DTCurve> CText::FittingCurve() const {
+    DTCurve curve = GetCurve();
+    const float room = fParameters.centre.y - GetPixelSize();
+    if (fParameters.curve_mode == kNoCurve || !curve.Fit(fPlacement->LineLength(), room)) return {};
+    return curve;
+}
+
+void CText::TakeFittingCurve(const DTCurve& fitting) {
+    const float offset = fParameters.text_offset;
+    SetCurve(fitting, fParameters.centre + GetCurve().WayTo(offset) - fitting.WayTo(offset));
+}
+
 void CText::TotalUpdate() {
     fCurveTransform.Follow(fParameters);
     fPlacement->UpdateProperties(translate_font_name(fParameters.font), letter_form(fParameters, GetPixelSize() / 12));

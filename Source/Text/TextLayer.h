@@ -38,6 +38,10 @@ public:
     float GetPixelSize() const { return fParameters.point_size * PixelsPerPoint(); }
     const DTCurve& GetCurve() const { return fCurveTransform.GetCurve(); }
     void SetCurve(const DTCurve& curve, Vector2D centre);
+    // All letters lie on a curve that nobody has bent, and it stays on the page: this is the one that the text needs,
+    // when it has another.
+    std::optional<DTCurve> FittingCurve() const;
+    void TakeFittingCurve(const DTCurve& fitting); // a centred text stays in its place
     CTextPlacement& Placement() const { return *fPlacement; }
 
     double GetOpacity() const { return fParameters.body.opacity; }

@@ -38,12 +38,13 @@ void move_with_letters(text_cruiser& item, const text_parameters& before, const 
     if (from != to) transform_layer_mask(item, places_by(from), places_by(to));
 }
 
-// Letters that grow move on along their curve, which stays: the mask keeps its share of their bounds.
+// Letters that grow move on along their curve, which may get longer: the mask keeps its share of their bounds.
 void move_with_curve(text_cruiser& item, const text_stand& before, const text_stand& now) {
     const auto size = [](const text_parameters& p) { return std::tuple(p.point_size, p.ratio, p.slant); };
     const auto end = [](const DTCurve& c) { return c.fBeziers.empty() ? Vector2D() : c.fBeziers.back().fEnd; };
     const bool moved = before.parameters.centre != now.parameters.centre || before.curve.fAngle != now.curve.fAngle;
-    if (size(before.parameters) != size(now.parameters))
+    const bool longer = before.curve.IsAsMade() && now.curve.IsAsMade() && end(before.curve) != end(now.curve);
+    if (longer || size(before.parameters) != size(now.parameters))
         transform_layer_mask(item, shares_of(before.letters), shares_of(now.letters));
     else if (moved && end(before.curve) == end(now.curve))
         transform_layer_mask(item, places_by(before), places_by(now));
@@ -53,7 +54,7 @@ void move_with_curve(text_cruiser& item, const text_stand& before, const text_st
 
 text_stand::text_stand(const text_cruiser& item)
     : parameters(item.text->Parameters()), curve(item.text->GetCurve()),
-      letters(item.text->Placement().GetTextDisplayBounds()) {}
+      letters(item.text->Placement().GetTextDisplayBounds()), line_length(item.text->Placement().LineLength()) {}
 
 void take_mask_along(text_cruiser& item, const text_stand& before) {
     const text_stand now(item);

@@ -12,6 +12,7 @@ struct text_stand {
     text_parameters parameters;
     DTCurve curve;
     DTBounds letters;
+    float line_length;
 };
 
 // Once the letters were set larger, turned or slanted, in their step of undo. It stays while their curve is bent.

@@ -12,10 +12,52 @@ bool DTCurve::IsSound() const {
            });
 }
 
-bool DTCurve::IsAsMade() const {
+// The curve of a new text, larger and then flatter, in whole numbers.
+static DTBezier FirstPiece(float scale = 1, float lift = 1) {
     const DTBezier first = DTCurve().fBeziers[0];
-    return fAngle == 0 && fBeziers.size() == 1 && fBeziers[0].fControl1 == first.fControl1 &&
-           fBeziers[0].fControl2 == first.fControl2 && fBeziers[0].fEnd == first.fEnd;
+    const auto scaled = [=](Vector2D p) { return Vector2D{std::round(p.x * scale), std::round(p.y * scale * lift)}; };
+    return {scaled(first.fControl1), scaled(first.fControl2), scaled(first.fEnd)};
+}
+
+constexpr float kLeastLift = 0.1f;
+
+// How high such a curve rises, as a share of what it does at first.
+static float LiftOf(const DTBezier& piece) {
+    const DTBezier first = FirstPiece();
+    const float lift = piece.fControl1.y / first.fControl1.y * first.fEnd.x / piece.fEnd.x;
+    return std::clamp(lift, kLeastLift, 1.0f);
+}
+
+bool DTCurve::IsAsMade() const {
+    constexpr float kRounding = 1;
+    if (fAngle != 0 || fBeziers.size() != 1 || fBeziers[0].fEnd.x <= 0) return false;
+    const DTBezier &piece = fBeziers[0], made = FirstPiece(piece.fEnd.x / FirstPiece().fEnd.x, LiftOf(piece));
+    const auto near = [](Vector2D a, Vector2D b) {
+        return is_within(a.x - b.x, kRounding) && is_within(a.y - b.y, kRounding);
+    };
+    return near(piece.fControl1, made.fControl1) && near(piece.fControl2, made.fControl2) &&
+           near(piece.fEnd, made.fEnd);
+}
+
+bool DTCurve::Fit(float length, float room) {
+    constexpr float kRise = 0.27f; // at first, as a share of the length
+    if (!IsAsMade()) return false;
+    DTCurveTransformation path;
+    path.SetCurve(*this);
+    const float whole = std::max(length, path.Length());
+    const DTBezier before = fBeziers[0];
+    if (whole > length && before != FirstPiece()) return false;
+    const float lift = std::clamp(room / (kRise * whole), kLeastLift, LiftOf(before));
+    fBeziers[0] = FirstPiece(1, lift);
+    path.SetCurve(*this);
+    fBeziers[0] = FirstPiece(whole / path.Length(), lift);
+    return fBeziers[0] != before;
+}
+
+Vector2D DTCurve::WayTo(float share) const {
+    if (fBeziers.empty()) return {};
+    const Vector2D way = Turned(fBeziers.back().fEnd, fAngle) * share;
+    return {std::round(way.x), std::round(way.y)};
 }
 
 void DTCurve::PackData(BigWriter& out) const {

@@ -11,6 +11,8 @@ struct DTBezier {
     enum Kind : int32_t { kAsMade, kSmooth, kCorner };
     Vector2D fControl1, fControl2, fEnd;
     int32_t fSmooth = kAsMade; // at its end
+
+    bool operator==(const DTBezier&) const = default;
 };
 
 // A curve as it is stored: from (0, 0), and not yet turned.
@@ -21,7 +23,11 @@ struct DTCurve {
 
     static constexpr int32_t kHeadSize = 12, kPieceSize = 28, kMostPieces = 1000;
     bool IsSound() const;
-    bool IsAsMade() const; // nobody has bent or turned it
+    bool IsAsMade() const; // nobody has bent or turned it, though it may be longer or flatter
+    // Makes a curve that is as made as long as a longer text, without rising higher than there is room, or becoming a
+    // straight line. False when nothing changes.
+    bool Fit(float length, float room);
+    Vector2D WayTo(float share) const; // from its start to a place on the straight way to its end, in whole numbers
     void PackData(BigWriter& out) const;
     // False for a damaged block. The oldest ones have their floats with the low byte first.
     bool UnpackData(BigReader& in, bool hostOrderFloats);

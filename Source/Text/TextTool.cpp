@@ -94,6 +94,7 @@ void text_layer_down(const DocEvent& e) {
     last_made = {item, chosen};
     const Rect before = item->bounds;
     first.centre = item->text->Parameters().centre;
+    if (first.curve_mode != kNoCurve) first.centre += item->text->GetCurve().WayTo(-first.text_offset);
     first.body.colour = item->text->Parameters().body.colour;
     item->text->SetParameters(first);
     item->text->RedrawChange(before, false);

@@ -25,8 +25,19 @@ struct text_record : undo_item {
     }
 };
 
-struct text_characters : text_record {
+struct text_curve_parameters : text_record {
     using text_record::text_record;
+    DTCurve curve = item->text->GetCurve();
+    Vector2D centre = item->text->Parameters().centre;
+
+    void swap_with(CText& text) override {
+        text.SetCurve(std::exchange(curve, text.GetCurve()), std::exchange(centre, text.Parameters().centre));
+    }
+};
+
+// The curve may get longer with the text.
+struct text_characters : text_curve_parameters {
+    using text_curve_parameters::text_curve_parameters;
     std::string characters = item->text->GetText();
     TextRange selection = item->text->Placement().GetSelection();
     Str31 name = {};
@@ -36,6 +47,7 @@ struct text_characters : text_record {
         text.ChangeText(std::exchange(characters, text.GetText()));
         text.Placement().SetSelection(std::exchange(selection, now));
         std::swap(name, item->name);
+        text_curve_parameters::swap_with(text);
     }
 };
 
@@ -47,16 +59,6 @@ struct text_parameters_record : text_record {
     void swap_with(CText& text) override {
         text.SetResolution(std::exchange(resolution, text.GetResolution()));
         text.SetParameters(std::exchange(parameters, text.Parameters()));
-    }
-};
-
-struct text_curve_parameters : text_record {
-    using text_record::text_record;
-    DTCurve curve = item->text->GetCurve();
-    Vector2D centre = item->text->Parameters().centre;
-
-    void swap_with(CText& text) override {
-        text.SetCurve(std::exchange(curve, text.GetCurve()), std::exchange(centre, text.Parameters().centre));
     }
 };
 

@@ -101,7 +101,7 @@ void show_methods(int16_t method, int16_t depth_method) {
 
 void show_values_of(cruiser* item) {
     const auto as_fraction = [](uint16_t opacity) { return opacity == UINT16_MAX ? kFixedOne : Fixed{opacity}; };
-    if (item && item->kind == CruiserKind::Text) update_text_state(item); // which has controls of its own
+    update_text_state(item); // texts have controls of their own
     const auto* pixels = dynamic_cast<layer*>(item);
     if (pixels) {
         show_methods(pixels->method, pixels->depth_method);
