@@ -71,8 +71,8 @@ public:
                 colours_.push_back(record.color);
         if (!colours_.empty()) return;
         colours_.assign(std::clamp<int>(cut.colours, 2, kMostColours), kColourBits);
-        compute_color_set_database(pass.on_layer() ? copy_on_paper(pass, pass.area) : pass.target->color_plane,
-                                   &pass.area, static_cast<int16_t>(colours_.size()), colours_.data(), nullptr);
+        compute_color_set_database(copy_on_paper(pass, pass.area), &pass.area, static_cast<int16_t>(colours_.size()),
+                                   colours_.data(), nullptr);
     }
 
     uint32_t For(uint32_t pixel) {

@@ -1,6 +1,7 @@
 #include "Source/Document/PicturePixels.h"
 
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
@@ -71,7 +72,7 @@ void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, 
     const bool upwards = src == dst && dv > 0;
     for (int i = 0; i < bottom - top; ++i) {
         const int y = upwards ? bottom - 1 - i : top + i;
-        src->color_plane->pb_get(y, left, width, row.data());
+        read_wet_combined(src, {false, y, left, width}, row.data());
         if (channel_mask != UINT32_MAX) {
             dst->color_plane->pb_get(y + dv, left + dh, width, old.data());
             for (int x = 0; x < width; ++x)

@@ -5,7 +5,7 @@
 
 void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress);
 
-// Copies a rectangle of colour pixels; only the bits of channel_mask change.
+// Copies a rectangle of colours, with wet paint; only the bits of channel_mask change.
 void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst);
 
 // Row writers that obey the selection of the active document.

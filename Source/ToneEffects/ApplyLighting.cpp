@@ -9,6 +9,7 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/TokenForms.h"
@@ -142,13 +143,16 @@ private:
         const auto place = [](int first, int size, int i, int count) {
             return static_cast<int16_t>(first + (count > 1 ? ((count - 1) / 2 + i * (size - 1)) / (count - 1) : 0));
         };
-        for (int j = 0; j < height; ++j)
+        std::vector<uint32_t> row(pass.width());
+        for (int j = 0; j < height; ++j) {
+            const int y = place(pass.area.top, pass.height(), j, height);
+            read_wet_combined(pass.target, {false, y, pass.area.left, pass.width()}, row.data());
             for (int i = 0; i < width; ++i) {
-                const uint32_t pixel = pass.target->color_plane->GetPixel(
-                    place(pass.area.top, pass.height(), j, height), place(pass.area.left, pass.width(), i, width));
+                const uint32_t pixel = row[static_cast<size_t>(place(0, pass.width(), i, width))];
                 const auto clear = static_cast<uint16_t>(pass.on_layer() ? CPixel(pixel).Top() * 257 : 0);
                 source_.push_back(RIP_mix_colors(pixel, pass.doc->paper_color, clear));
             }
+        }
     }
 
     Point SpotOf(const L& light) const {

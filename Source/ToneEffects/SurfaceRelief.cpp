@@ -4,6 +4,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Distortion/BoxBlur.h"
 #include "Source/ToneEffects/EffectSources.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 #include <utility>
 
@@ -49,8 +50,10 @@ private:
         from.area.left = static_cast<int16_t>(left);
         const bool paper = source_.kind() == EffectSource::kPaper;
         pixels_.resize(heights.size());
-        if (!paper)
+        if (!paper) {
             from.target->color_plane->pb_get_extended(row, left, static_cast<int>(pixels_.size()), pixels_.data());
+            DigitalWet::AddWetPaint(*from.target, row, left, pixels_);
+        }
         const int sign = paper != inverted_ ? -1 : 1, base = paper ? -255 * sign : inverted_ ? 255 : 0;
         std::ranges::transform(source_.Row(from, row, pixels_), heights.begin(),
                                [=](uint8_t value) { return static_cast<int16_t>(base + sign * value); });
