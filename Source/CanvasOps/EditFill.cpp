@@ -22,6 +22,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
@@ -74,7 +75,7 @@ void shrink_into(Handle pic, picture& source) {
     const PicView small(pic);
     std::vector<uint32_t> row(source.width);
     for (int y = 0; y < small.height; ++y) {
-        source.color_plane->pb_get(y * source.height / small.height, 0, source.width, row.data());
+        read_wet_combined(&source, {false, y * source.height / small.height, 0, source.width}, row.data());
         for (int x = 0; x < small.width; ++x)
             small.row(y)[x] = row[static_cast<size_t>(x) * source.width / small.width] & kColourBits;
     }

@@ -1,9 +1,11 @@
 #include "RIPLib/Source/Raster/CloneSampling.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 
@@ -36,7 +38,13 @@ void ReadMapped(int16_t row, int16_t col, int16_t count, uint32_t* buf, std::opt
     map_clone_short_short(col, row, &source_col, &source_row);
     const PictureView view = glbFunc.view_picture(source);
     if (!view.color) return;
-    const auto read = [&](int r, int c, int n, uint32_t* out) { view.color->pb_get(r, c, n, out); };
+    const auto read = [&](int r, int c, int n, uint32_t* out) {
+        view.color->pb_get(r, c, n, out);
+        if (!view.is_document || !view.digital_wet) return;
+        std::vector<uint32_t> wet(n);
+        view.digital_wet->pb_get(r, c, n, wet.data());
+        Renderer::applyWetPaint(out, wet.data(), n, static_cast<float>(*HostInfoStorage::wet_fringe) / kFixedOne);
+    };
     read_repeating_row(view, source_row, source_col, count, buf, read,
                        background ? *background : BackgroundOf(glbFunc.as_document(source)));
 }
