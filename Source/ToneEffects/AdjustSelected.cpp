@@ -30,6 +30,7 @@ NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& rea
                                         : feather_function(FixRatio(distance - extent + soft, 2 * soft));
         }
     }
+    if (hsv[1] > 0) tables_[1][0] = 0; // greys have no hue, and would count as blue
 }
 
 NearColours NearColours::Around(uint32_t colour, const Fixed (&values)[6]) {
