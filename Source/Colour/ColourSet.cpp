@@ -187,9 +187,9 @@ void add_specific_color_to_set(uint32_t color, std::string_view name) {
     if (color_set_handle && add_color_to_set(name, {.color = color})) show_added_color();
 }
 
-void add_colors_to_set(std::span<const uint32_t> colors) {
+bool add_colors_to_set(std::span<const uint32_t> colors) {
     constexpr int16_t kSwatch = 8, kPerRow = 32;
-    if (!make_new_color_set()) return;
+    if (!make_new_color_set()) return false;
     for (const uint32_t color : colors)
         if (!search_cset_by_color(color) && !add_color_to_set({}, {.color = color})) break;
     ct_layout.width = ct_layout.height = kSwatch;
@@ -199,6 +199,7 @@ void add_colors_to_set(std::span<const uint32_t> colors) {
     own_swatches = true;
     ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
     rec_added_colors(0);
+    return true;
 }
 
 void rec_added_colors(size_t first) {

@@ -78,7 +78,7 @@ bool add_color_to_set(std::string_view name, const set_color& color);
 void add_color_to_color_set(uint32_t color);
 void add_color_to_color_set();
 void add_specific_color_to_set(uint32_t color, std::string_view name);
-void add_colors_to_set(std::span<const uint32_t> colors); // a new set with each of them once
+bool add_colors_to_set(std::span<const uint32_t> colors); // a new set with each once; false when none was made
 void rec_added_colors(size_t first);                      // from that one on; a script takes each in hand and adds it
 // A swatch takes the brush's colour and variability; recorded.
 void add_color_to_color_set_index(int16_t index);

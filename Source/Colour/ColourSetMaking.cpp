@@ -1,6 +1,7 @@
 #include "Source/Colour/ColourSetMaking.h"
 
 #include "Source/Colour/ColourSet.h"
+#include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/MedianCut.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
@@ -25,9 +26,9 @@ static std::vector<uint32_t> distinct(std::span<const uint32_t> colours) {
     return kept;
 }
 
-void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of) {
+bool make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of) {
     constexpr int16_t kBits = 5;
-    if (rows < 1 || !init_quantize(kBits)) return;
+    if (rows < 1 || !init_quantize(kBits)) return false;
     std::array<uint32_t, 256> colours;
     for (int row = 0; row < rows; ++row) {
         const std::span<const uint32_t> seen = colours_of(row);
@@ -36,7 +37,7 @@ void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(i
     }
     const bool found = do_median_cut(colours.data(), colours.size(), kBits);
     term_quantize();
-    if (found) add_colors_to_set(distinct(colours));
+    return found && add_colors_to_set(distinct(colours));
 }
 
 void CMDMakeImageColorSet(const CMDParams&) {
@@ -44,11 +45,14 @@ void CMDMakeImageColorSet(const CMDParams&) {
     if (!doc) return;
     composite_start();
     std::vector<uint32_t> pixels(static_cast<size_t>(doc->width));
-    make_color_set_of(doc->height, [&](int row) {
+    const bool made = make_color_set_of(doc->height, [&](int row) {
         const Rect area{static_cast<int16_t>(row), 0, static_cast<int16_t>(row + 1), doc->width};
         pb_get_composited_bitmap(doc, pixels.data(), 1, doc->width, &area);
         for (uint32_t& pixel : pixels)
             pixel &= 0xFFFFFF;
         return std::span<const uint32_t>(pixels);
     });
+    // As many as the card shows at once are large enough to hit with ease.
+    constexpr int16_t kInSight = 44, kLarge = 16;
+    if (made && n_colors_in_set <= kInSight) colorset_set_swatch_size(kLarge, kLarge);
 }

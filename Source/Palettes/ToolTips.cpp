@@ -8,6 +8,7 @@
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -177,7 +178,10 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     case ControlType::PushButton: // on a palette of the user's own, where it already says what it does
         if (dynamic_cast<CCustomPalCommand*>(control->command.get())) {
             constexpr int16_t kHowItMoves = 266;
-            return IndexedString(kTextList, kHowItMoves) + reason_to_be_dim(*control);
+            constexpr int kInset = 2;
+            const bool cut_short = label_width(control->name) > RectWidthOf(control->hit_rect) - 2 * kInset;
+            return (cut_short ? control->name + '\r' : "") + IndexedString(kTextList, kHowItMoves) +
+                   reason_to_be_dim(*control);
         }
         break;
     case ControlType::DrawingArea:
