@@ -73,11 +73,13 @@ Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t 
     const guide_lists_rec* guides = area.GetCanvas()->guides.get();
     if (!guides || !guides->shown || !guides->snapping) return pointer;
     area.picture_point_to_window_point(pointer, &from);
-    const auto snap = [](const queue& list, int16_t& at, int from_start, int length) {
+    // In a small view a few of the picture's pixels are hardly one of the window's, which no hand can meet.
+    const int reach = std::max(kReach, kReach * kFixedOne / area.GetCanvas()->zoom);
+    const auto snap = [reach](const queue& list, int16_t& at, int from_start, int length) {
         for (const one_guide_rec* guide : listed<const one_guide_rec>(list)) {
             const int line = (guide->position + kFixedOne / 2) >> 16;
             for (const int before : {from_start, 0, from_start - length}) {
-                if (std::abs(at - before - line) >= kReach) continue;
+                if (std::abs(at - before - line) >= reach) continue;
                 at = static_cast<int16_t>(line + before);
                 return;
             }
