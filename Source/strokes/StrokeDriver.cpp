@@ -270,13 +270,15 @@ void draw_next_point(BrushSavePnt* p) {
 
 namespace {
 
+bool changes_selection() { return bdef.pen_type >= PenMethod::Frisket && bdef.pen_type <= PenMethod::Linoleum; }
+
 // A stroke that fell outside the selection leaves no trace; the user may wonder why.
 void warn_of_selection() {
     const canvas& doc = *main_drawing_buffer;
     if (!doc.selection_masks || !doc.selection_inverted || doc.selection_pixels || full_playback ||
         stroke_extents.virgin)
         return;
-    if (bdef.pen_type >= PenMethod::Frisket && bdef.pen_type <= PenMethod::Linoleum) return;
+    if (changes_selection()) return;
     constexpr int kNear = 10;
     Rect near = doc.selection_bounds, stroke = stroke_extents.rect;
     InsetRect(&near, -kNear, -kNear);
@@ -302,24 +304,35 @@ void tell_if_unselected() {
     constexpr int16_t kNotSelected = 309;
     const canvas& doc = *main_drawing_buffer;
     if (!doc.selection_masks || !doc.selection_inverted || !doc.selection_pixels || full_playback ||
-        stroke_extents.virgin)
+        stroke_extents.virgin || changes_selection())
         return;
     Rect stroke = stroke_extents.rect;
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
     if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) show_hint(kNotSelected);
 }
 
-// Erasers and blenders change only paint that is there. Whoever has another layer chosen sees them do nothing.
+// Erasers and blenders change only paint that is there, and so does every brush while what is clear stays clear.
+// Whoever has another layer chosen sees them do nothing. One stroke beside the paint's edge is nothing to wonder at,
+// though.
 void tell_if_without_paint() {
+    static const picture* missed = nullptr; // the layer where the last strokes found no paint
+    static int misses = 0;
     const picture& target = *main_drawing_picture;
     const bool on_mask = main_drawing_mask && main_drawing_mask->kind != MaskKind::Image;
     if (&target == main_drawing_buffer || !is_plain_layer(&target) || on_mask || full_playback ||
         stroke_extents.virgin || !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid() ||
         is_selection(main_drawing_buffer, nullptr))
         return;
-    if (!is_clear(target.color_plane, stroke_extents.rect) || !is_clear(open_undo_step->color, stroke_extents.rect))
-        return;
-    get_prefs_preserve_transparency() ? tell_that_clear_stays() : tell_that_no_paint();
+    const bool finds_none =
+        is_clear(target.color_plane, stroke_extents.rect) && is_clear(open_undo_step->color, stroke_extents.rect);
+    const bool goes_on = std::exchange(missed, finds_none ? &target : nullptr) == &target;
+    misses = goes_on ? misses + 1 : 1;
+    if (!finds_none || (misses != 2 && !is_blank(static_cast<const layer&>(target)))) return;
+    constexpr int16_t kOnAnotherLayer = 312;
+    if (get_prefs_preserve_transparency())
+        tell_that_clear_stays();
+    else if (!has_own_paint() || bdef.pen_type == PenMethod::WetRemoveDensity) // that erases wet paint, too
+        show_hint(kOnAnotherLayer);
 }
 
 // On a mask that hides nothing, white paint and the eraser do nothing either. It may have been chosen unawares.
