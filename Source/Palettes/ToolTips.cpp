@@ -101,6 +101,7 @@ enum : int16_t {
     NoRandomStrokes,
     NoShape,
     TextHasItsOwn = 284,
+    NothingToFollow = 313,
 };
 }
 
@@ -133,6 +134,7 @@ static int16_t dim_in_bar(int16_t state) {
 
 static int16_t dim_because(const palette_obj& control) {
     const std::string& category = control.names().update_category;
+    if (category == "Toggle Align to Path") return DimBecause::NothingToFollow;
     if (category == "Current Mixer Tool") return DimBecause::OneColour;
     if (category == "Current Color" || category == "Background Color") return DimBecause::ColourFromPhoto;
     const cruiser* layer = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;

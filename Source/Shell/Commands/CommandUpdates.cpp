@@ -133,6 +133,9 @@ void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
     CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(MenuFact::TracingPaper) != 0);
 }
 
+// Whoever presses the key only to be sure needs no advice.
+void leave_without_reason(const CMDUpdateParams& params, MenuRef menu) { SetMenuItemHelp(menu, params.menuItem, ""); }
+
 void update_function_keys(const CMDUpdateParams& params, MenuRef menu) {
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
     enable(params, menu, !area || !is_brush_lab_window(area->GetWindow()));
@@ -167,6 +170,7 @@ constexpr ItemRule rules[] = {
     {"SetTransform", "37 !17 ~33"},
     {"LoadSelection", "2 167"},
     {"Selection", "16"},
+    {.name = "RemoveSelection", .facts = "16", .more = leave_without_reason},
     {"Resize", "2 ~7"},
     {"AddColor", "!66"},
     {"ClearMask", "2 25"},
