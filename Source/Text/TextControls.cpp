@@ -206,12 +206,15 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
 
 // A text that is centred stays in its place on the way to a curve and back.
 void set_curve_style(int16_t choice) {
+    constexpr int16_t kBendByItsEnds = 314;
+    const bool new_curve = active_text_layer() && settings().curve_mode == kNoCurve && choice != kNoCurve;
     change([choice](text_parameters& p) {
         const int was_curved = p.curve_mode != kNoCurve, is_curved = choice != kNoCurve;
         if (const text_cruiser* item = active_text_layer())
             p.centre += item->text->GetCurve().WayTo(p.text_offset) * static_cast<float>(was_curved - is_curved);
         p.curve_mode = choice;
     });
+    if (new_curve) show_hint(kBendByItsEnds);
 }
 
 void add_slider_rows(ControlTables& t, TextSlider& s) {
