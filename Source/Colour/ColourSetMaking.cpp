@@ -53,6 +53,6 @@ void CMDMakeImageColorSet(const CMDParams&) {
         return std::span<const uint32_t>(pixels);
     });
     // As many as the card shows at once are large enough to hit with ease.
-    constexpr int16_t kInSight = 44, kLarge = 16;
+    constexpr int16_t kInSight = 40, kLarge = 16;
     if (made && n_colors_in_set <= kInSight) colorset_set_swatch_size(kLarge, kLarge);
 }
