@@ -44,6 +44,7 @@ WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef wind
 WindowRef create_popup_window(const Rect& global);
 std::string object_tool_tip(palette_obj* control, Point where); // Mac Roman; empty for none
 WindowRef show_tool_tip(palette* p, Point where);
+void end_press_on_control(); // the pointer went to the picture: what was clicked tells about itself again
 
 // Is given the events of a window, takes the tip away when the pointer moves further than the slop, and says when it
 // has rested long enough for one.

@@ -34,6 +34,10 @@ void dispose_global_tool_tip() {
     if (global_tool_tip) DisposeWindow(std::exchange(global_tool_tip, nullptr));
 }
 
+static bool picture_visited = false; // since the last press on a control
+
+void end_press_on_control() { picture_visited = true; }
+
 bool ToolTipTimer::IsDue(const EventRecord& event) {
     constexpr uint32_t kRest = 10;
     if (!get_tool_tips_on() || in_moveable_modal) return false;
@@ -46,9 +50,11 @@ bool ToolTipTimer::IsDue(const EventRecord& event) {
         since_.reset();
         place_ = event.where;
         pressed_ = held_ = event.what == mouseDown;
+        if (pressed_) picture_visited = false;
         return false;
     }
-    if (pressed_) return false;
+    if (pressed_ && !picture_visited) return false;
+    pressed_ = false;
     if (!since_) since_ = event.when, place_ = event.where;
     if (event.when - *since_ <= kRest || global_tool_tip) return false;
     since_.reset();

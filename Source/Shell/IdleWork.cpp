@@ -164,6 +164,7 @@ uint32_t track_cursor(const EventRecord& event) {
     }
     palettes_follow_pointer(window, event.where);
     const bool overDocument = area && window == area->GetWindow();
+    if (overDocument) end_press_on_control();
     if (!overDocument || part != inContent) EraseBrushGhost();
     if (prefs.tool_tips) {
         if (!window || window != last) dispose_global_tool_tip();
