@@ -431,15 +431,9 @@ void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
 }
 
 std::string reason_against_function(std::string_view function) {
-    const MenuRegistration* found = find_registration(function);
-    if (!found) return {};
-    const char* at = found->facts.data();
-    const char* end = at + found->facts.size();
-    for (; at < end; at += 2) {
-        int16_t fact = 0;
-        at = std::from_chars(at, end, fact).ptr;
+    for (const auto [fact, letter] : facts_about(function)) {
         const int value = get_update_cat_value(fact);
-        if ((*at == 'E' && value == 0) || (*at == 'D' && value == 1)) return reason_of(fact, *at == 'E');
+        if ((letter == 'E' && value == 0) || (letter == 'D' && value == 1)) return reason_of(fact, letter == 'E');
     }
     return {};
 }

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/Commands/MenuRegistrations.h"
@@ -10,9 +9,7 @@
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
-#include <algorithm>
 #include <array>
-#include <charconv>
 #include <vector>
 
 namespace {
@@ -96,19 +93,12 @@ void register_for_menu_category(int16_t category, MenuEffect effect, menu_table_
 }
 
 void register_for_menu_update(menu_table_item* entry, int16_t item, palette_obj* control, std::string_view name) {
-    const MenuRegistration* found = find_registration(name);
-    if (!found) return;
-    const char* at = found->facts.data();
-    const char* end = at + found->facts.size();
-    while (at < end) {
-        int16_t category = 0;
-        at = std::from_chars(at, end, category).ptr;
-        const MenuEffect effect = *at == 'E'   ? MenuEffect::disable_when_false
-                                  : *at == 'D' ? MenuEffect::disable_when_true
-                                  : *at == 'C' ? MenuEffect::check_when_true
-                                               : MenuEffect::text;
+    for (const auto [category, letter] : facts_about(name)) {
+        const MenuEffect effect = letter == 'E'   ? MenuEffect::disable_when_false
+                                  : letter == 'D' ? MenuEffect::disable_when_true
+                                  : letter == 'C' ? MenuEffect::check_when_true
+                                                  : MenuEffect::text;
         register_for_menu_category(category, effect, entry, item, control);
-        at += 2;
     }
 }
 

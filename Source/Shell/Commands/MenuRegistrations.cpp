@@ -3,6 +3,7 @@
 #include "Source/Palettes/ControlNames.h"
 
 #include <algorithm>
+#include <charconv>
 #include <unordered_map>
 
 namespace {
@@ -214,4 +215,18 @@ const MenuRegistration* find_registration(std::string_view name) {
     }();
     const auto found = byNumber.find(NameToCommand(name));
     return found == byNumber.end() || found->first < 0 ? nullptr : found->second;
+}
+
+std::vector<MenuFactUse> facts_about(std::string_view function) {
+    const MenuRegistration* found = find_registration(function);
+    if (!found) return {};
+    std::vector<MenuFactUse> uses;
+    const char* at = found->facts.data();
+    const char* end = at + found->facts.size();
+    for (; at < end; at += 2) {
+        MenuFactUse& use = uses.emplace_back();
+        at = std::from_chars(at, end, use.fact).ptr;
+        use.letter = *at;
+    }
+    return uses;
 }
