@@ -231,6 +231,7 @@ void EDI__track_cursor(const DocEvent& e) {
 namespace {
 
 int Character(const KeyEvent& key) { return static_cast<int>(key.message & charCodeMask); }
+int KeyCode(const KeyEvent& key) { return static_cast<int>((key.message & keyCodeMask) >> 8); }
 
 bool ProcessScaleEdit(const KeyEvent& key) {
     const UmbrDocWindow* window = UmbrDocWindow::GetCurrent();
@@ -281,10 +282,7 @@ bool TypingGoesOn() {
 }
 
 // They turn a movie's frames, also while a text is written.
-bool TurnsPages(const KeyEvent& key) {
-    const int code = static_cast<int>((key.message & keyCodeMask) >> 8);
-    return code == kPageUpKey || code == kPageDownKey;
-}
+bool TurnsPages(const KeyEvent& key) { return KeyCode(key) == kPageUpKey || KeyCode(key) == kPageDownKey; }
 
 // Whatever was typed while a long text was being drawn goes in at once.
 bool ProcessTextTool(const KeyEvent& key) {
@@ -307,7 +305,7 @@ bool ProcessTextTool(const KeyEvent& key) {
 
 // The key by what is printed on it, whatever the modifiers make of it.
 uint32_t ShortcutCode(const KeyEvent& key) {
-    const uint32_t code = (key.message & keyCodeMask) >> 8;
+    const auto code = static_cast<uint32_t>(KeyCode(key));
     uint32_t state = 0;
     const uint32_t character = KeyTranslate(nullptr, static_cast<uint16_t>(code), &state) & charCodeMask;
     const bool printable = character > ' ' && character <= '~';
@@ -372,7 +370,7 @@ void edit_key(const KeyEvent& key) {
     if (!CKeyMonitor::instance().isSingle(static_cast<unsigned char>(character))) return;
 
     // The top row chooses how selections limit painting, also where it gives no digits.
-    const int code = static_cast<int>((key.message & keyCodeMask) >> 8);
+    const int code = KeyCode(key);
     const uint32_t shortcut = ShortcutCode(key), printed = shortcut & charCodeMask;
     if (code >= kFirstDigitKey && code <= kLastDigitKey && (printed < '0' || printed > '3')) {
         if (area) frisket_draw_select(static_cast<int16_t>(code - kFirstDigitKey));

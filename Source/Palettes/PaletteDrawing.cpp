@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
@@ -210,7 +209,6 @@ void follow_pointer(WindowRef window, const std::function<void(Point)>& moved) {
 }
 
 bool track_press(WindowRef window, const Rect& rect, const std::function<void(bool)>& show) {
-    if (IsSecondButtonPress()) return false;
     bool inside = true;
     show(true);
     follow_pointer(window, [&](Point where) {

@@ -191,13 +191,14 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     if (item) settings() = item->text->Parameters();
     if (item && item->flags & kCruiserLocked) return show_settings();
     edit(settings());
-    if (!item) edit(chosen_for_next);
     if (item) {
         if (!was_in_drag) remember_text_parameters(item), first.emplace(*item);
         const Rect before = item->bounds;
         item->text->SetParameters(settings());
         item->text->RedrawChange(before, dragging);
         if (!dragging) take_mask_along(*item, *first), rec_text_parameter_change(item), fit_curve(item, *first);
+    } else {
+        edit(chosen_for_next);
     }
     if (dragging) return;
     show_settings();

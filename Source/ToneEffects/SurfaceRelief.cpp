@@ -3,8 +3,8 @@
 #include "Platform/Basics/Rounding.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Distortion/BoxBlur.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/ToneEffects/EffectSources.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 #include <utility>
 
@@ -50,10 +50,8 @@ private:
         from.area.left = static_cast<int16_t>(left);
         const bool paper = source_.kind() == EffectSource::kPaper;
         pixels_.resize(heights.size());
-        if (!paper) {
-            from.target->color_plane->pb_get_extended(row, left, static_cast<int>(pixels_.size()), pixels_.data());
-            DigitalWet::AddWetPaint(*from.target, row, left, pixels_);
-        }
+        if (!paper)
+            read_wet_combined(from.target, {false, row, left, static_cast<int>(pixels_.size())}, pixels_.data());
         const int sign = paper != inverted_ ? -1 : 1, base = paper ? -255 * sign : inverted_ ? 255 : 0;
         std::ranges::transform(source_.Row(from, row, pixels_), heights.begin(),
                                [=](uint8_t value) { return static_cast<int16_t>(base + sign * value); });

@@ -379,6 +379,7 @@ CRect water_color_layer::PutBack(Turn& turn, std::vector<Rect>* changed) {
     return sheet.wet().Bounds();
 }
 
+// The turn's sheet must be gone: it hands its memory on, which is forgotten here with the last of the water.
 void water_color_layer::EndTurn(const CRect& left) {
     if (!left.Null()) {
         Rect wet;

@@ -74,17 +74,16 @@ void restack(int16_t token, bool forwards, bool all_the_way) {
 }
 
 void collapse(canvas* doc, bool may_ask) {
-    const std::vector<cruiser*> items = selected_floaters();
+    std::vector<cruiser*> items = selected_floaters();
     const bool is_one_group = count_selected_floaters(doc) == 1 && doc->current_layer->kind == CruiserKind::Group;
-    if (items.empty() && !is_one_group) return;
-    const bool asks =
-        is_one_group ? group_needs_commit(doc->current_layer) : std::ranges::any_of(items, group_needs_commit);
+    if (is_one_group) items = {doc->current_layer};
+    if (items.empty()) return;
+    const bool asks = std::ranges::any_of(items, group_needs_commit);
     if (asks && may_ask && !global_pbs && !commit_all_dialog(doc->current_layer)) return;
 
     constexpr int16_t kShowsAgain = 301;
-    const std::string name(TextOf(is_one_group ? doc->current_layer->name : items.back()->name));
-    const bool shows_hidden =
-        is_one_group ? holds_hidden(doc->current_layer) : std::ranges::any_of(items, holds_hidden);
+    const std::string name(TextOf(items.back()->name));
+    const bool shows_hidden = std::ranges::any_of(items, holds_hidden);
     const CMetaUndo one_step(doc, L"Undo", L"Collapse");
     if (const RecordingPause pause; is_one_group || group_items(false)) {
         init_operations_undo(token_collapse);

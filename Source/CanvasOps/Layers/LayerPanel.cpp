@@ -430,9 +430,7 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     if (shows_kind(item) && PtInRect(where, &parts.kind))
         for (const auto& [icon, tip] : kKindTips)
             if (icon == icon_of(item)) return GetIndString(text, kTextList, tip), true;
-    const bool takes_paint =
-        item->kind != CruiserKind::Group && item->kind != CruiserKind::Shape && item->kind != CruiserKind::Text;
-    const int16_t hint = takes_paint ? kHowToPaint : kHowToChoose;
+    const int16_t hint = dynamic_cast<const picture*>(item) ? kHowToPaint : kHowToChoose;
     SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTextList, hint)));
     return true;
 }

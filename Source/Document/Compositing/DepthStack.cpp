@@ -226,7 +226,7 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
 
 ReliefMerge::ReliefMerge(layer& item, picture& below) : item_(item), below_(below) {
     const int16_t method = depth_method_of(item);
-    if (item.opacity > 0 && below.depth_plane.valid() &&
+    if (item.opacity > 0 && below.depth_plane.valid() && !is_wash(item) &&
         (method == Renderer::kIgnoreDepth || method == Renderer::kReplaceDepth))
         level_.emplace(item, below);
 }

@@ -389,9 +389,11 @@ void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height
     const int columns = RectWidthOf(shown), rows = RectHeightOf(shown);
     std::vector<uint32_t> pixels(static_cast<size_t>(rows) * columns);
     const SpanBlock target{pixels.data(), {false, shown.top, shown.left, columns}, rows};
-    if (previewed != doc) read_canvas(doc, target);
-    for (int i = 0; i < rows && previewed == doc; ++i)
-        std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
+    if (previewed != doc)
+        read_canvas(doc, target);
+    else
+        for (int i = 0; i < rows; ++i)
+            std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
 
     CruiserIterator items(&doc->children, false, true);
     while (cruiser* item = items.next_item()) {

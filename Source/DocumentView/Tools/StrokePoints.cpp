@@ -33,7 +33,6 @@ struct Offset {
     Offset(const BrushSavePnt& from, const BrushSavePnt& to) : x((to.x - from.x) / kOne), y((to.y - from.y) / kOne) {}
     double Length() const { return std::hypot(x, y); }
 };
-double WayBetween(const BrushSavePnt& from, const BrushSavePnt& to) { return Offset(from, to).Length(); }
 
 // Whether c goes on from a through b, in steps that are not too long.
 bool CheckLine(const BrushSavePnt& a, const BrushSavePnt& b, const BrushSavePnt& c) {
@@ -279,7 +278,7 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         const Fixed at[2] = {left.x, left.y};
         direction = nearest_octant(origin, at);
     }
-    is_near = WayBetween(Latest(1), newest) < LeastWay();
+    is_near = Offset(Latest(1), newest).Length() < LeastWay();
     if (is_near) return;
     if (g_use_brush_inbetweens && g_brush_inbetweens > 0) {
         if (npoints > 3) DrawCurve(snap);
@@ -389,7 +388,7 @@ void StrokePoints::CatchUp(bool snap) {
     lifted.y = last[1];
     if (std::exchange(is_near, false)) --npoints;
     const double least = LeastWay();
-    if (npoints > 1 && WayBetween(Latest(), lifted) < least / 2) lifted = Latest();
+    if (npoints > 1 && Offset(Latest(), lifted).Length() < least / 2) lifted = Latest();
     const bool behind = lifted.x != Latest().x || lifted.y != Latest().y;
     // A curve over a short last step would end in a hook.
     for (int pieces = behind && least == 0 ? 2 : 1; pieces > 0; --pieces) {
