@@ -66,6 +66,19 @@ void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     rec_text_parameter_change(text);
 }
 
+bool is_drag(const DocEvent& press, Point local) {
+    constexpr int kDeadZone = 5;
+    return std::abs(local.h - press.localPoint.h) > kDeadZone || std::abs(local.v - press.localPoint.v) > kDeadZone;
+}
+
+// A click with Shift lets go of a chosen layer. Whoever drags wanted it moved.
+void tell_if_dragged(const DocEvent& press) {
+    constexpr int16_t kShiftLetsGo = 315;
+    bool moves = false;
+    if (track_in_area(*press.area, [&](Point local) { moves = moves || is_drag(press, local); }) && moves)
+        show_hint(kShiftLetsGo);
+}
+
 // Shows the selected layers moved as far as the pointer, or their outline in another document's window.
 class LayerDrag {
 public:
@@ -79,7 +92,6 @@ public:
     }
 
     void Follow(Point local) {
-        constexpr int kDeadZone = 5;
         const Point global = global_point(e.window, local);
         HideOutline();
         over_portfolio = is_over_portfolio(global);
@@ -88,8 +100,7 @@ public:
         if (other == e.area || (other && other->vuvudAzo)) other = nullptr;
         if (other) return xor_other_edit_win_rect(*other, outline_at = global, start);
 
-        moves =
-            moves || std::abs(local.h - e.localPoint.h) > kDeadZone || std::abs(local.v - e.localPoint.v) > kDeadZone;
+        moves = moves || is_drag(e, local);
         if (!moves) return;
         const Point now = snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(e.docPoint.h - start.left),
                                               static_cast<int16_t>(e.docPoint.v - start.top));
@@ -166,7 +177,11 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (target->flags & kCruiserLocked) return refuse_locked(e);
     if (const SavedStateGuard guard(doc); extend || target != doc->current_layer)
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
-    if (!target->selected) return deselect_all_control_points_in(target), 0;
+    if (!target->selected) {
+        deselect_all_control_points_in(target);
+        tell_if_dragged(e);
+        return 0;
+    }
     for_all_selected_floaters(select_all_control_points_in);
     if (selected_floaters().empty()) {
         if (track_in_area(*e.area, [](Point) {})) has_layers_to_move();
