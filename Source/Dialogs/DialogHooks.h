@@ -13,6 +13,7 @@ struct DialogHooks {
     bool (*typed_beside)() = [] { return false; }; // a field outside the dialog takes the keys
     void (*update_window)(WindowRef) = [](WindowRef) {};
     WindowRef (*document_window)() = []() -> WindowRef { return nullptr; }; // the current one
+    bool (*script_plays)() = [] { return false; };
 };
 extern DialogHooks dialog_hooks;
 

@@ -15,6 +15,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/EventLoop.h"
@@ -62,6 +63,7 @@ const uint8_t* marquee_patterns = nullptr;
             const UmbrEditArea* area = UmbrEditArea::GetCurrent();
             return area ? area->GetWindow() : nullptr;
         },
+        .script_plays = [] { return global_pbs != nullptr; },
     };
     return true;
 }();
