@@ -112,10 +112,23 @@ struct Surface {
     bool IsFlat(int i) const { return depth[static_cast<size_t>(i)] == Renderer::kFlatDepth; }
 };
 
-// Where flat paint ends over relief, their heights differ: a line of light would stand round the paint.
-void unlight_edges(layer& item, const SpanBlock& target, const Rect& covered, Point drag) {
+// Where flat paint ends over relief, their heights differ: a line of light would stand round the paint. The surfaces
+// begin a pixel before the row.
+void unlight_edges(const Surface& now, const Surface& before, std::span<uint32_t> row) {
     constexpr int kSteepest = 4; // of an edge so soft that it throws no such line
-    Surface now, before;
+    for (int x = 0; uint32_t & pixel : row) {
+        const int left = x++, here = now.Covered(x);
+        const int edge = std::max(std::abs(here - now.Covered(left)), std::abs(here - before.Covered(x)));
+        if (edge == 0 || !now.IsFlat(left) || !now.IsFlat(x) || !before.IsFlat(x)) continue;
+        const auto most = static_cast<uint32_t>(std::max(255 - kSteepest * edge, 0));
+        pixel = (pixel & 0xFFFFFF) | std::min(pixel >> 24, most) << 24;
+    }
+}
+
+// The layer's relief takes the place of what is below.
+void hide_relief(layer& item, const SpanBlock& target, const Rect& covered, Point drag) {
+    static Surface now, before;
+    Renderer::depth_combine_setup(Renderer::kReplaceDepth);
     for (int i = 0, read = 0; i < target.lines; ++i) {
         const Span line = target.line_at(i);
         const SpanPart part = clip_span(line, covered);
@@ -123,14 +136,10 @@ void unlight_edges(layer& item, const SpanBlock& target, const Rect& covered, Po
         const Span at = line.part(part.skip - 1, part.count + 1).moved(-drag.h, -drag.v);
         if (read++ == 0) before.Read(item, at.down ? at.moved(-1, 0) : at.moved(0, -1));
         now.Read(item, at);
-        uint32_t* out = target.pixels_at(i) + part.skip;
-        for (int x = 0; x < part.count; ++x) {
-            const int here = now.Covered(x + 1);
-            const int edge = std::max(std::abs(here - now.Covered(x)), std::abs(here - before.Covered(x + 1)));
-            if (edge == 0 || !now.IsFlat(x) || !now.IsFlat(x + 1) || !before.IsFlat(x + 1)) continue;
-            const auto most = static_cast<uint32_t>(std::max(255 - kSteepest * edge, 0));
-            out[x] = (out[x] & 0xFFFFFF) | std::min(out[x] >> 24, most) << 24;
-        }
+        const std::span out(target.pixels_at(i) + part.skip, static_cast<size_t>(part.count));
+        Renderer::call_depth_combine_proc(out.data(), &now.depth[1], &now.colors[1], kDepthBase, part.count);
+        cover(out.data(), &now.colors[1], part.count, true);
+        unlight_edges(now, before, out);
         std::swap(now, before);
     }
 }
@@ -164,8 +173,8 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
     } else if (auto* pixels = dynamic_cast<layer*>(drawn); pixels && pixels->opacity > 0 && !is_wash(*pixels)) {
         const layer_mask* mask = mask_in_force(item);
         const bool has_depth = drawn == item && depth_method_of(*pixels) != Renderer::kIgnoreDepth;
-        const bool hides =
-            has_depth && !is_previewed && pixels->depth_method == Renderer::kReplaceDepth && is_raised(target);
+        if (has_depth && !is_previewed && pixels->depth_method == Renderer::kReplaceDepth && is_raised(target))
+            return hide_relief(*pixels, target, covered, drag);
         for (int i = 0; i < target.lines; ++i) {
             const Span line = target.line_at(i);
             const SpanPart part = clip_span(line, covered);
@@ -181,7 +190,6 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
             if (has_depth) combine_depth(pixels, own, itembuf, mask, at, out);
             cover(out, itembuf, part.count, has_depth);
         }
-        if (hides) unlight_edges(*pixels, target, covered, drag);
     }
 }
 
