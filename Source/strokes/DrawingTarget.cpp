@@ -178,6 +178,21 @@ bool brush_copies_selection() {
     return get_methods_category() == MethodCategory::Cloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
 }
 
+bool brush_has_own_paint() {
+    switch (bdef.pen_type) {
+    case PenMethod::Eraser:
+    case PenMethod::Drop:
+    case PenMethod::GrainDrop:
+    case PenMethod::HardDrop:
+    case PenMethod::HardGrainDrop:
+    case PenMethod::RemoveDensity:
+    case PenMethod::IncreaseDensity:
+        return false;
+    default:
+        return bdef.resat != 0 || bdef.is_digital_wet_brush();
+    }
+}
+
 bool show_brush_caution_icon = false;
 bool layer_needs_gel = false;
 bool layer_needs_lerp = false;

@@ -10,27 +10,24 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/Hints.h"
-#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/strokes/StrokeHints.h"
 #include "Source/strokes/StrokeLibrary.h"
 #include "Source/strokes/StrokeTokens.h"
 #include "Source/strokes/StrokeUpdates.h"
@@ -191,26 +188,10 @@ void sample_jitter_color(const BrushSavePnt& p) {
 
 namespace {
 
-// It smudges, erases, lightens or darkens what is there.
-bool has_own_paint() {
-    switch (bdef.pen_type) {
-    case PenMethod::Eraser:
-    case PenMethod::Drop:
-    case PenMethod::GrainDrop:
-    case PenMethod::HardDrop:
-    case PenMethod::HardGrainDrop:
-    case PenMethod::RemoveDensity:
-    case PenMethod::IncreaseDensity:
-        return false;
-    default:
-        return bdef.resat != 0 || bdef.is_digital_wet_brush();
-    }
-}
-
 // A brush without paint of its own would find nothing below wet paint. True when this has opened the stroke's step.
 bool dry_for_brush() {
     const DigitalWet* wet = main_drawing_picture->digital_wet;
-    if (!wet || wet->AllDry() || is_channel(main_drawing_mask) || is_multi() || has_own_paint()) return false;
+    if (!wet || wet->AllDry() || is_channel(main_drawing_mask) || is_multi() || brush_has_own_paint()) return false;
     start_undo_stroke_start();
     DigitalWet::DryWithinStep(main_drawing_buffer, main_drawing_picture);
     return true;
@@ -270,80 +251,6 @@ void draw_next_point(BrushSavePnt* p) {
 
 namespace {
 
-bool changes_selection() { return bdef.pen_type >= PenMethod::Frisket && bdef.pen_type <= PenMethod::Linoleum; }
-
-// A stroke that fell outside the selection leaves no trace; the user may wonder why.
-void warn_of_selection() {
-    const canvas& doc = *main_drawing_buffer;
-    if (!doc.selection_masks || !doc.selection_inverted || doc.selection_pixels || full_playback ||
-        stroke_extents.virgin)
-        return;
-    if (changes_selection()) return;
-    constexpr int kNear = 10;
-    Rect near = doc.selection_bounds, stroke = stroke_extents.rect;
-    InsetRect(&near, -kNear, -kNear);
-    OffsetRect(&stroke, GetOrgX(), GetOrgY());
-    const bool touches = stroke.left <= near.right && stroke.right >= near.left && stroke.top <= near.bottom &&
-                         stroke.bottom >= near.top;
-    constexpr int16_t kOutsideSelection = 29;
-    if (!touches || !are_rendered_friskets(&doc)) caution_alrt(kOutsideSelection);
-}
-
-bool is_clear(const picture_database& plane, const Rect& area) {
-    if (!plane.valid()) return true;
-    std::vector<uint32_t> row(RectWidthOf(area));
-    for (int y = area.top; y < area.bottom; ++y) {
-        plane->pb_get_extended(y, area.left, RectWidthOf(area), row.data());
-        if (std::ranges::any_of(row, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return false;
-    }
-    return true;
-}
-
-// The same for what the wand or a brush has selected, whose outline may hold more than one piece.
-void tell_if_unselected() {
-    constexpr int16_t kNotSelected = 309;
-    const canvas& doc = *main_drawing_buffer;
-    if (!doc.selection_masks || !doc.selection_inverted || !doc.selection_pixels || full_playback ||
-        stroke_extents.virgin || changes_selection())
-        return;
-    Rect stroke = stroke_extents.rect;
-    OffsetRect(&stroke, GetOrgX(), GetOrgY());
-    if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) show_hint(kNotSelected);
-}
-
-// Erasers and blenders change only paint that is there, and so does every brush while what is clear stays clear.
-// Whoever has another layer chosen sees them do nothing. One stroke beside the paint's edge is nothing to wonder at,
-// though.
-void tell_if_without_paint() {
-    static const picture* missed = nullptr; // the layer where the last strokes found no paint
-    static int misses = 0;
-    const picture& target = *main_drawing_picture;
-    const bool on_mask = main_drawing_mask && main_drawing_mask->kind != MaskKind::Image;
-    if (&target == main_drawing_buffer || !is_plain_layer(&target) || on_mask || full_playback ||
-        stroke_extents.virgin || !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid() ||
-        is_selection(main_drawing_buffer, nullptr))
-        return;
-    const bool finds_none =
-        is_clear(target.color_plane, stroke_extents.rect) && is_clear(open_undo_step->color, stroke_extents.rect);
-    const bool goes_on = std::exchange(missed, finds_none ? &target : nullptr) == &target;
-    misses = goes_on ? misses + 1 : 1;
-    if (!finds_none || (misses != 2 && !is_blank(static_cast<const layer&>(target)))) return;
-    constexpr int16_t kOnAnotherLayer = 312;
-    if (get_prefs_preserve_transparency())
-        tell_that_clear_stays();
-    else if (!has_own_paint() || bdef.pen_type == PenMethod::WetRemoveDensity) // that erases wet paint, too
-        show_hint(kOnAnotherLayer);
-}
-
-// On a mask that hides nothing, white paint and the eraser do nothing either. It may have been chosen unawares.
-void tell_if_mask_stays_white() {
-    constexpr int16_t kMaskIsChosen = 307;
-    const mask_entry* entry = main_drawing_mask;
-    if (!entry || entry->kind != MaskKind::LayerMask || !entry->mask || full_playback || !open_undo_step) return;
-    const user_mask* before = open_undo_step->mask;
-    if (!has_content(entry->mask->pixels) && !(before && has_content(before->pixels))) show_hint(kMaskIsChosen);
-}
-
 // White paint, when it is not the source's, takes selection away instead of adding to it.
 bool adds_selection() { return bdef.clone_sample || (pBSR->color & 0xFFFFFF) != 0xFFFFFF; }
 
@@ -392,10 +299,7 @@ void draw_end() {
     } else {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
-        warn_of_selection();
-        tell_if_unselected();
-        tell_if_without_paint();
-        tell_if_mask_stays_white();
+        tell_if_stroke_left_no_trace();
     }
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();

@@ -89,6 +89,7 @@ bool test_stroke_abort();
 // --- What the brush does to the layer
 
 bool brush_copies_selection(); // it clones, and takes the source's selection along
+bool brush_has_own_paint();    // doesn't only smudge, erase, lighten or darken what is there
 
 // The icon that warns of a method that does not suit the layer.
 extern bool show_brush_caution_icon;

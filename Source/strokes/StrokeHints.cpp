@@ -1,0 +1,93 @@
+#include "Source/strokes/StrokeHints.h"
+
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeUpdates.h"
+
+namespace {
+
+bool changes_selection() { return bdef.pen_type >= PenMethod::Frisket && bdef.pen_type <= PenMethod::Linoleum; }
+
+bool is_near(const Rect& stroke, Rect area) {
+    constexpr int kNear = 10;
+    InsetRect(&area, -kNear, -kNear);
+    return stroke.left <= area.right && stroke.right >= area.left && stroke.top <= area.bottom &&
+           stroke.bottom >= area.top;
+}
+
+bool is_clear(const picture_database& plane, const Rect& area) {
+    if (!plane.valid()) return true;
+    std::vector<uint32_t> row(RectWidthOf(area));
+    for (int y = area.top; y < area.bottom; ++y) {
+        plane->pb_get_extended(y, area.left, RectWidthOf(area), row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return false;
+    }
+    return true;
+}
+
+// The painter may not see what is selected, or have forgotten it.
+void tell_if_outside_selection() {
+    constexpr int16_t kOutsideSelection = 29, kNotSelected = 309;
+    const canvas& doc = *main_drawing_buffer;
+    if (!doc.selection_masks || !doc.selection_inverted || stroke_extents.virgin || changes_selection()) return;
+    Rect stroke = stroke_extents.rect;
+    OffsetRect(&stroke, GetOrgX(), GetOrgY());
+    if (!doc.selection_pixels) {
+        if (!is_near(stroke, doc.selection_bounds) || !are_rendered_friskets(&doc)) caution_alrt(kOutsideSelection);
+    } else if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) {
+        show_hint(kNotSelected); // the outline of what the wand or a brush selects may hold more than one piece
+    }
+}
+
+// Erasers and blenders change only paint that is there, and so does every brush while what is clear stays clear.
+// Whoever has another layer chosen sees them do nothing. One stroke beside the paint's edge is nothing to wonder at,
+// though.
+void tell_if_without_paint() {
+    static const picture* missed = nullptr; // the layer where the last strokes found no paint
+    static int misses = 0;
+    const picture& target = *main_drawing_picture;
+    const bool on_mask = main_drawing_mask && main_drawing_mask->kind != MaskKind::Image;
+    if (&target == main_drawing_buffer || !is_plain_layer(&target) || on_mask || stroke_extents.virgin ||
+        !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid() ||
+        is_selection(main_drawing_buffer, nullptr))
+        return;
+    const bool finds_none =
+        is_clear(target.color_plane, stroke_extents.rect) && is_clear(open_undo_step->color, stroke_extents.rect);
+    const bool goes_on = std::exchange(missed, finds_none ? &target : nullptr) == &target;
+    misses = goes_on ? misses + 1 : 1;
+    if (!finds_none || (misses != 2 && !is_blank(static_cast<const layer&>(target)))) return;
+    constexpr int16_t kOnAnotherLayer = 312;
+    if (get_prefs_preserve_transparency())
+        tell_that_clear_stays();
+    else if (!brush_has_own_paint() || bdef.pen_type == PenMethod::WetRemoveDensity) // that erases wet paint, too
+        show_hint(kOnAnotherLayer);
+}
+
+// On a mask that hides nothing, white paint and the eraser do nothing either. It may have been chosen unawares.
+void tell_if_mask_stays_white() {
+    constexpr int16_t kMaskIsChosen = 307;
+    const mask_entry* entry = main_drawing_mask;
+    if (!entry || entry->kind != MaskKind::LayerMask || !entry->mask || !open_undo_step) return;
+    const user_mask* before = open_undo_step->mask;
+    if (!has_content(entry->mask->pixels) && !(before && has_content(before->pixels))) show_hint(kMaskIsChosen);
+}
+
+} // namespace
+
+void tell_if_stroke_left_no_trace() {
+    if (full_playback) return;
+    tell_if_outside_selection();
+    tell_if_without_paint();
+    tell_if_mask_stays_white();
+}
