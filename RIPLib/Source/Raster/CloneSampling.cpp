@@ -38,10 +38,11 @@ void ReadMapped(int16_t row, int16_t col, int16_t count, uint32_t* buf, std::opt
     map_clone_short_short(col, row, &source_col, &source_row);
     const PictureView view = glbFunc.view_picture(source);
     if (!view.color) return;
+    std::vector<uint32_t> wet; // for all runs
     const auto read = [&](int r, int c, int n, uint32_t* out) {
         view.color->pb_get(r, c, n, out);
         if (!view.is_document || !view.digital_wet) return;
-        std::vector<uint32_t> wet(n);
+        wet.assign(n, 0);
         view.digital_wet->pb_get(r, c, n, wet.data());
         Renderer::applyWetPaint(out, wet.data(), n, static_cast<float>(*HostInfoStorage::wet_fringe) / kFixedOne);
     };
