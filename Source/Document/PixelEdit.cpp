@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Rectangles.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -67,8 +68,7 @@ DocumentRect PixelTarget::extent() const {
 }
 
 void PixelTarget::read(int y, int x, std::span<uint32_t> row) const {
-    pixels_->color_plane->pb_get_extended(y - origin().v, x - origin().h, static_cast<int>(row.size()), row.data());
-    DigitalWet::AddWetPaint(*pixels_, y - origin().v, x - origin().h, row);
+    read_wet_combined(pixels_, {false, y - origin().v, x - origin().h, static_cast<int>(row.size())}, row.data());
 }
 
 void PixelTarget::read(int y, int x, std::span<uint8_t> row) const {

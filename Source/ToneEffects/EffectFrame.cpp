@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
@@ -22,7 +23,6 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/EffectSources.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
 #include <new>
@@ -68,8 +68,7 @@ bool EffectProgress::Stopped() const { return shown_ && aborted; }
 namespace {
 
 void read_row(const EffectPass& pass, int row, std::span<uint32_t> pixels) {
-    pass.target->color_plane->pb_get_extended(row, pass.area.left, pass.width(), pixels.data());
-    DigitalWet::AddWetPaint(*pass.target, row, pass.area.left, pixels);
+    read_wet_combined(pass.target, {false, row, pass.area.left, pass.width()}, pixels.data());
     if (pass.plane == EffectPlane::mask)
         read_mask_row(*pass.doc->get_selected_mask(), pass.document_place(row), pixels);
 }

@@ -96,14 +96,6 @@ void DigitalWet::ApplyWetPaint(const picture& p, uint32_t* color, const uint32_t
         Renderer::applyWetPaintLayer(color, wet, count, darker, adds_pigment(p));
 }
 
-void DigitalWet::AddWetPaint(const picture& p, int row, int column, std::span<uint32_t> color) {
-    if (!p.digital_wet || p.digital_wet->all_dry || !p.digital_wet_plane.valid()) return;
-    std::vector<uint32_t> wet(color.size());
-    const auto count = static_cast<int32_t>(color.size());
-    p.digital_wet_plane->pb_get_extended(row, column, count, wet.data());
-    ApplyWetPaint(p, color.data(), wet.data(), count, global_wet_fringe);
-}
-
 void DigitalWet::DryWithinStep(canvas* doc, picture* p) {
     if (!p->digital_wet || p->digital_wet->all_dry) return;
     wet_paint_in(p, p->whole(), true).ForBands([&](const Rect& band) { save_pixels_for_undo(doc, p, &band, false); });

@@ -3,8 +3,6 @@
 
 #include "Platform/Basics/Types.h"
 
-#include <span>
-
 struct canvas;
 struct picture;
 class picture_database;
@@ -24,9 +22,6 @@ public:
 
     // Puts the wet paint over a row of the picture's colours.
     static void ApplyWetPaint(const picture& p, uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
-
-    // The same for part of a row, if there is any.
-    static void AddWetPaint(const picture& p, int row, int column, std::span<uint32_t> color);
 
     // The same again for all paint that is still wet.
     void PostDiffuse(picture* p, canvas* doc, bool preserve_transparency);
