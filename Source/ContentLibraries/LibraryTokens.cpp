@@ -170,15 +170,13 @@ void take_gradient(const std::string& name) {
 
 // A pattern or nozzle that is played larger or smaller has its recorded scale again when the script ends.
 void put_back_scale(int16_t parameter, Fixed recorded) {
-    if (parameter == parameter_pattern_scale_slider)
-        put_back_after_playing(parameter, [recorded, played = pattern_scale] {
-            if (pattern_scale == played && clone_source == GetCurrentPatternFromLibrary()) rescale_pattern(recorded);
-        });
-    else
-        put_back_after_playing(parameter, [recorded, played = nozzle_scale] {
-            if (nozzle_scale == played && structured_clone_source == GetCurrentNozzleFromLibrary())
-                rescale_nozzle(recorded);
-        });
+    const bool pattern = parameter == parameter_pattern_scale_slider;
+    const Fixed* scale = pattern ? &pattern_scale : &nozzle_scale;
+    put_back_after_playing(parameter, [=, played = *scale] {
+        const bool is_chosen = pattern ? clone_source == GetCurrentPatternFromLibrary()
+                                       : structured_clone_source == GetCurrentNozzleFromLibrary();
+        if (*scale == played && is_chosen) pattern ? rescale_pattern(recorded) : rescale_nozzle(recorded);
+    });
 }
 
 void take_item(LibraryKind kind, const std::string& name, const playback_state& state) {

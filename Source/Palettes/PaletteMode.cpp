@@ -1,7 +1,6 @@
 #include "Source/Palettes/PaletteMode.h"
 
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -27,11 +26,10 @@ palette* PaletteOfMode(int16_t mode) {
 // The cards for photographs bring their source's colours along. The painter who had chosen these before is told that
 // they have gone with the cards.
 void TakeColorsFromSource(bool photographs) {
-    constexpr int16_t kCurrentColorAgain = 232;
     static bool chosen = false;
     if (photographs) chosen = bdef.clone_sample;
     set_clone_sample(photographs);
-    if (!photographs && chosen) show_hint(kCurrentColorAgain);
+    if (!photographs && chosen) tell_color_source();
 }
 
 template <class T>

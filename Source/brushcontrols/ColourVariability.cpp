@@ -54,12 +54,15 @@ void show_colors_cloned(bool cloned) {
     update_bool_dispatcher(UpdateCategory::UseCloneColorButton, cloned, false);
 }
 
-void toggle_use_clone_color() {
+void tell_color_source() {
     constexpr int16_t kCurrentColorAgain = 232, kSourceColors = 242;
+    show_hint(bdef.clone_sample ? kSourceColors : kCurrentColorAgain);
+}
+
+void toggle_use_clone_color() {
     set_clone_sample(!bdef.clone_sample);
     // With another tool in hand nothing shows it.
-    if (!CToolSelector::GetCurrentTool()->IsBrushingTool())
-        show_hint(bdef.clone_sample ? kSourceColors : kCurrentColorAgain);
+    if (!CToolSelector::GetCurrentTool()->IsBrushingTool()) tell_color_source();
     dim_brush_controls();
     rec_short_parameter_change(parameter_clone_sample_check_box, bdef.clone_sample);
 }

@@ -8,5 +8,6 @@ void show_color_variability_type();            // the three sliders take its nam
 
 void set_clone_sample(bool on); // the brush takes its colour from the clone source
 void toggle_use_clone_color();  // by the user: recorded
+void tell_color_source();       // whose colours the brush takes now
 // Dims the chosen colours, which have no use while a brush clones.
 void show_colors_cloned(bool cloned);
