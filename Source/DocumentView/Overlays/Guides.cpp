@@ -73,15 +73,19 @@ Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t 
     const guide_lists_rec* guides = area.GetCanvas()->guides.get();
     if (!guides || !guides->shown || !guides->snapping) return pointer;
     area.picture_point_to_window_point(pointer, &from);
-    // In a small view a few of the picture's pixels are hardly one of the window's, which no hand can meet.
+    // In a small view a few of the picture's pixels are hardly one of the window's, which no hand can meet. From
+    // farther away the nearest guide counts, and not the first.
     const int reach = std::max(kReach, kReach * kFixedOne / area.GetCanvas()->zoom);
     const auto snap = [reach](const queue& list, int16_t& at, int from_start, int length) {
+        const int pointed = at;
+        int nearest = reach;
         for (const one_guide_rec* guide : listed<const one_guide_rec>(list)) {
             const int line = (guide->position + kFixedOne / 2) >> 16;
             for (const int before : {from_start, 0, from_start - length}) {
-                if (std::abs(at - before - line) >= reach) continue;
+                const int away = std::max(std::abs(pointed - before - line), kReach - 1);
+                if (away >= nearest) continue;
+                nearest = away;
                 at = static_cast<int16_t>(line + before);
-                return;
             }
         }
     };
