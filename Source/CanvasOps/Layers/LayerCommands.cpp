@@ -223,7 +223,8 @@ void delete_empty_text_floater(canvas* doc) {
     // Undoing and deleting deselect, and must not come here again.
     doc->current_layer = nullptr;
     if (check_last_undo(kUndoOperations, token_text_create)) {
-        undo(true);
+        const RecordingPause pause;
+        undo(emptyqueue(&doc->redo_queue)); // what was undone in the text can be redone, and needs it
     } else if (init_operations_undo(token_backspace)) {
         add_undo_delete(item, nullptr);
         done_with_undo();
