@@ -200,7 +200,8 @@ OSErr ContentsManager::Initialize(int16_t appVRefNum, int32_t appDirID, int16_t 
 }
 
 OSErr ContentsManager::Reinitialize() {
-    for (ResourceFile* file : {&papers, &selections, &presets, &gradients, &looks, &weaves, &settings, &keys})
+    for (ResourceFile* file :
+         {&papers, &selections, &presets, &gradients, &looks, &weaves, &settings, &keys, &scriptsResources})
         file->Close();
     const Place application = At(ContentDomain::Application);
     return Initialize(application.vRefNum, application.dirID, mainResFile, ResetWorkspaceType::Nothing);

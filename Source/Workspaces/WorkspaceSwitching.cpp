@@ -19,6 +19,7 @@
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
@@ -146,6 +147,7 @@ void CWorkspaceManager::ResetSelectors() {
     for (const LibraryKind kind : {Papers, Gradients, Patterns, Nozzles, Weaves})
         refill_library_selector(kind);
     update_looks_selector();
+    CScriptSelector::ScriptsChanged();
     update_brush_selector();
     update_variant_selector();
     redo_portfolio();
