@@ -684,11 +684,11 @@ struct NavChooser {
         if (purpose != Purpose::save) files->refresh();
     }
 
-    bool isUpKey(const EventRecord& event) const {
+    bool isKeyInFiles(const EventRecord& event, char key) const {
         if (event.what != keyDown) return false;
         ControlRef focus = nullptr;
         GetKeyboardFocus(window, &focus);
-        return focus == files->control() && (event.message & charCodeMask) == 8;
+        return focus == files->control() && (event.message & charCodeMask) == static_cast<uint32_t>(key);
     }
 
     // Who has clicked the way to a folder types the name next, or that of a file in it.
@@ -710,7 +710,9 @@ struct NavChooser {
             if (finished) break;
             const std::string before = files->folder();
             DialogItemIndex item = 0;
-            if (isUpKey(event)) {
+            // No name has a slash: who types one begins a path, which takes the place of the shown one.
+            if (isKeyInFiles(event, '/')) SelectDialogItemText(dialog, kPath, 0, 32767);
+            if (isKeyInFiles(event, '\b')) {
                 goUp();
             } else if (!pressOwnItem(event) && !finished && ServeModalEvent(dialog, &event, &item)) {
                 hit(item, event);

@@ -62,7 +62,8 @@ TEST_F(NavigationTest, FollowsATypedPath) {
         PlayInTurn(keys);
     };
     const auto open = [&](const std::string& letters) {
-        type(3 + options.popupExtension.size(), letters); // from the files to their folder
+        const bool whole = letters.starts_with('/'); // begins among the files, others in the field of their folder
+        type(whole ? 0 : 3 + options.popupExtension.size(), letters);
         NavDisposeReply(&reply);
         const OSErr error = NavGetFile(&location, &reply, &options, nullptr, nullptr, nullptr, &types, nullptr);
         return error == noErr ? reply.path : "none";
@@ -70,6 +71,7 @@ TEST_F(NavigationTest, FollowsATypedPath) {
     EXPECT_EQ(open("Studies\re\r"), folder + "/Studies/evening.tif"); // and on in the list
     const std::string refused = "\r\r\x1B";                           // the second Return takes the message away
     EXPECT_EQ(open("Studies/evening.tif\r"), folder + "/Studies/evening.tif");
+    EXPECT_EQ(open(folder + "/Studies/evening.tif\r"), folder + "/Studies/evening.tif");
     EXPECT_EQ(open("Studies/missing.tif" + refused), "none");
     EXPECT_EQ(open("notes.txt" + refused), "none"); // no kind that is wanted
     options.popupExtension.resize(1);               // where kinds can be chosen, the program judges the file
