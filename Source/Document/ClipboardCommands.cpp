@@ -105,6 +105,7 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     made->mask_on = !from || from->mask_on;
     made->mask_inverted = from && from->mask_inverted;
     made->opacity = from ? from->opacity : UINT16_MAX;
+    made->method = from ? from->method : 0;
     made->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
     // What a mask hides is not copied. Wet layers make their pixels anew, so that they keep the mask.
     if (from && mask_in_force(from) && copy_layer_mask(selected.source, made) && from->kind == CruiserKind::Layer)
@@ -228,7 +229,11 @@ void copy_onto_paper(layer& item, canvas& doc) {
     constexpr int16_t kDrawing = 66;
     const ProgressScope progress(kDrawing);
     const bool masks = std::exchange(item.selection_masks, false);
+    const int16_t method = item.method;
+    // Pigment darkens the paper; what lightens or tints would be lost on it.
+    if (method != kCombineMultiply && method != kCombineDye) item.method = kCombineDefault;
     float_combine_setup(&item, false);
+    item.method = method;
     item.selection_masks = masks;
     std::vector<uint32_t> from(doc.width), to(doc.width);
     for (int row = 0; row < doc.height; ++row) {
