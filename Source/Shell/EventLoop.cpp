@@ -186,7 +186,10 @@ void Key(const EventRecord& event) {
         return ChooseFromMenuBar([initial] { return MenuSelectByKeyboard(initial); }, 0);
     selector_window_object* selector = GetSelectorWindowObject();
     if ((event.modifiers & cmdKey) || key == kPasteKey) update_private_scrap(); // the key may paste
-    if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
+    if (selector && IsWindowVisible(selector->window)) {
+        if (selector->key_down_event(event)) return;
+        if (event.modifiers & cmdKey) selector->activate_event({}); // puts it away: it would stay open below a dialog
+    }
     edit_key(KeyEvent(event));
 }
 
