@@ -7,6 +7,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/PathStrings.h"
@@ -24,6 +25,7 @@ void rec_canvas_clear(const canvas& doc) {
     rec_rect_selection(doc.whole(), SelectionStyle::replace);
     rec_token(token_backspace);
     if (doc.current_layer) rec_item_selection_path(false);
+    if (chosen && chosen->kind == MaskKind::LayerMask) rec_select_mask(*chosen);
     if (open_undo_step) open_undo_step->commands = 2;
 }
 

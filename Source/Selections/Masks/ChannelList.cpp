@@ -214,10 +214,12 @@ void handle_item_click(mask_entry* entry, bool on_eye) {
                 set_mask_visibility(doc, get_nth_mask(doc, 0), false);
         }
         select_mask(doc, entry);
-        rec_mask_attributes(*entry, token_select_mask);
+        rec_select_mask(*entry);
     }
     note_change(Change::masks);
 }
+
+void rec_select_mask(const mask_entry& entry) { rec_mask_attributes(entry, token_select_mask); }
 
 void do_this_mask_options(mask_entry* entry) {
     if (!is_channel(entry)) return;

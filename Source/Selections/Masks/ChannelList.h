@@ -4,6 +4,7 @@
 struct mask_entry;
 
 void handle_item_click(mask_entry* entry, bool on_eye);
+void rec_select_mask(const mask_entry& entry);
 
 // Dialogs for name, colour and opacity.
 void do_this_mask_options(mask_entry* entry);
