@@ -366,6 +366,7 @@ namespace {
 
 WindowRef pressed = nullptr; // what begins in a window goes on there, wherever the pointer is
 uint32_t pressNumber = 0;    // of the input
+bool pressIsBlocked = false; // by a modal window, and so its release
 bool isPressing = false;     // what the press does is still going on
 bool pressedIsGone = false, menuIsGone = false;
 
@@ -418,6 +419,7 @@ bool SendMouseEvent(EventRef event) {
         pressedIsGone = false;
         pressed = window;
         pressNumber = event->number;
+        pressIsBlocked = window && IsWindowBlocked(window);
     }
     if ((event->kind == kEventMouseUp || event->kind == kEventMouseDragged) && IsValidWindowPtr(pressed))
         window = pressed;
@@ -428,7 +430,9 @@ bool SendMouseEvent(EventRef event) {
         SetParameter(event, kEventParamWindowRef, typeWindowRef, window);
         event->SetPlace(kEventParamWindowMouseLocation, where.h - window->content.left, where.v - window->content.top);
     }
-    if (event->kind == kEventMouseDown && window && IsWindowBlocked(window)) return false;
+    const bool isOfPress =
+        event->kind == kEventMouseDown || event->kind == kEventMouseDragged || event->kind == kEventMouseUp;
+    if (isOfPress && pressIsBlocked) return false;
 
     if (event->kind == kEventMouseMoved || event->kind == kEventMouseDragged) FollowPointer(event);
     const EventTargetRef target = TargetOfMouseEvent(event, window, part);
