@@ -18,14 +18,15 @@
 namespace {
 
 // Scripts have no word for it: they select all of the canvas and delete that, two steps of undo.
-void rec_canvas_clear(const canvas& doc) {
+void rec_canvas_clear(canvas& doc) {
     const mask_entry* chosen = doc.get_selected_mask();
-    if (chosen && chosen->kind == MaskKind::DocumentChannel) return; // they would delete what is in that
+    const bool on_channel = chosen && chosen->kind == MaskKind::DocumentChannel;
+    if (on_channel) rec_select_mask(*get_nth_mask(&doc, 0)); // or they would delete what is in the channel
     if (doc.current_layer) rec_deselect(false);
     rec_rect_selection(doc.whole(), SelectionStyle::replace);
     rec_token(token_backspace);
     if (doc.current_layer) rec_item_selection_path(false);
-    if (chosen && chosen->kind == MaskKind::LayerMask) rec_select_mask(*chosen);
+    if (on_channel || (chosen && chosen->kind == MaskKind::LayerMask)) rec_select_mask(*chosen);
     if (open_undo_step) open_undo_step->commands = 2;
 }
 
