@@ -156,7 +156,14 @@ void Activate(const EventRecord& event) {
     if ((event.modifiers & activeFlag) && front && GetWindowKind(front) > 0) ActivateCurrentDocument(true);
 }
 
+// It would stay open below a dialog.
+void PutListAway() {
+    selector_window_object* selector = GetSelectorWindowObject();
+    if (selector && IsWindowVisible(selector->window)) selector->activate_event({});
+}
+
 void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers modifiers) {
+    PutListAway();
     set_arrow_cursor();
     update_private_scrap();
     undo_paste_enables();
@@ -186,10 +193,8 @@ void Key(const EventRecord& event) {
         return ChooseFromMenuBar([initial] { return MenuSelectByKeyboard(initial); }, 0);
     selector_window_object* selector = GetSelectorWindowObject();
     if ((event.modifiers & cmdKey) || key == kPasteKey) update_private_scrap(); // the key may paste
-    if (selector && IsWindowVisible(selector->window)) {
-        if (selector->key_down_event(event)) return;
-        if (event.modifiers & cmdKey) selector->activate_event({}); // puts it away: it would stay open below a dialog
-    }
+    if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
+    if (event.modifiers & cmdKey) PutListAway();
     edit_key(KeyEvent(event));
 }
 
