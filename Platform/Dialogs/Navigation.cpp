@@ -684,11 +684,11 @@ struct NavChooser {
         if (purpose != Purpose::save) files->refresh();
     }
 
-    bool isKeyInFiles(const EventRecord& event, char key) const {
+    bool isKeyIn(ControlRef control, const EventRecord& event, char key) const {
         if (event.what != keyDown) return false;
         ControlRef focus = nullptr;
         GetKeyboardFocus(window, &focus);
-        return focus == files->control() && (event.message & charCodeMask) == static_cast<uint32_t>(key);
+        return focus == control && (event.message & charCodeMask) == static_cast<uint32_t>(key);
     }
 
     // Who has clicked the way to a folder types the name next, or that of a file in it.
@@ -711,9 +711,11 @@ struct NavChooser {
             const std::string before = files->folder();
             DialogItemIndex item = 0;
             // No name has a slash: who types one begins a path, which takes the place of the shown one.
-            if (isKeyInFiles(event, '/')) SelectDialogItemText(dialog, kPath, 0, 32767);
-            if (isKeyInFiles(event, '\b')) {
+            if (isKeyIn(files->control(), event, '/')) SelectDialogItemText(dialog, kPath, 0, 32767);
+            if (isKeyIn(files->control(), event, '\b')) {
                 goUp();
+            } else if (isKeyIn(field(kPath), event, '\r') && !pathTyped()) {
+                goOnInFolder(); // it is shown already
             } else if (!pressOwnItem(event) && !finished && ServeModalEvent(dialog, &event, &item)) {
                 hit(item, event);
             }

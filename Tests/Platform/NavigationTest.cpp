@@ -72,6 +72,7 @@ TEST_F(NavigationTest, FollowsATypedPath) {
     const std::string refused = "\r\r\x1B";                           // the second Return takes the message away
     EXPECT_EQ(open("Studies/evening.tif\r"), folder + "/Studies/evening.tif");
     EXPECT_EQ(open(folder + "/Studies/evening.tif\r"), folder + "/Studies/evening.tif");
+    EXPECT_EQ(open(folder + "\rh\r"), folder + "/harbour.tif"); // the folder that is shown already
     EXPECT_EQ(open("Studies/missing.tif" + refused), "none");
     EXPECT_EQ(open("notes.txt" + refused), "none"); // no kind that is wanted
     options.popupExtension.resize(1);               // where kinds can be chosen, the program judges the file
