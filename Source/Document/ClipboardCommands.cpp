@@ -229,11 +229,7 @@ void copy_onto_paper(layer& item, canvas& doc) {
     constexpr int16_t kDrawing = 66;
     const ProgressScope progress(kDrawing);
     const bool masks = std::exchange(item.selection_masks, false);
-    const int16_t method = item.method;
-    // Pigment darkens the paper; what lightens or tints would be lost on it.
-    if (method != kCombineMultiply && method != kCombineDye) item.method = kCombineDefault;
-    float_combine_setup(&item, false);
-    item.method = method;
+    paper_combine_setup(item);
     item.selection_masks = masks;
     std::vector<uint32_t> from(doc.width), to(doc.width);
     for (int row = 0; row < doc.height; ++row) {

@@ -5,6 +5,7 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/ClipboardCommands.h"
@@ -44,7 +45,7 @@ struct ForOthers {
         const bool masked = item.mask_on && !item.mask_inverted;
         const int width = RectWidthOf(item.bounds);
         std::vector<uint32_t> row(width);
-        float_combine_setup(&item, false);
+        paper_combine_setup(item);
         for (int y = item.bounds.top; y < item.bounds.bottom; ++y) {
             read_shown(item, {false, y, item.bounds.left, width}, row.data());
             const size_t at = static_cast<size_t>(y - area.top) * RectWidthOf(area) + item.bounds.left - area.left;
@@ -126,6 +127,13 @@ void ReadScrap(ScrapRef scrap) {
 }
 
 } // namespace
+
+void paper_combine_setup(layer& item) {
+    // Pigment darkens the paper; what lightens or tints would be lost on it.
+    const bool darkens = item.method == kCombineMultiply || item.method == kCombineDye;
+    const ScopedValue<int16_t> method(item.method, darkens ? item.method : int16_t{kCombineDefault});
+    float_combine_setup(&item, false);
+}
 
 bool write_mac_scrap() { return true; }
 

@@ -18,5 +18,7 @@ void write_text_scrap(std::string_view text);
 
 struct ImagePixels;
 struct layer;
+// As float_combine_setup, for a copied layer that comes to lie on paper.
+void paper_combine_setup(layer& item);
 // A layer for the clipboard, as clear as the picture is; null for a picture that is too small or too large.
 layer* LayerOfPicture(const ImagePixels& image);

@@ -23,6 +23,7 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     canvas* doc = Open(50, 80);
     EXPECT_FALSE(copy()) << "nothing is selected";
     layer* item = AddLayer({10, 10, 30, 40}, 0x3060C0);
+    item->method = kCombineScreen; // which white paper would hide
     Fill(item, {10, 10, 11, 40}, 0xFF000000);
     Fill(item, {12, 10, 13, 40}, 0x403060C0);
     layer* floating = AddLayer({32, 10, 34, 40}, 0xA02040);
