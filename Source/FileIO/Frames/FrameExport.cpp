@@ -117,20 +117,23 @@ bool may_replace_the_next(const std::string& folder, std::string name, int32_t c
     return true;
 }
 
-bool write_numbered_files(multiframe_file& frames, std::string name) {
+// As `write_out_file` answers.
+int16_t write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
     const DocumentLent lent(frames);
     for (int32_t frame = 0; frame < frames.count(); ++frame) {
         frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
-        if (!load_frame_from_file(frames, frame, frames.document)) return false;
+        if (!load_frame_from_file(frames, frame, frames.document)) return kWriteFailed;
+        if (frame == 0) frames.document->Invalidate(); // it lies behind the questions
         {
             const ScopedValue quiet(wk_suppress_progress, true);
-            if (write_out_file(frames.document, so_savemask, true, false, frame == 0) != kWritten) return false;
+            const int16_t result = write_out_file(frames.document, so_savemask, true, false, frame == 0);
+            if (result != kWritten) return result;
         }
         increment_filename(name);
-        if (wk_fraction((frame + 1.0) / frames.count(), true)) return false;
+        if (wk_fraction((frame + 1.0) / frames.count(), true)) return kWriteCancelled;
     }
-    return true;
+    return kWritten;
 }
 
 std::string without_extension(const std::string& name) { return name.substr(0, name.rfind('.')); }
@@ -264,7 +267,10 @@ bool save_numbered_files() {
     if (!get_save_file(doc, true)) return false;
     const std::string name = doc->getNameOnDisk().UTF8();
     if (!test_numbered_filename(name, frames.count())) return stop_alert(kNoRoomForNumbers), false;
-    return may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count()) && write_numbered_files(frames, name);
+    if (!may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count())) return false;
+    const int16_t result = write_numbered_files(frames, name);
+    if (result == kNotToBeLost) save_layers_as_picture(frames);
+    return result == kWritten;
 }
 
 void movie_to_structured_clone() {
