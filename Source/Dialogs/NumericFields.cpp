@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int16_t kNoWholeNumber = 12, kOutOfRange = 13, kNoNumber = 87;
+constexpr int16_t kNoWholeNumber = 12, kOutOfRange = 13, kWholeOutOfRange = 85, kNoNumber = 87;
 
 // How many of a unit make an inch.
 double PerInch(int16_t unit) {
@@ -75,7 +75,11 @@ bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) 
     Number number = 0;
     const std::errc error = std::from_chars(written.data(), written.data() + written.size(), number).ec;
     if (error == std::errc::invalid_argument) return refuse(kNoWholeNumber);
-    if (error != std::errc() || (!silent && (number < minimum || number > maximum))) return refuse(kOutOfRange);
+    if (error != std::errc() || (!silent && (number < minimum || number > maximum))) {
+        ParamTextUTF8(0, std::to_string(minimum));
+        ParamTextUTF8(1, std::to_string(maximum));
+        return refuse(kWholeOutOfRange);
+    }
     *value = number;
     return true;
 }
