@@ -384,7 +384,10 @@ void edit_key(const KeyEvent& key) {
         run(params);
         return;
     }
-    if (area && character == kEscapeCharacter && draws_paths(CToolSelector::CurrentTool())) end_drawn_path();
+    if (area && character == kEscapeCharacter) {
+        if (draws_paths(CToolSelector::CurrentTool())) end_drawn_path();
+        Tool().ResetAction(); // the next straight stroke begins anew
+    }
     // The key that ended a dialog may still be held.
     if (!area || key.repeat || (character != kEnterCharacter && character != kReturnCharacter)) return;
     cruiser* layer = area->GetCanvas()->current_layer;
