@@ -13,7 +13,7 @@ bool by_direction(BrushUse setting, int8_t animator) { return animator == Animat
 bool brush_uses(BrushUse setting) {
     const BrushDefinition& b = bdef;
     const bool hose = b.stroke_type == StrokeType::ImageHose, computed = b.is_computed_brush();
-    const bool erases = get_methods_category() == MethodCategory::Eraser;
+    const bool erases = b.is_eraser() || get_methods_category() == MethodCategory::Eraser;
     const bool depth = b.z_drawing_mask & DepthDrawingMask::DrawDepth;
     const bool one_pixel = b.dab_type == DabType::SinglePixel;
     switch (setting) {

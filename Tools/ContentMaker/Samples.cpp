@@ -200,6 +200,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     const int scale = original.brush.dab_type == DabType::SinglePixel ? 1 : shown_width > shown_height ? 2 : 3;
     const int width = shown_width * scale, height = shown_height * scale;
     BrushDefinition brush = original.brush;
+    if (brush.is_eraser()) brush.pen_type = PenMethod::Eraser; // it takes any paint, and is shown on dry paint
     const float largest = static_cast<float>(height) * (width > height ? 0.22f : 0.12f);
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
     int lines = 1; // a brush of several lines paints each by itself
