@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
@@ -163,7 +164,7 @@ cruiser* layer_to_copy(canvas* doc) {
 // False when the current layer is to stay as it is.
 bool may_change(canvas* doc) {
     cruiser* current = layer_to_copy(doc);
-    if (current && current->flags & kCruiserLocked) return tell_that_locked(), false;
+    if (current && current->flags & kCruiserLocked) return show_hint(LayerHint::Locked), false;
     return !is_reference_layer(current) || !is_selection(doc, nullptr) || commit_to_floater_dialog(current);
 }
 

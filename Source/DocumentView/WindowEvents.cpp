@@ -15,6 +15,7 @@
 #include "Source/Colour/Dropper.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -405,7 +406,7 @@ void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large) {
     else if (doc->current_layer)
         NudgeLayers(delta, key.repeat);
     else if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster && !is_selection(doc, nullptr))
-        tell_that_canvas_stays();
+        show_hint(LayerHint::CanvasStays);
     else
         nudge_friskets(doc, delta);
 }

@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -206,7 +207,7 @@ void floaters_rt_select_down(const DocEvent& e) {
     ++box.right;
     ++box.bottom;
     pick_floaters_within(e.canvas, box, e.modifiers & shiftKey);
-    if (!e.canvas->current_layer) tell_that_canvas_stays();
+    if (!e.canvas->current_layer) show_hint(LayerHint::CanvasStays);
 }
 
 void force_floating_tool() {

@@ -47,7 +47,7 @@ bool is_double_click(const DocEvent& e) {
 
 // After the drag, or the hand would leave the hint at once.
 int16_t refuse_locked(const DocEvent& e) {
-    if (track_in_area(*e.area, [](Point) {})) tell_that_locked();
+    if (track_in_area(*e.area, [](Point) {})) show_hint(LayerHint::Locked);
     return 0;
 }
 

@@ -310,7 +310,7 @@ picture* get_picture(canvas* doc) {
 
 void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sample) {
     picture* target = e.canvas ? get_picture(e.canvas) : nullptr;
-    if (!target) return tell_that_no_pixels();
+    if (!target) return show_hint(LayerHint::NoPixels);
     const auto own = [&](Point local) {
         Point p;
         e.area->window_point_to_picture_point(local, &p);

@@ -216,7 +216,7 @@ void under_mask(picture* p, const Rect* r) {
 
 void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters) {
     if (!doc) return;
-    if (IsLayerLocked()) return tell_that_locked();
+    if (IsLayerLocked()) return show_hint(LayerHint::Locked);
     const RecordingPause pause;
     const bool layers_first = floaters_only || (include_floaters && is_floating(doc));
     const std::optional<PixelTarget> target = PixelTarget::Current(*doc);

@@ -11,6 +11,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
@@ -182,7 +183,7 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     if (reach.on_layer) {
         cruiser* item = doc->current_layer;
         if (item->kind == CruiserKind::Group) {
-            if (!quiet) tell_that_no_pixels();
+            if (!quiet) show_hint(LayerHint::NoPixels);
             return {};
         }
         if (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()) {
@@ -196,7 +197,7 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     OffsetRect(&area, -target->offset_h, -target->offset_v);
     const Rect planes = target->whole();
     if (!SectRect(&area, &planes, &area)) {
-        if (!quiet) tell_that_no_paint();
+        if (!quiet) show_hint(LayerHint::NoPaint);
         return {};
     }
     return EffectPass{doc, target, area, !reach.whole_rect};
@@ -228,7 +229,7 @@ static void tell_if_unseen(const EffectPass& pass) {
         read_row(pass, row, pixels);
         if (std::ranges::any_of(pixels, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return;
     }
-    tell_that_no_paint();
+    show_hint(LayerHint::NoPaint);
 }
 
 bool apply_effect(const Effect& effect, const EffectPass& chosen) {

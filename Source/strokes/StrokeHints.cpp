@@ -69,7 +69,7 @@ void tell_if_without_paint() {
     if (!finds_none || (misses != 2 && !is_blank(static_cast<const layer&>(target)))) return;
     constexpr int16_t kOnAnotherLayer = 312;
     if (get_prefs_preserve_transparency())
-        tell_that_clear_stays();
+        show_hint(LayerHint::ClearStays);
     else if (!brush_has_own_paint() || bdef.pen_type == PenMethod::WetRemoveDensity) // that erases wet paint, too
         show_hint(kOnAnotherLayer);
 }

@@ -194,7 +194,7 @@ void delete_layers(canvas* doc, int16_t command) {
     const RecordingPause pause;
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
-    if (std::ranges::any_of(items, is_held)) return tell_that_locked();
+    if (std::ranges::any_of(items, is_held)) return show_hint(LayerHint::Locked);
     if (items.empty() || !init_operations_undo(command)) return;
     for (cruiser* item : items) {
         inval_floating_selection(doc, item);
@@ -208,7 +208,7 @@ void delete_layers(canvas* doc, int16_t command) {
 void delete_btn_proc(bool layer_only) {
     canvas* doc = with_layer();
     if (!doc) return;
-    if (is_locked(doc->current_layer)) return tell_that_locked();
+    if (is_locked(doc->current_layer)) return show_hint(LayerHint::Locked);
     const mask_entry* mask = doc->get_selected_mask();
     if (!layer_only && doc->current_layer->layer_mask && mask && mask->kind == MaskKind::LayerMask)
         return layer_mask_delete();

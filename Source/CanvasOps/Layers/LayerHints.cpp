@@ -28,39 +28,14 @@ bool has_layers_to_move() {
     return false;
 }
 
-void tell_that_locked() {
-    constexpr int16_t kLocked = 292;
-    show_hint(kLocked);
-}
-
-void tell_that_canvas_stays() {
-    constexpr int16_t kCanvasStays = 293;
-    show_hint(kCanvasStays);
-}
-
 void tell_if_nothing_selected(canvas& doc) {
     constexpr int16_t kNothingFound = 299;
     if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);
 }
 
-void tell_that_no_paint() {
-    constexpr int16_t kNoPaintHere = 290;
-    show_hint(kNoPaintHere);
-}
-
-void tell_that_clear_stays() {
-    constexpr int16_t kStaysClear = 288;
-    show_hint(kStaysClear);
-}
-
-void tell_that_no_pixels() {
-    constexpr int16_t kNoPixels = 296;
-    show_hint(kNoPixels);
-}
-
 bool chosen_layers_are_free() {
     if (std::ranges::none_of(selected_floaters(), is_held)) return true;
-    tell_that_locked();
+    show_hint(LayerHint::Locked);
     return false;
 }
 
@@ -80,7 +55,7 @@ void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work) {
     const bool done = work();
     const cruiser* item = doc.current_layer;
     if (item && is_plain_layer(item) && is_blank(*static_cast<const layer*>(item)))
-        tell_that_no_paint();
+        show_hint(LayerHint::NoPaint);
     else if (done && takes_more)
         show_hint(kWholeLayer);
     else if (done)

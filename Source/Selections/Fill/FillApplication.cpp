@@ -183,7 +183,7 @@ int least_clearness_between_lines() { return std::clamp(bucket.mask_threshold / 
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
     const bool on_clear = starts_on_clear_pixel(target, seed);
     if (target.as_layer() && get_prefs_preserve_transparency() && (cel || on_clear)) {
-        tell_that_clear_stays();
+        show_hint(LayerHint::ClearStays);
         return SysBeep(1), true;
     }
     const bool soft = bucket.antialias || bucket.feather;
