@@ -8,6 +8,7 @@
 #include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Dialogs/FolderView.h"
 #include "Platform/Drawing/Images.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Text/TextEdit.h"
@@ -512,12 +513,17 @@ struct NavChooser {
                                                      : path;
     }
 
+    static std::string withoutEndSlash(std::string path) {
+        while (path.size() > 1 && path.ends_with('/'))
+            path.pop_back();
+        return path;
+    }
+
     // A typed path leads to a folder, or to a file in it. Whether it was a folder.
     bool followPath() {
         std::string path = fromHome(textOf(kPath));
         if (!path.starts_with("/")) path = files->pathOf(path);
-        while (path.size() > 1 && path.ends_with('/'))
-            path.pop_back();
+        path = withoutEndSlash(path);
         if (goTo(path)) return true;
         if (purpose == Purpose::open) {
             openTyped(path);
@@ -562,8 +568,19 @@ struct NavChooser {
         AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
     }
 
+    // The extension has stayed behind the path of a folder that was typed in place of the name.
+    bool followFolderInName() {
+        const std::string path = fromHome(textOf(kName));
+        const size_t slash = path.rfind('/'), dot = path.rfind('.');
+        if (!path.starts_with('/') || !goTo(withoutEndSlash(path.substr(0, dot > slash ? dot : path.npos))))
+            return false;
+        setText(kName, firstName);
+        selectName();
+        return true;
+    }
+
     void acceptName() {
-        if (textOf(kName).empty()) return;
+        if (textOf(kName).empty() || followFolderInName()) return;
         call(kNavCBAccept);
         if (std::exchange(record.refused, false)) return selectName();
         std::string name = fromHome(withOneExtension(textOf(kName))); // the program may have completed it
@@ -714,7 +731,9 @@ struct NavChooser {
             if (isKeyIn(files->control(), event, '/')) SelectDialogItemText(dialog, kPath, 0, 32767);
             if (isKeyIn(files->control(), event, '\b')) {
                 goUp();
-            } else if (isKeyIn(field(kPath), event, '\r') && !pathTyped()) {
+            } else if ((isKeyIn(field(kPath), event, kReturnCharacter) ||
+                        isKeyIn(field(kPath), event, kEnterCharacter)) &&
+                       !pathTyped()) {
                 goOnInFolder(); // it is shown already
             } else if (!pressOwnItem(event) && !finished && ServeModalEvent(dialog, &event, &item)) {
                 hit(item, event);
@@ -752,6 +771,7 @@ struct NavChooser {
     bool replaces = false;
     AEDesc result;
     std::string resultPath;
+    std::string firstName; // that the program has proposed
 };
 
 namespace {
@@ -768,7 +788,7 @@ OSErr choose(NavChooser& chooser, const AEDesc* location, const std::string& nam
     }
     if (!selected.empty()) chooser.files->select(selected);
     if (chooser.purpose == Purpose::save) {
-        chooser.setText(kName, name);
+        chooser.setText(kName, chooser.firstName = name);
         chooser.selectName();
     } else {
         SetKeyboardFocus(chooser.window, chooser.files->control(), 1);

@@ -72,7 +72,8 @@ TEST_F(NavigationTest, FollowsATypedPath) {
     const std::string refused = "\r\r\x1B";                           // the second Return takes the message away
     EXPECT_EQ(open("Studies/evening.tif\r"), folder + "/Studies/evening.tif");
     EXPECT_EQ(open(folder + "/Studies/evening.tif\r"), folder + "/Studies/evening.tif");
-    EXPECT_EQ(open(folder + "\rh\r"), folder + "/harbour.tif"); // the folder that is shown already
+    for (const char* key : {"\r", "\x03"}) // the folder that is shown already
+        EXPECT_EQ(open(folder + key + "h\r"), folder + "/harbour.tif");
     EXPECT_EQ(open("Studies/missing.tif" + refused), "none");
     EXPECT_EQ(open("notes.txt" + refused), "none"); // no kind that is wanted
     options.popupExtension.resize(1);               // where kinds can be chosen, the program judges the file
@@ -80,6 +81,11 @@ TEST_F(NavigationTest, FollowsATypedPath) {
 
     options = {.savedFileName = "dusk.tif"};
     type(2, "Studies\t\t\t\t\t "); // and on to the button
+    NavDisposeReply(&reply);
+    EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+    EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
+
+    type(0, folder + "/Studies/\r\r"); // in place of the name, whose extension stays behind it
     NavDisposeReply(&reply);
     EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
     EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
