@@ -72,6 +72,7 @@ OSStatus Button::windowEventHandler(EventHandlerCallRef, EventRef event) {
             kind == kEventMouseEntered ? onMouseOver() : onMouseLeave();
         return eventNotHandledErr;
     }
+    const bool beganHere = std::exchange(isPressed, false);
     const ::Rect place = controlRect();
     const auto where = EventParameter<Point>(event, kEventParamWindowMouseLocation, typeQDPoint, {-1, -1});
     if (!IsControlVisible(control) || !PtInRect(where, &place)) return eventNotHandledErr;
@@ -82,6 +83,7 @@ OSStatus Button::windowEventHandler(EventHandlerCallRef, EventRef event) {
         onPress(event);
         return eventNotHandledErr;
     }
+    if (!beganHere) return eventNotHandledErr;
     onButtonUp();
     if (!std::exchange(holdFired, false)) onClick();
     return noErr;
@@ -90,12 +92,16 @@ OSStatus Button::windowEventHandler(EventHandlerCallRef, EventRef event) {
 void Button::onPress(EventRef event) {
     constexpr int kLongestSlip = 9;
     holdFired = false;
-    if (EventParameter<uint32_t>(event, kEventParamClickCount, typeUInt32) == 2) return onDoubleClick();
+    if (EventParameter<uint32_t>(event, kEventParamClickCount, typeUInt32) == 2) {
+        isPressed = true;
+        return onDoubleClick();
+    }
     if (dragAllowed &&
         pressMovesOn(EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint), kLongestSlip)) {
         onDrag();
         if (!StillDown()) return; // the drag has taken the release
     }
+    isPressed = true;
     onButtonDown();
 }
 

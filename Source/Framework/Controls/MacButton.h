@@ -34,6 +34,7 @@ private:
     void updateTrackingRegion();
 
     EventLoopTimerRef holdTimer = nullptr;
+    bool isPressed = false; // a release is a click only after that
     bool holdFired = false;
     MouseTrackingRef trackingRegion = nullptr;
     ::Rect trackedRect;
