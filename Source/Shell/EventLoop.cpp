@@ -194,7 +194,7 @@ void Key(const EventRecord& event) {
     selector_window_object* selector = GetSelectorWindowObject();
     if ((event.modifiers & cmdKey) || key == kPasteKey) update_private_scrap(); // the key may paste
     if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
-    if (event.modifiers & cmdKey) PutListAway();
+    PutListAway();
     edit_key(KeyEvent(event));
 }
 
@@ -285,6 +285,7 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
         DoIdleWork(event, idle);
         break;
     case kHighLevelEvent:
+        PutListAway();
         AEProcessAppleEvent(&event);
         break;
     default:
