@@ -47,7 +47,7 @@ BrushDefinition DefaultEraser() {
     b.liquid_ink_type = LiquidInkType::Erase;
     SetRadius(b, 15);
     b.min_radius_fraction = 0.5f;
-    b.feature_size = 20;
+    b.feature_size = 4; // in liquid ink wider ones leave stripes
     b.profile = DabProfile::Rounded;
     b.opacity = 0.3f;
     b.wet = true;
