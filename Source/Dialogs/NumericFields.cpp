@@ -51,14 +51,25 @@ std::string WithDecimals(double value, int decimals) {
     return text;
 }
 
+// Some of the messages tell the range.
+void StopWith(int16_t message, double minimum, double maximum) {
+    for (const auto& [place, limit] : {std::pair{0, minimum}, {1, maximum}}) {
+        char text[40];
+        std::snprintf(text, sizeof text, "%.6g", limit);
+        fix_decimal(text);
+        ParamTextUTF8(place, text);
+    }
+    stop_alert(message);
+}
+
 template <class Number>
 bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) {
     Str255 text;
     GetDialogItemText(item, text);
     const bool silent = minimum > maximum;
-    const auto refuse = [silent, item](int16_t message) {
+    const auto refuse = [&](int16_t message) {
         if (silent) return false;
-        stop_alert(message);
+        StopWith(message, minimum, maximum);
         SelectItemText(item);
         return false;
     };
@@ -75,11 +86,7 @@ bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) 
     Number number = 0;
     const std::errc error = std::from_chars(written.data(), written.data() + written.size(), number).ec;
     if (error == std::errc::invalid_argument) return refuse(kNoWholeNumber);
-    if (error != std::errc() || (!silent && (number < minimum || number > maximum))) {
-        ParamTextUTF8(0, std::to_string(minimum));
-        ParamTextUTF8(1, std::to_string(maximum));
-        return refuse(kWholeOutOfRange);
-    }
+    if (error != std::errc() || (!silent && (number < minimum || number > maximum))) return refuse(kWholeOutOfRange);
     *value = number;
     return true;
 }
@@ -99,7 +106,7 @@ double units2pixels(double value, int16_t unit, double resolution, double refere
 bool GetDoubleFromString(const unsigned char* text, double* value, double minimum, double maximum, bool alert) {
     const bool anything = minimum > maximum;
     const auto refuse = [&](int16_t message) {
-        if (alert && !anything) stop_alert(message);
+        if (alert && !anything) StopWith(message, minimum, maximum);
         return false;
     };
     std::string number(TextOf(text));
