@@ -45,7 +45,10 @@ struct ForOthers {
         const bool masked = item.mask_on && !item.mask_inverted;
         const int width = RectWidthOf(item.bounds);
         std::vector<uint32_t> row(width);
-        paper_combine_setup(item);
+        {
+            const ScopedValue<int16_t> method(item.method, masked ? int16_t{kCombineDefault} : item.method);
+            paper_combine_setup(item);
+        }
         for (int y = item.bounds.top; y < item.bounds.bottom; ++y) {
             read_shown(item, {false, y, item.bounds.left, width}, row.data());
             const size_t at = static_cast<size_t>(y - area.top) * RectWidthOf(area) + item.bounds.left - area.left;

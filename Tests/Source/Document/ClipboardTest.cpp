@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Shell/NewPicture.h"
 
 class ClipboardTest : public DocumentTest {
 protected:
@@ -23,7 +24,8 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     canvas* doc = Open(50, 80);
     EXPECT_FALSE(copy()) << "nothing is selected";
     layer* item = AddLayer({10, 10, 30, 40}, 0x3060C0);
-    item->method = kCombineScreen; // which white paper would hide
+    item->method = kCombineMultiply; // but not with the paper of new pictures
+    const ScopedValue<uint32_t> cream(new_picture.paper_color, 0xF0E0C0);
     Fill(item, {10, 10, 11, 40}, 0xFF000000);
     Fill(item, {12, 10, 13, 40}, 0x403060C0);
     layer* floating = AddLayer({32, 10, 34, 40}, 0xA02040);
@@ -41,10 +43,10 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 30);
     EXPECT_EQ(image->height, 24) << "with what floats on it";
-    EXPECT_EQ(image->pixels[5], 0x00FFFFFFU) << "paper, for programs that know no alpha";
+    EXPECT_EQ(image->pixels[5], 0x00F0E0C0U) << "paper, for programs that know no alpha";
     EXPECT_EQ(image->pixels[30 + 5], 0xFF3060C0U);
     EXPECT_EQ(image->pixels[60 + 5], 0xBF3060C0U);
-    EXPECT_EQ(image->pixels[21 * 30], 0x00FFFFFFU);
+    EXPECT_EQ(image->pixels[21 * 30], 0x00F0E0C0U);
     EXPECT_EQ(image->pixels[23 * 30], 0xFFA02040U);
     update_private_scrap();
     EXPECT_NE(scrap_cruiser, nullptr) << "its own picture is not read back";
