@@ -570,10 +570,10 @@ struct NavChooser {
 
     // The extension has stayed behind the path of a folder that was typed in place of the name.
     bool followFolderInName() {
-        const std::string path = fromHome(textOf(kName));
-        const size_t slash = path.rfind('/'), dot = path.rfind('.');
-        if (!path.starts_with('/') || !goTo(withoutEndSlash(path.substr(0, dot > slash ? dot : path.npos))))
-            return false;
+        std::string path = textOf(kName);
+        if (const size_t end = path.find_last_of("./"); end != path.npos && path[end] == '.') path.resize(end);
+        path = fromHome(path);
+        if (!path.starts_with('/') || !goTo(withoutEndSlash(path))) return false;
         setText(kName, firstName);
         selectName();
         return true;
