@@ -25,6 +25,7 @@
 #include "Source/WetMedia/Impasto.h"
 
 Fixed pattern_scale = kFixedOne, pattern_offset = 0;
+bool cloned_picture_stays = false;
 
 namespace {
 
@@ -154,13 +155,14 @@ void new_pattern(const std::string& name) {
 
 void set_clone_to_pattern(picture* pattern) {
     if (!pattern) return;
+    pattern->wrap_on = true;
+    if (cloned_picture_stays && as_document(clone_source)) return;
     if (std::exchange(clone_tracing, false)) inval_all_buffers();
     clone_source = pattern;
     changed_mask |= ChangedSetting::CloneSource;
     clone_movie = false;
     set_clone_src_cp_to_corners();
     impasto_new_clone();
-    pattern->wrap_on = true;
     follow_clone_source();
 }
 

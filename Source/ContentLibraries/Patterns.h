@@ -21,6 +21,7 @@ void set_pattern(const StoredItem& item);
 void new_pattern(const std::string& name);
 // Brushes and fills clone from it from now on, over and over. Null changes nothing.
 void set_clone_to_pattern(picture* pattern);
+extern bool cloned_picture_stays; // a pattern then doesn't take the place of a picture that is cloned
 // To be called when they clone from another picture: the settings are those of its tiles, if it has any.
 void follow_clone_source();
 

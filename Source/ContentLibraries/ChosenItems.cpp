@@ -1,0 +1,74 @@
+#include "Source/ContentLibraries/ChosenItems.h"
+
+#include "Source/ContentLibraries/GradientOptions.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Document/Picture.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Fill/FillBitset.h"
+
+namespace {
+
+using enum LibraryKind;
+
+// False when the first one had to do.
+bool choose(LibraryKind kind, const std::string& name) {
+    if (!name.empty() && goto_library_item(kind, name)) return true;
+    set_library_item_by_index(kind, 0);
+    return false;
+}
+
+// It need not be in the library: it may have been edited, or consist of the two colours in hand.
+void choose_gradient(const std::string& name, const std::optional<ramp_record>& ramp) {
+    choose(Gradients, name);
+    if (!ramp) return;
+    global_ramp = ramp;
+    global_ramp_name = name;
+    ramp_type_index = ramp->type;
+    ramp_angle = ramp->angle;
+    ramp_spirality = ramp->spirality;
+    ramp_changed = true;
+    select_two_point_ramp();
+    init_grads();
+}
+
+void choose_pattern(const ChosenItems& items) {
+    if (!choose(Patterns, items.pattern)) return;
+    if (items.pattern_scale != kFixedOne) rescale_pattern(items.pattern_scale);
+    picture* pattern = GetCurrentPatternFromLibrary();
+    if (!pattern) return;
+    pattern->wrap_kind = items.pattern_wrap_kind;
+    pattern->wrap_shift = items.pattern_wrap_shift;
+    follow_clone_source();
+}
+
+} // namespace
+
+ChosenItems chosen_items() {
+    ChosenItems items{.gradient = current_item_name(Gradients),
+                      .pattern = current_item_name(Patterns),
+                      .nozzle = current_item_name(Nozzles),
+                      .weave = current_item_name(Weaves),
+                      .ramp = global_ramp,
+                      .pattern_scale = pattern_scale,
+                      .nozzle_scale = nozzle_scale};
+    if (const picture* pattern = GetCurrentPatternFromLibrary()) {
+        items.pattern_wrap_kind = pattern->wrap_kind;
+        items.pattern_wrap_shift = pattern->wrap_shift;
+    }
+    return items;
+}
+
+void choose_items(const ChosenItems& items) {
+    const int16_t fill = fill_with; // which taking an item changes
+    choose_gradient(items.gradient, items.ramp);
+    choose_pattern(items);
+    const bool from_file = structured_clone_source && structured_clone_source != GetCurrentNozzleFromLibrary();
+    if (!from_file && choose(Nozzles, items.nozzle) && items.nozzle_scale != kFixedOne)
+        rescale_nozzle(items.nozzle_scale);
+    if (GetWeavingRsrcid() != -1) choose(Weaves, items.weave);
+    update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
+}
