@@ -16,9 +16,22 @@ static Fixed feather_function(Fixed t) {
     return std::clamp(2 * FixedProduct(t, square) - 3 * square + kFixedOne, 0, kFixedOne);
 }
 
-NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& reaches) {
+// 0 for a colour, 1.0 for what passes for grey: with red, green and blue so close together the hue says nothing, nor
+// does the saturation near black and white.
+static Fixed greyness(uint32_t colour) {
+    constexpr int kGrey = 12, kColour = 16;
+    const auto [least, most] = std::minmax({colour >> 16 & 255, colour >> 8 & 255, colour & 255});
+    return std::clamp(kColour - static_cast<int>(most - least), 0, kColour - kGrey) * kFixedOne / (kColour - kGrey);
+}
+
+static int saturation_that_counts(const uint16_t* hsv, Fixed greyness) {
+    return hsv[1] - FixedProduct(hsv[1], greyness);
+}
+
+NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& reaches) : greyness_(greyness(colour)) {
     uint16_t hsv[3];
     rgb2hsv2(colour, hsv);
+    hsv[1] = static_cast<uint16_t>(saturation_that_counts(hsv, greyness_));
     for (int scale = 0; scale < 3; ++scale) {
         const auto [extent, soft] = reaches[scale];
         for (int level = 0; level < 4096; ++level) {
@@ -30,7 +43,16 @@ NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& rea
                                         : feather_function(FixRatio(distance - extent + soft, 2 * soft));
         }
     }
-    if (hsv[1] > 0) tables_[1][0] = 0; // greys have no hue, and would count as blue
+    opposite_ = tables_[0][(hsv[0] + 2048) % 4096];
+}
+
+Fixed NearColours::Nearness(uint32_t pixel, const uint16_t* hsv) const {
+    const Fixed grey = greyness(pixel);
+    Fixed hue = tables_[0][hsv[0]];
+    hue += FixedProduct(kFixedOne - hue, std::max(grey, greyness_));  // greys are alike, whatever their tint
+    hue += FixedProduct(opposite_ - hue, std::abs(grey - greyness_)); // and no colour is near them
+    const int saturation = saturation_that_counts(hsv, grey);
+    return FixedProduct(FixedProduct(hue, tables_[1][static_cast<size_t>(saturation)]), tables_[2][hsv[2]]);
 }
 
 NearColours NearColours::Around(uint32_t colour, const Fixed (&values)[6]) {
@@ -53,7 +75,7 @@ bool selcc_rect(const EffectPass& pass) {
             uint16_t hsv[3];
             rgb2hsv2(pixels[i], hsv);
             const uint32_t shifted = weights.empty() ? shift.Shifted(hsv) : shift.Shifted(hsv, weights[i]);
-            const auto share = static_cast<uint16_t>(std::min(near.Nearness(hsv), 65535));
+            const auto share = static_cast<uint16_t>(std::min(near.Nearness(pixels[i], hsv), 65535));
             pixels[i] = with_colour(pixels[i], RIP_mix_colors(pixels[i], shifted, share));
         }
     });

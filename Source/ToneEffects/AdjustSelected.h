@@ -14,12 +14,11 @@ public:
     // From 16.16 extents, each followed by the share of it that is soft.
     static NearColours Around(uint32_t colour, const Fixed (&extents_and_edges)[6]);
 
-    Fixed Nearness(const uint16_t* hsv) const { // 0 to 1.0
-        return static_cast<Fixed>((int64_t{tables_[0][hsv[0]]} * tables_[1][hsv[1]] >> 16) * tables_[2][hsv[2]] >> 16);
-    }
+    Fixed Nearness(uint32_t pixel, const uint16_t* hsv) const; // 0 to 1.0
 
 private:
     std::array<std::array<Fixed, 4096>, 3> tables_;
+    Fixed greyness_ = 0, opposite_ = 0; // of the chosen colour, and how near the opposite hue is
 };
 
 struct selected_shift_settings {

@@ -47,7 +47,7 @@ constexpr token_field kFields[] = {
 uint32_t mask_value(const NearColours& near, const EffectPass& pass, uint32_t pixel) {
     uint16_t hsv[3];
     rgb2hsv2(pixel, hsv);
-    const Fixed nearness = near.Nearness(hsv);
+    const Fixed nearness = near.Nearness(pixel, hsv);
     const uint32_t value = std::min(settings.inverted ? nearness : kFixedOne - nearness, 65535) >> 8;
     return pass.on_layer() ? std::max<uint32_t>(value, CPixel(pixel).Top()) : value;
 }
