@@ -44,15 +44,16 @@ GuidedPlace place_at_guides(const UmbrEditArea& area, Point window) {
     const guide_lists_rec* lists = area.GetCanvas()->guides.get();
     if (!lists || !lists->shown || !lists->snapping) return place;
     const auto snap = [&](const queue& guides, int axis) {
+        int nearest = kReach;
         for (const one_guide_rec* guide : listed<const one_guide_rec>(guides)) {
             Fixed onGuide[2] = {};
             onGuide[axis] = guide->position;
             Point shown;
             area.picture_fixed_to_window_point(onGuide, &shown);
-            const int away = axis == 0 ? window.h - shown.h : window.v - shown.v;
-            if (std::abs(away) >= kReach) continue;
+            const int away = std::abs(axis == 0 ? window.h - shown.h : window.v - shown.v);
+            if (away >= nearest) continue;
+            nearest = away;
             place.at[axis] = onGuide[axis], place.on_guide[axis] = true;
-            return;
         }
     };
     snap(lists->vertical_guides, 0);
@@ -301,6 +302,21 @@ void drag_guide(const UmbrEditArea& area, std::unique_ptr<one_guide_rec> guide, 
     doc.dirty = true;
 }
 
+// The nearest one that has its mark there, or null.
+one_guide_rec* marked_guide(const UmbrEditArea& area, queue& guides, Point where, bool vertical, const Rect& band) {
+    one_guide_rec* found = nullptr;
+    int nearest = INT_MAX;
+    for (one_guide_rec* guide : listed<one_guide_rec>(guides)) {
+        const Rect marker = marker_box(area, *guide, vertical, band, kReach, 14);
+        const Point line = end_of(area, *guide, vertical, false);
+        const int away = std::abs(vertical ? where.h - line.h : where.v - line.v);
+        if (!PtInRect(where, &marker) || away >= nearest) continue;
+        nearest = away;
+        found = guide;
+    }
+    return found;
+}
+
 } // namespace
 
 void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rect& band, bool twice) {
@@ -310,9 +326,7 @@ void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rec
     const bool first = emptyqueue(&guides.vertical_guides) && emptyqueue(&guides.horizontal_guides);
     if (first) guides.shown = true;
     if (!guides.shown) return;
-    for (one_guide_rec* guide : listed<one_guide_rec>(guides.list(vertical))) {
-        const Rect marker = marker_box(area, *guide, vertical, band, kReach, 14);
-        if (!PtInRect(where, &marker)) continue;
+    if (one_guide_rec* guide = marked_guide(area, guides.list(vertical), where, vertical, band)) {
         if (twice) return do_guide_ops_dialog(doc, *guide, vertical);
         if (guide->locked) return;
         remqueue(guide);
