@@ -117,10 +117,16 @@ bool may_replace_the_next(const std::string& folder, std::string name, int32_t c
     return true;
 }
 
+bool keeps_layers(const canvas& doc) {
+    const int16_t kind = doc.file_type->GetFileType();
+    return kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop;
+}
+
 // As `write_out_file` answers.
 int16_t write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
-    const DocumentLent lent(frames);
+    DocumentLent lent(frames);
+    if (keeps_layers(*frames.document)) lent.TakeLayersAway(); // each frame has what they drew into it
     for (int32_t frame = 0; frame < frames.count(); ++frame) {
         frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
         if (!load_frame_from_file(frames, frame, frames.document)) return kWriteFailed;
@@ -225,9 +231,8 @@ NamedAfterMovie::~NamedAfterMovie() {
 bool save_frame_as_picture(canvas& doc, bool numbered) {
     const NamedAfterMovie named(*doc.frame_stack, numbered ? std::optional(doc.frame_stack->current) : std::nullopt);
     if (!write_file(&doc, true, false, true)) return false;
-    const int16_t kind = doc.file_type->GetFileType();
     multiframe_file& frames = *doc.frame_stack;
-    if (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop)
+    if (keeps_layers(doc))
         frames.layers_are_saved = frames.document_is_lent || frames.layers.LieOverBackground(frames.current);
     if (FSSpec file; getCanvasFSSpecUsingPath(&doc, &file) == noErr)
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);

@@ -288,14 +288,32 @@ DocumentLent::DocumentLent(multiframe_file& frames)
     : frames(frames), own_frame(frames.current), pixels(pixels_of(frames.document->color_plane, *frames.document)),
       wet(std::exchange(frames.document->digital_wet, nullptr)),
       relief(std::exchange(frames.document->depth_plane, {})), visible(visible_layers(*frames.document)) {
+    initqueue(&taken);
     show_only({}, *frames.document);
     frames.document_is_lent = true;
 }
 
 void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document, visible); }
 
+static void move_all(queue& from, queue& to) {
+    while (!emptyqueue(&from)) {
+        queue* first = from.next;
+        remqueue(first);
+        insqueue(to.prev, first);
+    }
+}
+
+void DocumentLent::TakeLayersAway() {
+    chosen = std::exchange(frames.document->current_layer, nullptr);
+    move_all(frames.document->children, taken);
+}
+
 DocumentLent::~DocumentLent() {
     canvas& doc = *frames.document;
+    if (!emptyqueue(&taken)) {
+        move_all(taken, doc.children);
+        doc.current_layer = chosen;
+    }
     put_pixels(pixels, doc.color_plane, doc);
     doc.digital_wet = wet;
     doc.depth_plane = relief;

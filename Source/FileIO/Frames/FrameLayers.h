@@ -11,6 +11,7 @@
 
 #include "Platform/Basics/Types.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/Core/Queue.h"
 
 #include <map>
 #include <set>
@@ -90,7 +91,8 @@ public:
     DocumentLent& operator=(const DocumentLent&) = delete;
     ~DocumentLent();
 
-    void ShowWork(); // the layers over their background
+    void ShowWork();       // the layers over their background
+    void TakeLayersAway(); // for files that would keep hidden ones, too
 
 private:
     multiframe_file& frames;
@@ -99,4 +101,6 @@ private:
     DigitalWet* const wet;
     const picture_database relief;
     const std::set<const cruiser*> visible;
+    queue taken; // layers
+    cruiser* chosen = nullptr;
 };
