@@ -12,6 +12,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
@@ -353,10 +354,15 @@ void do_playback_script() {
 
 void execute_recording() {
     constexpr uint32_t kPatience = 120;
+    const auto say_how = [] {
+        constexpr int16_t kLetterInName = 316;
+        SysBeep(1);
+        show_hint(kLetterInName);
+    };
     EventRecord event;
     const uint32_t start = TickCount();
     while (!WaitNextEvent(keyDownMask, &event, 6, nullptr))
-        if (TickCount() - start > kPatience) return SysBeep(1);
+        if (TickCount() - start > kPatience) return say_how();
     const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; };
     const char key = upper(static_cast<char>(event.message & charCodeMask));
     const auto answers = [&](const named_session& script) {
@@ -365,7 +371,7 @@ void execute_recording() {
     };
     const std::vector<named_session> scripts = all_sessions();
     const auto found = std::ranges::find_if(scripts, answers);
-    found == scripts.end() ? SysBeep(1) : Play(found->id);
+    found == scripts.end() ? say_how() : Play(found->id);
 }
 
 void CMDPlaybackScript(const CMDParams&) { do_playback_script(); }
