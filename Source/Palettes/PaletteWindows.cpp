@@ -73,6 +73,7 @@ public:
     }
     void zoom(bool) override { temp_switch_palette_states(p); }
     void drag(const EventRecord& event) override {
+        palette_to_front(window);
         const std::vector<palette*> group = compute_palettes_already_snapped_to(p);
         const Rect before = palette_bounds(p);
         window_object::drag(event);
@@ -195,9 +196,26 @@ void toggle_palette(palette* p) {
     adjust_docking_windows();
 }
 
-void palette_to_front(WindowRef window) {
+static void bring_to_front(WindowRef window) {
     BringToFront(window);
     MoveForward(find_object(window));
+}
+
+// But for a rim that shows nothing.
+static bool would_hide(const palette* p, const palette* other) {
+    constexpr int kRim = 16;
+    const Rect inner = inset_rect(palette_bounds(other), kRim, kRim);
+    return is_palette_visible(other) && common_part(inner, palette_bounds(p)) == inner;
+}
+
+void keep_smaller_in_front(const palette* p) {
+    for (const palette* other : all_palettes())
+        if (would_hide(p, other) && !would_hide(other, p)) bring_to_front(other->window);
+}
+
+void palette_to_front(WindowRef window) {
+    bring_to_front(window);
+    if (const palette* p = find_palette(window)) keep_smaller_in_front(p);
 }
 
 Rect palette_bounds(const palette* p) {
