@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/DocumentFile.h"
@@ -94,6 +95,7 @@ canvas* nozzle_from_group(cruiser_group& group) {
 }
 
 void group_to_structured_clone(cruiser_group& group) {
+    constexpr int16_t kBlackIsClear = 317;
     for (const cruiser* member : listed<cruiser>(group.children))
         if (member->kind == CruiserKind::Group) return library_alert(LibraryMessage::GroupInNozzle);
     // Shapes, texts and the like become pixels first, if the user agrees.
@@ -102,6 +104,7 @@ void group_to_structured_clone(cruiser_group& group) {
     if (!doc || !make_edit_window(doc, false)) return;
     doc->effect_rect = doc->whole();
     doc->dirty = true;
+    show_hint(kBlackIsClear);
 }
 
 // --- From a file
