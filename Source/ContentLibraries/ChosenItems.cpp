@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
@@ -45,6 +46,12 @@ void choose_pattern(const ChosenItems& items) {
     follow_clone_source();
 }
 
+void choose_weave(const std::string& name, const std::optional<weaving>& cloth) {
+    if (GetWeavingRsrcid() == -1 || !choose(Weaves, name) || !cloth) return;
+    global_weaving = cloth;
+    setup_fiber_scale_sliders();
+}
+
 } // namespace
 
 ChosenItems chosen_items() {
@@ -53,6 +60,7 @@ ChosenItems chosen_items() {
                       .nozzle = current_item_name(Nozzles),
                       .weave = current_item_name(Weaves),
                       .ramp = global_ramp,
+                      .cloth = global_weaving,
                       .pattern_scale = pattern_scale,
                       .nozzle_scale = nozzle_scale};
     if (const picture* pattern = GetCurrentPatternFromLibrary()) {
@@ -69,6 +77,6 @@ void choose_items(const ChosenItems& items) {
     const bool from_file = structured_clone_source && structured_clone_source != GetCurrentNozzleFromLibrary();
     if (!from_file && choose(Nozzles, items.nozzle) && items.nozzle_scale != kFixedOne)
         rescale_nozzle(items.nozzle_scale);
-    if (GetWeavingRsrcid() != -1) choose(Weaves, items.weave);
+    choose_weave(items.weave, items.cloth);
     update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
 }

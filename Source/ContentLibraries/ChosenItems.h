@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Source/ContentLibraries/GradientRecord.h"
+#include "Source/ContentLibraries/Weaving.h"
 
 #include <optional>
 #include <string>
@@ -10,6 +11,7 @@
 struct ChosenItems {
     std::string gradient, pattern, nozzle, weave; // the first of its library where there is no such item
     std::optional<ramp_record> ramp;              // the gradient with its direction and the like
+    std::optional<weaving> cloth;                 // the weave with its threads
     Fixed pattern_scale = kFixedOne, nozzle_scale = kFixedOne;
     int16_t pattern_wrap_kind = 0, pattern_wrap_shift = 0;
 };
