@@ -32,6 +32,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {

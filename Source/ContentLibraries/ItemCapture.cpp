@@ -25,7 +25,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/EffectDialog.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 

@@ -53,6 +53,7 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 cruiser* scrap_cruiser = nullptr;

@@ -27,7 +27,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 

@@ -27,7 +27,7 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/TransferTables.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 

@@ -49,7 +49,7 @@
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/VuvudAzo/BLWindow.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"

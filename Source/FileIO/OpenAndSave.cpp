@@ -42,7 +42,7 @@
 #include "Source/Text/TextPanel.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 

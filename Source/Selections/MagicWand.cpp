@@ -35,7 +35,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/brushcontrols/WaterControls.h"
 
 #include <cstddef>

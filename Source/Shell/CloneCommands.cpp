@@ -21,7 +21,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
 namespace {

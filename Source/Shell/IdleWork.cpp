@@ -24,6 +24,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextTool.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 bool marquee_animate = false;

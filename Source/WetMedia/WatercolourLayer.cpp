@@ -1,11 +1,8 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 
 #include "Platform/Basics/Time.h"
-#include "Platform/Events/EventQueue.h"
-#include "RIPLib/Source/BrushEngine/Chance.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
-#include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
@@ -13,21 +10,19 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
-#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
-#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/WatercolourDrying.h"
+#include "Source/WetMedia/WatercolourTurns.h"
 #include "Source/WetMedia/WetLayer.h"
 #include "Source/strokes/StrokeTokens.h"
 
@@ -41,7 +36,6 @@ constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearWhitePixel, 
                                       {&picture::wet_plane, 0, kFloatData}};
 
 constexpr uint8_t kNoWater = 255;
-constexpr double kDryingInAMoment = 4e6; // pixels, each counted at every step
 
 CRect wide(const Rect& r) { return {r.top, r.left, r.bottom, r.right}; }
 
@@ -113,56 +107,10 @@ void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
     rec_token(token);
 }
 
-// When its paint lies still: the thumbnail has waited for that.
-void note_spread(water_color_layer* item) {
-    recompute_mask_bounds(item, false);
-    if (const undo_stack_entry* step = step_of_wet_pixels(item)) note_step(*step);
-}
-
-water_color_layer* drying_layer = nullptr; // while the painter goes on; in the active document
-
 } // namespace
-
-// Drying at once takes no longer than a painter waits: with much to do, the steps grow, the more so the less still
-// moves. The last water stands still, or each large step would leave a rim. Water that never dries is stopped.
-struct water_color_layer::Pace {
-    explicit Pace(double all) : work(all), left(std::min(180e6, 2 * all + 1e6)), still(left / 10) {}
-
-    int NextStep(double pixels, bool new_round) {
-        constexpr double kLargest = 64;
-        if (new_round) size = std::clamp(std::ceil(work / (2 * std::max(left, 1.0))), 1.0, kLargest);
-        left -= pixels, work -= size * pixels;
-        return static_cast<int>(size);
-    }
-    bool Flows() const { return left > still; }
-
-    double work;        // pixels, each counted at every small step
-    double left, still; // as many as there is time for, and as are kept for the last water
-    double size = 1;    // of a step
-};
-
-// Some rows' water, taken out of the planes to flow for some steps.
-struct water_color_layer::Turn {
-    WaterSheet sheet;
-    int steps, size; // how many are left, and how large they are
-    bool new_round;
-};
-
-// All the water that is left, on its way to dry at once. The painter may go on meanwhile: it keeps to the selection in
-// which it was painted, and has chances of its own, so that it looks the same however long that takes.
-struct water_color_layer::Drying {
-    Drying(const canvas* doc, double work) : doc(doc), pace(work) {}
-
-    const canvas* doc;
-    Pace pace;
-    std::vector<uint8_t> selected; // of all pixels of the layer; empty where nothing holds the water
-    RandomBuffer::OwnChances chances;
-    std::unique_ptr<Turn> turn;
-};
 
 water_color_layer::~water_color_layer() {
     drying.reset();
-    if (drying_layer == this) drying_layer = nullptr;
     WaterSheet::ForgetMemory();
 }
 
@@ -451,151 +399,14 @@ void water_color_layer::FlowAndShow() {
     std::vector<Rect> changed;
     if (!suspension_loop(&changed)) return;
     Show(changed);
-    if (dry()) note_spread(this);
+    if (dry()) NoteSpread();
 }
 
-// The pixels that all steps would have to visit until everything is dry, about: as long as the slowest water takes.
-double water_color_layer::WorkToDry() const {
-    std::vector<WaterSettings> in_use;
-    for (size_t i = 0; i < waters.size(); ++i)
-        if (water_numbers.empty() || std::ranges::find(water_numbers, static_cast<uint8_t>(i)) != water_numbers.end())
-            in_use.push_back(waters[i]);
-    double work = 0;
-    std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(wet_area)));
-    for (int y = wet_area.top; y < wet_area.bottom; ++y) {
-        wet_plane->pb_get(y, wet_area.left, RectWidthOf(wet_area), row.data());
-        double water = 0, wet = 0;
-        for (const uint32_t cell : row)
-            if (const float here = std::bit_cast<float>(cell); here > 0) water += here, ++wet;
-        if (wet == 0) continue;
-        float steps = 0;
-        for (const WaterSettings& settings : in_use)
-            steps = std::max(steps, settings.StepsToDry(static_cast<float>(water / wet)));
-        work += wet * steps;
-    }
-    return work;
-}
+void water_color_layer::Settle() { change_cells(this, settle); }
 
-void water_color_layer::BeginToDry() {
-    finish_drying();
-    flush_stroke_buffer();
-    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
-    drying = std::make_unique<Drying>(canvas::main_buffer, WorkToDry());
-    drying_layer = this;
-    if (!document.selection_masks) return;
-    drying->selected.resize(PixelAt(height, 0));
-    for (int y = 0; y < height; ++y)
-        read_selection(document, view, y, {0, width}, &drying->selected[PixelAt(y, 0)]);
-}
-
-// A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody should wait for them
-// either: the more there is to do, the fewer and larger they are.
-bool water_color_layer::DryOn(double pixels) {
-    constexpr int kStepsAtOnce = 64;
-    const RecordingPause pause;
-    Drying& now = *drying;
-    const double until = now.pace.left - pixels;
-    while (!dry() && (now.turn || now.pace.left > 0)) {
-        if (now.pace.left > 0 && now.pace.left < until) return draw_icon(), false;
-        const RandomBuffer::OwnChances::Use own(now.chances);
-        if (!now.turn) {
-            now.turn.reset(new Turn(BeginTurn(kStepsAtOnce)));
-        } else if (!Step(*now.turn)) {
-            std::vector<Rect> changed;
-            const CRect left = PutBack(*now.turn, &changed);
-            now.turn.reset();
-            EndTurn(left);
-            Show(changed);
-        }
-    }
-    drying.reset();
-    drying_layer = nullptr;
-    if (!dry()) change_cells(this, settle);
-    draw_icon();
-    note_spread(this);
-    return true;
-}
-
-void water_color_layer::RunDry() {
-    if (!drying) BeginToDry();
-    const WaitCursor wait;
-    while (!DryOn(kDryingInAMoment)) {
-        EventRecord waiting;
-        EventAvail(0, &waiting); // shows the desktop that the program lives; what the hand does waits its turn
-    }
-}
-
-const canvas* water_color_layer::DriesIn() const { return drying ? drying->doc : nullptr; }
-
-bool is_flowing_command(int16_t command) {
-    constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
-    return std::ranges::find(kCommandsThatFlow, command) != std::end(kCommandsThatFlow);
-}
-
-water_color_layer* flowing_layer(const canvas& doc) {
-    const undo_stack_entry* step = newest_undo_step(&doc);
-    if (!step || step->kind != kUndoPixels || !is_flowing_command(step->command)) return nullptr;
-    CruiserIterator items(const_cast<queue*>(&doc.children), false, true);
-    while (cruiser* item = items.next_item())
-        if (item == step->target && item->kind == CruiserKind::WaterColor) {
-            auto* water = static_cast<water_color_layer*>(item);
-            return water->dry() ? nullptr : water;
-        }
-    return nullptr;
-}
-
-namespace {
-
-bool is_drying() { return drying_layer && drying_layer->DriesIn() == canvas::main_buffer; }
-
-// Whose flow ends now, if any does.
-water_color_layer* layer_to_dry(const canvas& doc) {
-    return &doc == canvas::main_buffer && emptyqueue(&doc.redo_queue) ? flowing_layer(doc) : nullptr;
-}
-
-} // namespace
-
-void finish_drying() {
-    if (is_drying()) drying_layer->RunDry();
-}
-
-bool dry_for_a_moment() {
-    if (!is_drying()) return false;
-    drying_layer->DryOn(kDryingInAMoment);
-    return true;
-}
-
-void let_watercolour_dry(const canvas& doc) {
-    if (&doc == canvas::main_buffer) finish_drying();
-    if (water_color_layer* wet = layer_to_dry(doc)) wet->RunDry();
-}
-
-void let_watercolour_dry_meanwhile(const canvas& doc) {
-    water_color_layer* wet = layer_to_dry(doc);
-    if (wet && wet != drying_layer) global_pbs ? wet->RunDry() : wet->BeginToDry();
-}
-
-bool is_command_beside_water(int16_t command) {
-    constexpr int16_t kCommands[] = {token_deselect,
-                                     token_rect_selection,
-                                     kOvalSelectionCommand,
-                                     kLassoCommand,
-                                     token_create_floater,
-                                     token_create_new_water_color_layer,
-                                     token_create_new_liquid_ink_layer};
-    return is_flowing_command(command) || std::ranges::find(kCommands, command) != std::end(kCommands);
-}
-
-void water_before_step(const canvas& doc, const picture* target, int16_t kind, int16_t command) {
-    const undo_stack_entry* last = newest_undo_step(&doc);
-    const bool paints = kind == kUndoPixels && is_flowing_command(command);
-    const bool flows_on = paints && last && last->target == target;
-    const bool looks_round = paints && (brush_clones() || prefs.pick_up_underlying_color);
-    if (is_command_beside_water(command) && !looks_round && target != drying_layer) {
-        if (!flows_on) let_watercolour_dry_meanwhile(doc);
-        return;
-    }
-    flows_on ? finish_drying() : let_watercolour_dry(doc);
+void water_color_layer::NoteSpread() {
+    recompute_mask_bounds(this, false);
+    if (const undo_stack_entry* step = step_of_wet_pixels(this)) note_step(*step);
 }
 
 void do_new_water_color_layer(bool first, bool floating) {

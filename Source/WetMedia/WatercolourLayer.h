@@ -59,6 +59,8 @@ private:
     size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
     void TakeUpPaint();
     void LearnLevels(const WetRows&);
+    void Settle();     // all dye stays where it is
+    void NoteSpread(); // when its paint lies still: the thumbnail has waited for that
     double WorkToDry() const;
 
     Rect wet_area{}; // in the layer's own pixels
@@ -72,20 +74,6 @@ private:
     uint8_t painting = 0;               // the number of that water
     std::unique_ptr<Drying> drying;     // begun and not ended
 };
-
-// The layer whose flow belongs to the newest step of undo, or null.
-water_color_layer* flowing_layer(const canvas& doc);
-// Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
-// Not while a step waits for Redo, which would bring back a part of the water.
-void let_watercolour_dry(const canvas& doc);
-// The same before what leaves the layer alone: nobody waits for it.
-void let_watercolour_dry_meanwhile(const canvas& doc);
-bool dry_for_a_moment(); // when nothing else is to be done; false when nothing dries
-void finish_drying();
-// Does what suits a command that opens a step for a picture.
-void water_before_step(const canvas& doc, const picture* target, int16_t kind, int16_t command);
-bool is_command_beside_water(int16_t command);
-bool is_flowing_command(int16_t command);
 
 // Adds one to the current document, to paint on.
 void do_new_water_color_layer(bool first, bool floating);

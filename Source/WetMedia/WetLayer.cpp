@@ -16,6 +16,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 #include <cstddef>
@@ -120,7 +121,7 @@ undo_stack_entry* step_of_wet_pixels(const layer* item) {
     if (!canvas::main_buffer) return nullptr;
     for (undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue)) {
         if (step->target == item) return step->kind == kUndoPixels && !step->mask ? step : nullptr;
-        if (!is_command_beside_water(step->command)) return nullptr;
+        if (!dries_meanwhile(*item)) return nullptr;
     }
     return nullptr;
 }

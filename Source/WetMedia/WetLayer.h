@@ -30,7 +30,7 @@ bool handle_new_wet_layer(int16_t token, void (*add)(bool first, bool floating),
 // Puts an image layer in its place, with undo records; false when nothing has changed.
 bool commit_wet_layer(layer* item);
 
-// The step that painted them last, also below steps that leave the layer alone; or null.
+// The step that painted them last, also below those since which they dry; or null.
 undo_stack_entry* step_of_wet_pixels(const layer* item);
 // Saves a rectangle of all planes into that step.
 void save_wet_pixels(layer* item, const Rect& r);

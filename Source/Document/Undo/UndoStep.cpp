@@ -25,6 +25,7 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeRaster.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/Underpainting.h"
 

@@ -22,7 +22,7 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 #include <algorithm>
 

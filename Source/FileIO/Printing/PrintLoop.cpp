@@ -21,7 +21,7 @@
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 

@@ -23,7 +23,7 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 uint32_t frisket_color = 0xFF0000;
 

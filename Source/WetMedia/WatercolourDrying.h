@@ -1,0 +1,22 @@
+// Water that still flows when the painter goes on: it dries at once, or while something else is done.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct canvas;
+struct layer;
+struct picture;
+struct water_color_layer;
+
+// The layer whose flow belongs to the newest step of undo, or null.
+water_color_layer* flowing_layer(const canvas& doc);
+// Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
+// Not while a step waits for Redo, which would bring back a part of the water.
+void let_watercolour_dry(const canvas& doc);
+// The same before what leaves the layer alone: nobody waits for it.
+void let_watercolour_dry_meanwhile(const canvas& doc);
+bool dry_for_a_moment(); // when nothing else is to be done; false when nothing dries
+void finish_drying();
+bool dries_meanwhile(const layer& item);
+// Does what suits a command that opens a step for a picture.
+void water_before_step(const canvas& doc, const picture* target, int16_t kind, int16_t command);
