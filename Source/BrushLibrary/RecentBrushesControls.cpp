@@ -82,6 +82,7 @@ private:
             Look::fill(make_rect(cell.top, cell.right - kThickness, cell.bottom, cell.right), Look::colours().quiet);
     }
 
+    bool HasContextMenu() const override { return true; }
     bool ContextualMenu(const EventRecord&, bool) override { return no_context_menu(), true; }
 
     int seen = -1, followed = -1, last_locked = 0;

@@ -1,6 +1,5 @@
 // The card of the colour set: its swatches, and the controls and commands for them.
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourSetWindow.h"
@@ -86,7 +85,6 @@ public:
 
     // With the command key the swatch takes the current colour.
     bool OnHit(WindowRef, const Rect& area, Point where, uint32_t, uint16_t modifiers) override {
-        if (IsSecondButtonPress()) return false;
         const crec* record = SwatchGrid(area).record_at(where);
         g_nSwatchSelectIndex = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
         use_swatch(g_nSwatchSelectIndex, modifiers & cmdKey);

@@ -1,7 +1,6 @@
 // What the palettes' own controls do: their scroll bars, the buttons of custom palettes, and the switches in the
 // toolbox that show palettes of cards.
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
@@ -28,7 +27,7 @@ public:
 
     bool OnHit(WindowRef, const Rect& area, Point where, uint32_t, uint16_t) override {
         palette* p = PaletteOf(IndexAt(area, where));
-        if (!p || IsSecondButtonPress()) return false;
+        if (!p) return false;
         if (is_palette_visible(p))
             is_docked(p) ? toggle_all_palettes() : toggle_palette(p);
         else

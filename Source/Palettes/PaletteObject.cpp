@@ -1,7 +1,6 @@
 #include "Source/Palettes/PaletteObject.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -132,11 +131,7 @@ bool palette_obj::PtInside(Point where) const {
     return PtInRect(where, &hit_rect) || (HasRORect() && PtInRect(where, &readout_rect));
 }
 
-// The second button presses nothing; it only asks lists for their menus.
-bool palette_obj::takes_click(Point where) const {
-    const bool may_ask = type == ControlType::DrawingArea || type == ControlType::ScoreCard;
-    return (flags & ControlFlag::Clickable) && PtInside(where) && (may_ask || !IsSecondButtonPress());
-}
+bool palette_obj::takes_click(Point where) const { return (flags & ControlFlag::Clickable) && PtInside(where); }
 
 void palette_obj::follow_parent(Rect& rect, int dh, int dv) const {
     if (flags & ControlFlag::RightFollows) rect.right += dh;

@@ -104,6 +104,7 @@ struct palette_obj : packed_palette_obj {
 
     virtual bool draw(Handle pic, const Rect& area, int16_t pass) { return false; }
     virtual bool hit(const EventRecord& event) { return false; } // true: the click was for it
+    virtual bool HasContextMenu() const { return false; }        // else the second button doesn't press it
     virtual bool keydown(const EventRecord& event) { return false; }
     virtual void packdeep(BigWriter& out) {} // the part of its class
     size_t packsizedeep();

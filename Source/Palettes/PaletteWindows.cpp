@@ -237,6 +237,10 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
     const Rect growBox = make_rect(port.bottom - kGrowBoxHeight, port.right - kCardStrip, port.bottom, port.right);
     if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
     CQuickGuide::instance().SetActive(find_score_card(p->window, event.where), p->number);
+    if (IsSecondButtonPress()) {
+        const palette_obj* control = ControlAt(p, event.where);
+        if (!control || !control->HasContextMenu()) return deactivate_obj_with_focus();
+    }
     const bool cards = p->flags & PaletteFlag::ScoreCards;
     const std::vector<palette_obj*> controls = p->shown_controls();
     for (palette_obj* control : std::views::reverse(controls)) {
@@ -246,7 +250,7 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
         if (control->hit(event)) return commit_edit_window_scale();
     }
     deactivate_obj_with_focus();
-    if (cards && !IsSecondButtonPress()) score_card_hand(p, event);
+    if (cards) score_card_hand(p, event);
 }
 
 static bool Lightens(const palette_obj& control, Point where) {

@@ -171,6 +171,8 @@ class ScriptListBuddy : public CPalettedBuddy {
         return places;
     }
 
+    bool HasContextMenu() const override { return true; }
+
     void OnDraw(WindowRef, const Rect& area) override {
         const Look::Palette& colours = Look::colours();
         Look::fill(make_rect(area.top, area.left, area.bottom, RowRect(area, 0).right), colours.field);

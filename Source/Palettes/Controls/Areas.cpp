@@ -3,7 +3,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/ClickMemory.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/ControlNames.h"
@@ -80,11 +79,12 @@ bool quickdraw_rect_object::draw(Handle, const Rect& area, int16_t pass) {
 
 bool quickdraw_rect_object::HandlesOptionKey(const EventRecord&) { return buddy && buddy->HandlesOptionKey(); }
 
+bool quickdraw_rect_object::HasContextMenu() const { return buddy && buddy->HasContextMenu(); }
+
 bool quickdraw_rect_object::hit(const EventRecord& event) {
     if (disabled) return false;
     deactivate_obj_with_focus();
     if (buddy) return buddy->OnHit(window(), hit_rect, event.where, event.when, event.modifiers);
-    if (IsSecondButtonPress()) return false;
     const auto& procedure = control_tables().qd_hit_proc[hit_name];
     return hit_flag == -1 && procedure && procedure(this, event);
 }

@@ -15,6 +15,7 @@ struct quickdraw_rect_object : packed_control<packed_quickdraw_rect_object, dimm
     bool draw(Handle pic, const Rect& area, int16_t pass) override;
     bool hit(const EventRecord& event) override;
     bool HandlesOptionKey(const EventRecord& event) override;
+    bool HasContextMenu() const override;
     void OnParentResize(int dh, int dv) override;
 };
 

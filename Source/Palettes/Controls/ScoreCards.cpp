@@ -1,7 +1,6 @@
 #include "Source/Palettes/Controls/ScoreCards.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/LateInput.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteMode.h"
@@ -181,7 +180,7 @@ bool score_card_object::hit(const EventRecord& event) {
         if (control->hit(event)) return true;
     }
     deactivate_obj_with_focus();
-    return PtInRect(event.where, &hit_rect) && (IsSecondButtonPress() || hit_header(event));
+    return PtInRect(event.where, &hit_rect) && hit_header(event);
 }
 
 bool score_card_object::hit_header(const EventRecord& event) {

@@ -13,6 +13,7 @@ public:
     // False: no tip there. True with an empty text: the control's own.
     virtual bool OnToolTip(const Rect& area, Point where, unsigned char* text) = 0;
     virtual void OnParentResize(int dh, int dv) {}
+    virtual bool HasContextMenu() const { return false; }   // else the second button doesn't press it
     virtual bool HandlesOptionKey() const { return false; } // else a press with it scrolls the cards
 
     // What it shows in the area, for those who work it without seeing it. Texts are Mac Roman.

@@ -53,6 +53,7 @@ std::unique_ptr<CThumbnails> CreateThumbnailContainer(canvas* document = nullptr
 class CThumbListUmbrane : public CPalettedBuddy {
 public:
     void OnDraw(WindowRef window, const Rect& area) override;
+    bool HasContextMenu() const override { return true; }
 
     virtual int16_t GetItemHeight() = 0;
     virtual int16_t GetStartIndex() = 0;
