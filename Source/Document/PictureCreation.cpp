@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Rectangles.h"
@@ -177,50 +178,49 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     return doc;
 }
 
-bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
-    const uint32_t background = db->GetConstValue() & mask;
-    const int left = r.left, right = r.right;
-    if (right <= left) return false;
-    std::vector<uint32_t> row(right - left);
-    const auto differs = [&](uint32_t pixel) { return (pixel & mask) != background; };
+// The part of a row that differs from the plane's background. Tiles to which nothing was written aren't read.
+static WetRows::Span content_of_row(IPictureDatabase& db, int y, int from, int to, uint32_t mask) {
+    const int row = y / kTileSide;
+    const auto difference = [mask, background = db.GetConstValue()](uint32_t value) {
+        return (value ^ background) & mask;
+    };
+    WetRows::Span found;
+    for (int column = from / kTileSide; column * kTileSide < to; ++column) {
+        const ITile* tile = tile_is_untouched(db, column, row) ? nullptr : db.load_tile(column, row, false, false);
+        if (!tile) continue;
+        const int left = column * kTileSide, begin = std::max(from, left), end = std::min(to, left + kTileSide);
+        const uint32_t* cells = tile->GetData() + y % kTileSide * kTileSide - left;
+        // All of them first, without an end at a hit: so many are looked at in one step.
+        uint32_t any = 0;
+        for (int x = begin; x < end; ++x)
+            any |= difference(cells[x]);
+        if (!any) continue;
+        WetRows::Span here{begin, end};
+        while (!difference(cells[here.begin]))
+            ++here.begin;
+        while (!difference(cells[here.end - 1]))
+            --here.end;
+        found.Add(here);
+    }
+    return found;
+}
 
+bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
+    const auto content = [&](int y, int from, int to) { return content_of_row(*db, y, from, to, mask); };
+    int top = r.top, bottom = r.bottom;
+    while (top < bottom && content(top, r.left, r.right).count() == 0)
+        ++top;
+    if (top >= bottom) return false;
+    while (content(bottom - 1, r.left, r.right).count() == 0)
+        --bottom;
     // Columns already inside need no second look, so that full pictures cost little.
-    int top = -1, bottom = -1, first = right, last = left - 1;
-    const auto widen = [&](int y) {
-        bool found = false;
-        if (first > left) {
-            db->pb_get(y, left, first - left, row.data());
-            const auto hit = std::find_if(row.begin(), row.begin() + (first - left), differs);
-            if (hit != row.begin() + (first - left)) {
-                found = true;
-                first = left + static_cast<int>(hit - row.begin());
-            }
-        }
-        if (last < right - 1) {
-            const int from = std::max(last + 1, first);
-            db->pb_get(y, from, right - from, row.data());
-            for (int x = right - 1; x >= from; --x) {
-                if (!differs(row[x - from])) continue;
-                found = true;
-                last = x;
-                break;
-            }
-        }
-        return found;
-    };
-    const auto row_differs = [&](int y) {
-        db->pb_get(y, left, right - left, row.data());
-        return std::any_of(row.begin(), row.end(), differs);
-    };
-    for (int y = r.top; y < r.bottom && top < 0; ++y)
-        if (row_differs(y)) top = y;
-    if (top < 0) return false;
-    for (int y = r.bottom - 1; y >= top && bottom < 0; --y)
-        if (row_differs(y)) bottom = y;
-    for (int y = top; y <= bottom && (first > left || last < right - 1); ++y)
-        widen(y);
-    r = {static_cast<int16_t>(top), static_cast<int16_t>(first), static_cast<int16_t>(bottom + 1),
-         static_cast<int16_t>(last + 1)};
+    WetRows::Span found = content(top, r.left, r.right);
+    for (int y = top; y < bottom && (found.begin > r.left || found.end < r.right); ++y) {
+        found.Add(content(y, r.left, found.begin));
+        found.Add(content(y, found.end, r.right));
+    }
+    r = {static_cast<int16_t>(top), static_cast<int16_t>(found.begin), static_cast<int16_t>(bottom),
+         static_cast<int16_t>(found.end)};
     return true;
 }
 
@@ -263,14 +263,9 @@ bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& r
 }
 
 bool has_content(const picture_database& db, uint32_t mask) {
-    int top, left, bottom, right;
-    if (!db.valid() || !db->FindDatabaseTileBounds(top, left, bottom, right, mask)) return false;
-    const uint32_t background = db->GetConstValue() & mask;
-    std::vector<uint32_t> row(static_cast<size_t>((right + 1 - left) * kTileSide));
-    for (int y = top * kTileSide; y < (bottom + 1) * kTileSide; ++y) {
-        db->pb_get(y, left * kTileSide, static_cast<int>(row.size()), row.data());
-        if (std::ranges::any_of(row, [=](uint32_t value) { return (value & mask) != background; })) return true;
-    }
+    if (!db.valid()) return false;
+    for (int y = 0; y < db->GetYTiles() * kTileSide; ++y)
+        if (content_of_row(*db, y, 0, db->GetXTiles() * kTileSide, mask).count() > 0) return true;
     return false;
 }
 

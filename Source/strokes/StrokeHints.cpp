@@ -74,13 +74,26 @@ void tell_if_without_paint() {
         show_hint(kOnAnotherLayer);
 }
 
+bool is_white(const picture_database& mask, const Rect& area) {
+    constexpr uint8_t kWhite = 255;
+    std::vector<uint8_t> row(RectWidthOf(area), kWhite); // as is what lies beyond the mask
+    for (int y = area.top; y < area.bottom; ++y) {
+        mask->pb_get_mask_packed(y, area.left, RectWidthOf(area), row.data(), false);
+        if (std::ranges::count(row, kWhite) != std::ssize(row)) return false;
+    }
+    return true;
+}
+
 // On a mask that hides nothing, white paint and the eraser do nothing either. It may have been chosen unawares.
 void tell_if_mask_stays_white() {
     constexpr int16_t kMaskIsChosen = 307;
     const mask_entry* entry = main_drawing_mask;
-    if (!entry || entry->kind != MaskKind::LayerMask || !entry->mask || !open_undo_step) return;
-    const user_mask* before = open_undo_step->mask;
-    if (!has_content(entry->mask->pixels) && !(before && has_content(before->pixels))) show_hint(kMaskIsChosen);
+    if (!entry || entry->kind != MaskKind::LayerMask || !entry->mask || !open_undo_step || stroke_extents.virgin)
+        return;
+    const picture_database& mask = entry->mask->pixels;
+    const Rect& stroke = stroke_extents.rect;
+    if (is_white(mask, stroke) && is_white(open_undo_step->color, stroke) && !has_content(mask))
+        show_hint(kMaskIsChosen);
 }
 
 } // namespace
