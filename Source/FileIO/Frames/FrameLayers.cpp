@@ -242,10 +242,13 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc, Turn turn) {
         in_use.insert(work.in_use.begin(), work.in_use.end());
         shown = work.visible;
     } else {
-        shown = is_new ? in_use : turn == Turn::onward ? visible_layers(doc) : Layers();
-        if (AreIn(frame))
-            for (const cruiser* item : with_relatives(drawn[frame], doc))
-                shown.erase(item);
+        shown = is_new ? in_use : turn == Turn::elsewhere ? Layers() : visible_layers(doc);
+        Layers stay_behind;
+        const auto end = turn == Turn::onward ? drawn.end() : drawn.upper_bound(frame);
+        for (auto its = drawn.lower_bound(frame); its != end; ++its)
+            stay_behind.insert(its->second.begin(), its->second.end());
+        for (const cruiser* item : with_relatives(std::move(stay_behind), doc))
+            shown.erase(item);
         show_only(shown, doc);
     }
     aside.clear();

@@ -1,7 +1,8 @@
 // The layers of an open movie. What an animator may rely on:
 // - A frame stays as it looked when it was left, whatever happens to the layers on others.
-// - The layers go along to the next frame, and to a new one. A frame takes up those that show when it is changed, or
-//   new; looking at it, and hiding layers there, is no change.
+// - The layers go along to a new frame, and to the next, unless a later one has them already: then an earlier one was
+//   mended with them. A frame takes up those that show when it is changed, or new; looking at it, and hiding layers
+//   there, is no change.
 // - On all others they are put aside, until the user shows them. So they are over a frame that has them in its paint,
 //   as they would show twice.
 // - Where the user worked with them last all lies as it was left, unless the layers were changed elsewhere.
@@ -29,7 +30,7 @@ bool has_painted_layers(canvas& doc);
 void flatten_canvas(canvas& doc);
 void dry_canvas(canvas& doc); // the same without the light, for one whose pixels are replaced
 
-enum class Turn { toNew, onward, elsewhere };
+enum class Turn { toNew, again, onward, elsewhere };
 
 class FrameLayers {
 public:
@@ -44,6 +45,7 @@ public:
 
     bool SomeAppeared(canvas& doc) const;   // since the frame was turned to
     bool LookAsTurnedTo(canvas& doc) const; // with the canvas; whether they are hidden now doesn't matter
+    bool CameAlong() const { return !is_new && look != 0; } // to a frame that was stored without them
 
     // Whether the frame shows the layers in use over their background.
     bool LieOverBackground(int32_t frame) const;

@@ -177,8 +177,10 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     doc->rect_selection = false;
     flatten_canvas(*doc);
     frames.layers.Leave(frames.current, *doc);
-    const bool goes_on = frame == frames.current || frame == frames.current + 1;
-    const Turn turn = !frames.has_frame(frame) ? Turn::toNew : goes_on ? Turn::onward : Turn::elsewhere;
+    const Turn turn = !frames.has_frame(frame)      ? Turn::toNew
+                      : frame == frames.current     ? Turn::again
+                      : frame == frames.current + 1 ? Turn::onward
+                                                    : Turn::elsewhere;
     if (turn == Turn::toNew) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     frames.layers.TurnTo(frame, *doc, turn);
@@ -212,10 +214,19 @@ void say_how_to_see_frames_before() {
         show_hint(kOnlyThoseInPanel);
 }
 
+// Once is enough for who paints on frame after frame.
+void say_that_layers_came_along() {
+    constexpr int16_t kLayersCameAlong = 318;
+    if (frame_chan->told_of_layers || !frame_chan->layers.CameAlong()) return;
+    frame_chan->told_of_layers = true;
+    show_hint(kLayersCameAlong);
+}
+
 bool after_move(bool moved) {
     if (!moved) return false;
     keep_clone_source_in_step(*frame_chan);
     say_how_to_see_frames_before();
+    say_that_layers_came_along();
     return true;
 }
 
@@ -331,7 +342,7 @@ void revert_frame() {
     frame_chan->layers_are_saved = false;
     frame_chan->layers.Forget();
     const bool is_stored = frame_chan->has_frame(frame_chan->current);
-    frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::onward : Turn::toNew);
+    frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::again : Turn::toNew);
     doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
