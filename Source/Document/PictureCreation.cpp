@@ -178,17 +178,23 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     return doc;
 }
 
-// The part of a row that differs from the plane's background. Tiles to which nothing was written aren't read.
+// The part of a row that differs from the plane's background. Only tiles with more than one colour are read.
 static WetRows::Span content_of_row(IPictureDatabase& db, int y, int from, int to, uint32_t mask) {
     const int row = y / kTileSide;
     const auto difference = [mask, background = db.GetConstValue()](uint32_t value) {
         return (value ^ background) & mask;
     };
     WetRows::Span found;
-    for (int column = from / kTileSide; column * kTileSide < to; ++column) {
-        const ITile* tile = tile_is_untouched(db, column, row) ? nullptr : db.load_tile(column, row, false, false);
-        if (!tile) continue;
+    if (row >= db.GetYTiles()) return found;
+    for (int column = from / kTileSide; column < db.GetXTiles() && column * kTileSide < to; ++column) {
         const int left = column * kTileSide, begin = std::max(from, left), end = std::min(to, left + kTileSide);
+        const ITileControl& control = *db.GetTileControl(row * db.GetXTiles() + column);
+        if (control.IsConstant()) {
+            if (difference(control.GetConstValue())) found.Add({begin, end});
+            continue;
+        }
+        const ITile* tile = db.load_tile(column, row, false, false);
+        if (!tile) continue;
         const uint32_t* cells = tile->GetData() + y % kTileSide * kTileSide - left;
         // All of them first, without an end at a hit: so many are looked at in one step.
         uint32_t any = 0;

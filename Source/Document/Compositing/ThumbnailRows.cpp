@@ -16,6 +16,14 @@ int Contrast(uint32_t a, uint32_t b) {
     return sum;
 }
 
+// Goes on after a difference, so that many pixels are looked at in one step.
+bool is_all(std::span<const uint32_t> pixels, uint32_t colour) {
+    uint32_t difference = 0;
+    for (const uint32_t pixel : pixels)
+        difference |= pixel ^ colour;
+    return (difference & kColourBits) == 0;
+}
+
 } // namespace
 
 int Shares::First(int i) const { return std::min(static_cast<int>(std::lround(i * step)), length - 1); }
@@ -41,7 +49,7 @@ void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shar
         for (size_t h = 0; h < shown.size(); ++h) {
             const uint32_t bare = ground(h);
             if (look == 0) is_bare[h] = Contrast(shown[h] = share(h).front(), bare) == 0;
-            if (!is_bare[h]) continue;
+            if (!is_bare[h] || is_all(share(h), bare)) continue;
             for (const uint32_t pixel : share(h))
                 if ((pixel ^ bare) & kColourBits && Contrast(pixel, bare) > Contrast(shown[h], bare)) shown[h] = pixel;
         }
