@@ -68,11 +68,13 @@ void BLTrackerBuddy::addTrackerItem(BLTrackerItem item, bool replace_equal, bool
     const auto equal =
         std::ranges::find_if(items, [&](const BLTrackerItem& old) { return old.brushIsEqual(item.brush); });
     if (duplicate && !replace_equal) return;
-    if (duplicate && equal == items.begin()) notify = false; // one stroke after another
     if (replace_equal && equal != items.end()) {
-        equal->brush = item.brush;
-        equal->dab = item.dab;
-        item = std::move(*equal);
+        // A variant saved from another paints like it at first, and still is the one to come back.
+        if (equal->brush_style == item.brush_style && equal->key == item.key) {
+            item.picture = equal->picture;
+            if (duplicate && equal == items.begin()) notify = false; // one stroke after another
+        }
+        item.locked = equal->locked;
         items.erase(equal);
     }
     if (const int front = FindLastLocked(); front < kMostItems) {

@@ -268,6 +268,14 @@ TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourite
     EXPECT_TRUE(favourites.SetSelected(2));
     EXPECT_EQ(Current(), "Umbrane Brushes/Brushes/Round Brush");
     EXPECT_EQ(bdef.radius, 5);
+
+    copy_variant("Pens"); // paints alike, and comes back as itself
+    goto_brush_by_key("Pens", "Round Brush");
+    recent.addCurrentBrush();
+    EXPECT_EQ(recent.Count(), 2);
+    goto_brush_by_key("Pencils");
+    ASSERT_TRUE(recent.SetSelected(1));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Round Brush");
 }
 
 TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
