@@ -435,6 +435,8 @@ bool save_as(canvas* doc) {
         ApplyUnderpainting();
         const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true);
         if (result == kWriteCancelled) break;
+        // Who would rather not lose anything is offered the kind that keeps it.
+        if (result == kNotToBeLost) sot = UmbrFileType::Riff;
         if (result != kWritten) continue;
         attempt.Succeeded();
         doc->save_state = 1;
