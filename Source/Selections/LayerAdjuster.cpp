@@ -51,8 +51,15 @@ int16_t refuse_locked(const DocEvent& e) {
     return 0;
 }
 
+bool is_drag(const DocEvent& press, Point local) {
+    constexpr int kDeadZone = 5;
+    return std::abs(local.h - press.localPoint.h) > kDeadZone || std::abs(local.v - press.localPoint.v) > kDeadZone;
+}
+
 void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
+    constexpr int16_t kShadowAlone = 319;
     remember_text_parameters(text);
+    bool moves = false;
     Fixed last[2];
     e.area->window_point_to_picture_fixed(e.localPoint, last);
     track_in_area(*e.area, [&](Point local) {
@@ -61,14 +68,11 @@ void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
         const Rect before = text->bounds;
         move_text_shadow(text, now[0] - std::exchange(last[0], now[0]), now[1] - std::exchange(last[1], now[1]));
         text->text->RedrawChange(before, true);
+        moves = moves || is_drag(e, local);
     });
     update_text_state(text);
     rec_text_parameter_change(text);
-}
-
-bool is_drag(const DocEvent& press, Point local) {
-    constexpr int kDeadZone = 5;
-    return std::abs(local.h - press.localPoint.h) > kDeadZone || std::abs(local.v - press.localPoint.v) > kDeadZone;
+    if (moves) show_hint(kShadowAlone);
 }
 
 // A click with Shift lets go of a chosen layer. Whoever drags wanted it moved.
