@@ -205,6 +205,7 @@ bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mod
 void do_fill(int16_t source, bool record) {
     canvas* doc = canvas::main_buffer;
     if (!doc || IsLayerLocked()) return;
+    const bool takes_more = takes_layer_for_piece(*doc);
     if (is_floating(doc) && !is_channel(doc->get_selected_mask())) drop_pending_floater(doc);
     const cruiser* before = doc->current_layer;
     UndoneUnlessKept conversion;
@@ -230,7 +231,7 @@ void do_fill(int16_t source, bool record) {
     if (cancelled) return conversion.TakeBack();
     conversion.Keep();
     if (converted && !recorded) rec_token(token_commit_to_floater);
-    tell_if_hidden(&target->pixels());
+    takes_more ? show_hint(LayerHint::PieceMerged) : tell_if_hidden(&target->pixels());
 }
 
 void fill_with_checkerboard(picture* p, PictureLayerType plane, uint32_t first, uint32_t second, int16_t size) {

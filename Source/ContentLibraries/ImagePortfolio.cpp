@@ -85,8 +85,7 @@ void link_into(canvas& doc, cruiser& item) {
     cruiser* current = doc.current_layer;
     insqueue(current ? current : doc.children.prev, &item);
     if (!current) return;
-    cruiser_group* holder = find_tightest_enclosing_group(&doc, current);
-    if (current->kind == CruiserKind::Layer && holder && holder != &doc && holder->kind == CruiserKind::Layer) {
+    if (cruiser_group* holder = holder_of(&doc, current)) {
         remqueue(&item);
         if (drop_floater_on_layer(&doc, static_cast<picture*>(current), false))
             holder = as_container(doc.current_layer);

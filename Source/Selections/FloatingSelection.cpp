@@ -213,12 +213,6 @@ void select_coverage_of(canvas* doc, layer& item) {
     show_dropped_selection(doc);
 }
 
-layer* holder_of(canvas* doc, cruiser* item) {
-    if (!item || item->kind != CruiserKind::Layer) return nullptr;
-    cruiser_group* holder = find_tightest_enclosing_group(doc, item);
-    return holder && holder != doc && holder->kind == CruiserKind::Layer ? static_cast<layer*>(holder) : nullptr;
-}
-
 // The topmost that isn't hidden, or null.
 picture* last_shown_floater(cruiser_group& holder) {
     for (queue* at = holder.children.prev; at != &holder.children; at = at->prev)
@@ -240,6 +234,12 @@ cruiser* choose_without_handles(canvas* doc, layer& holder, const cruiser* float
 bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Group && item->open; }
 
 } // namespace
+
+layer* holder_of(canvas* doc, cruiser* item) {
+    if (!item || item->kind != CruiserKind::Layer) return nullptr;
+    cruiser_group* holder = find_tightest_enclosing_group(doc, item);
+    return holder && holder != doc && holder->kind == CruiserKind::Layer ? static_cast<layer*>(holder) : nullptr;
+}
 
 uint16_t opacity_within(const layer& holder, const layer& floating) {
     if (floating.opacity >= holder.opacity) return UINT16_MAX;

@@ -24,6 +24,7 @@ void imprint_floating_selection_mask(canvas* doc);
 // With which opacity something goes into the layer on which it floats: with that of the layer it shows as before.
 uint16_t opacity_within(const layer& holder, const layer& floating);
 
+layer* holder_of(canvas* doc, cruiser* item); // the layer on which it floats, or null
 // Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
 // its holder becomes current. False when it floats on no layer.
 bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);

@@ -178,6 +178,7 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
     stopped = false;
     canvas* doc = canvas::main_buffer;
     if (!doc) return {};
+    const bool takes_more = takes_layer_for_piece(*doc);
     effect_target reach = is_selection_effect(doc);
     picture* target = doc;
     if (reach.on_layer) {
@@ -200,7 +201,8 @@ std::optional<EffectPass> choose_effect_target(bool quiet) {
         if (!quiet) show_hint(LayerHint::NoPaint);
         return {};
     }
-    return EffectPass{doc, target, area, !reach.whole_rect};
+    return EffectPass{
+        .doc = doc, .target = target, .area = area, .masked = !reach.whole_rect, .takes_more = takes_more};
 }
 
 std::optional<EffectPass> choose_effect_target(bool quiet, const std::function<bool(EffectPass&)>& agrees) {
@@ -220,8 +222,9 @@ static bool work_or_say_why(const EffectWorker& work, const EffectPass& pass) {
     }
 }
 
-// A hint says why nothing is to be seen where the layer has no paint, or is hidden.
-static void tell_if_unseen(const EffectPass& pass) {
+// A hint says why more has changed than was chosen, or nothing is to be seen as the layer has no paint, or is hidden.
+static void tell_if_unexpected(const EffectPass& pass) {
+    if (pass.takes_more) return show_hint(LayerHint::PieceMerged);
     tell_if_hidden(pass.target);
     if (!pass.on_layer() || pass.plane != EffectPlane::colours) return;
     std::vector<uint32_t> pixels(pass.width());
@@ -252,7 +255,7 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     if (!finished) return false;
     edit.commit();
     if (effect.record) effect.record();
-    if (effect.command) tell_if_unseen(pass);
+    if (effect.command) tell_if_unexpected(pass);
     return true;
 }
 

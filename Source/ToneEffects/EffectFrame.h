@@ -35,6 +35,7 @@ struct EffectPass {
     bool masked = false;       // the selection limits the effect
     bool preview = false;      // rows go to the dialog's pane; no progress is shown
     EffectPlane plane = EffectPlane::colours;
+    bool takes_more = false; // a piece that was chosen went back into its layer, all of which is the target
 
     int width() const { return area.right - area.left; }
     int height() const { return area.bottom - area.top; }

@@ -6,6 +6,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
@@ -47,6 +48,11 @@ static bool selects_part_of_layer(canvas& doc) {
     SectRect(&seen, &doc.bounds, &seen);
     UnionRect(&seen, &selected, &both);
     return !EqualRect(&both, &selected);
+}
+
+bool takes_layer_for_piece(canvas& doc) {
+    if (is_selection(&doc, nullptr) || is_channel(doc.get_selected_mask())) return false;
+    return holder_of(&doc, doc.current_layer) && !doc.current_layer->is_hidden();
 }
 
 void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work) {

@@ -16,6 +16,7 @@ enum : int16_t {
     Locked = 292,
     CanvasStays = 293, // when it is to be moved
     NoPixels = 296,    // where colours are to be chosen on a group, shape or text
+    PieceMerged = 320,
 };
 }
 
@@ -27,5 +28,8 @@ bool has_layers_to_move();
 bool chosen_layers_are_free();
 bool holds_hidden(cruiser* item);           // or is hidden itself
 void tell_if_nothing_selected(canvas& doc); // after a search
+// A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
+// be asked first, for the hint afterwards.
+bool takes_layer_for_piece(canvas& doc);
 // A layer is reshaped whole also when only a part of it is selected. The work answers whether it was done.
 void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work);
