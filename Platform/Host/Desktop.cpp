@@ -15,6 +15,7 @@
 #include <QGuiApplication>
 #include <QIcon>
 #include <QInputMethodEvent>
+#include <QLibrary>
 #include <QMimeData>
 #include <QPainter>
 #include <QPainterPath>
@@ -616,14 +617,29 @@ private:
         }
     }
 
-    // On Wayland it is a timer in the program that repeats a held key. When the program or the machine was busy, it may
-    // speak before the news that the key was released long ago.
+    // A desktop that stood still reads what the keyboard did meanwhile before it answers somebody new.
+    static void AwaitWaylandDesktop() {
+        if (!QGuiApplication::platformName().startsWith("wayland")) return;
+        QLibrary library("wayland-client", 0);
+        const auto connect = reinterpret_cast<void* (*)(const char*)>(library.resolve("wl_display_connect"));
+        const auto ask = reinterpret_cast<int (*)(void*)>(library.resolve("wl_display_roundtrip"));
+        const auto disconnect = reinterpret_cast<void (*)(void*)>(library.resolve("wl_display_disconnect"));
+        if (!connect || !ask || !disconnect) return;
+        if (void* desktop = connect(nullptr)) {
+            ask(desktop);
+            disconnect(desktop);
+        }
+    }
+
+    // On Wayland it is a timer in the program that repeats a held key. When the program, the desktop or the machine was
+    // busy, it may speak before the news that the key was released long ago.
     void DropLateRepeats() {
         constexpr double kQuickly = 0.1, kPatience = 0.05;
         std::deque<HostInput>& inputs = window_->inputs;
         if (inputs.empty() || inputs.front().kind != Kind::keyRepeat) return;
         const double now = SecondsSinceStart();
         if (now - std::exchange(lastRepeat_, now) < kQuickly) return;
+        AwaitWaylandDesktop();
         const auto isRelease = [code = inputs.front().keyCode](const HostInput& input) {
             return input.kind == Kind::keyUp && input.keyCode == code;
         };
