@@ -337,11 +337,14 @@ void keep_in_portfolio(canvas* doc, cruiser* item) {
     stays ? void(save_cruiser_to_portfolio(doc, item)) : drop_on_portfolio(doc, false, false);
 }
 
-// The row follows the pointer; the move is made for good from where it began. Not before the pointer has left the place
-// of the press, though: choosing the layer takes an empty text away, and moves the rows below it up.
+// The row follows the pointer, and the list scrolls while that rests beyond its end; the move is made for good from
+// where it began. Not before the pointer has left the place of the press, though: choosing the layer takes an empty
+// text away, and moves the rows below it up.
 void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, cruiser* item) {
     canvas* doc = canvas::main_buffer;
-    const Rect held = RowOf(RowAt(area, pressed.v), area);
+    constexpr double kScrollPause = 0.1;
+    Rect held = RowOf(RowAt(area, pressed.v), area);
+    held.bottom = std::min(held.bottom, area.bottom);
     bool moves = false, into_portfolio = false;
     queue* const start = item->prev;
     const auto link = [item](queue* place) {
@@ -349,8 +352,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         remqueue(item);
         insqueue(place, item);
     };
-    redraw_list();
-    follow_pointer(window, [&](Point at) {
+    const auto follow = [&](Point at) {
         moves = moves || at.v < held.top || at.v >= held.bottom;
         into_portfolio = is_over_portfolio(global_point(window, at));
         if (into_portfolio && item->prev != start) link(start), redraw_list();
@@ -360,7 +362,11 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         if (!place) return;
         link(place);
         redraw_list();
-    });
+    };
+    redraw_list();
+    Point at;
+    for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp; follow(at))
+        if (TrackMouseLocationWithOptions(GetWindowPort(window), 0, kScrollPause, &at, nullptr, &what) != noErr) break;
     if (into_portfolio) return keep_in_portfolio(doc, item);
     queue* const end = item->prev;
     if (end == start) return;
