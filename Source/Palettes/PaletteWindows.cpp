@@ -231,16 +231,23 @@ void size_palette(palette* p, int width, int height) {
 
 // --- The pointer
 
+// What the second button does, whatever keys are held with it.
+static void AskForMenu(palette* p, EventRecord press) {
+    press.modifiers &= ~(cmdKey | shiftKey | optionKey);
+    deactivate_obj_with_focus();
+    palette_obj* control = ControlAt(p, press.where);
+    if (!control || !control->HasContextMenu()) return;
+    palette_obj& asked = control->card ? *control->card : *control; // a card may keep it to itself
+    if (asked.hit(press)) commit_edit_window_scale();
+}
+
 void palette_mouse_down(palette* p, const EventRecord& event) {
     Rect port;
     ClipRect(GetWindowPortBounds(p->window, &port));
     const Rect growBox = make_rect(port.bottom - kGrowBoxHeight, port.right - kCardStrip, port.bottom, port.right);
     if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
     CQuickGuide::instance().SetActive(find_score_card(p->window, event.where), p->number);
-    if (IsSecondButtonPress()) {
-        const palette_obj* control = ControlAt(p, event.where);
-        if (!control || !control->HasContextMenu()) return deactivate_obj_with_focus();
-    }
+    if (IsSecondButtonPress()) return AskForMenu(p, event);
     const bool cards = p->flags & PaletteFlag::ScoreCards;
     const std::vector<palette_obj*> controls = p->shown_controls();
     for (palette_obj* control : std::views::reverse(controls)) {
