@@ -16,22 +16,37 @@ static Fixed feather_function(Fixed t) {
     return std::clamp(2 * FixedProduct(t, square) - 3 * square + kFixedOne, 0, kFixedOne);
 }
 
-// 0 for a colour, 1.0 for what passes for grey: with red, green and blue so close together the hue says nothing, nor
-// does the saturation near black and white.
-static Fixed greyness(uint32_t colour) {
-    constexpr int kGrey = 12, kColour = 16;
-    const auto [least, most] = std::minmax({colour >> 16 & 255, colour >> 8 & 255, colour & 255});
-    return std::clamp(kColour - static_cast<int>(most - least), 0, kColour - kGrey) * kFixedOne / (kColour - kGrey);
-}
+namespace {
 
-static int saturation_that_counts(const uint16_t* hsv, Fixed greyness) {
-    return hsv[1] - FixedProduct(hsv[1], greyness);
-}
+constexpr int kGrey = 12, kColour = 16; // levels between the least and the most of red, green and blue
 
-NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& reaches) : greyness_(greyness(colour)) {
+struct Tint {
+    explicit Tint(uint32_t colour) {
+        const auto [least, most] = std::minmax({colour >> 16 & 255, colour >> 8 & 255, colour & 255});
+        spread = static_cast<int>(most - least), brightness = static_cast<int>(most);
+    }
+
+    // 0 for a colour, 1.0 for what passes for grey.
+    Fixed Greyness() const { return std::clamp(kColour - spread, 0, kColour - kGrey) * kFixedOne / (kColour - kGrey); }
+
+    // How much its hue says, 0 to 1.0: in the dark, few levels make a colour.
+    Fixed HueCounts() const {
+        const int enough = 4 + (brightness + 1) / 32;
+        return std::clamp(2 * spread - enough, 0, enough) * kFixedOne / enough;
+    }
+
+    int spread, brightness;
+};
+
+} // namespace
+
+NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& reaches) {
+    const Tint tint(colour);
+    is_grey_ = tint.spread <= kGrey;
+    has_hue_ = tint.spread > std::min(kGrey, tint.brightness / 3);
     uint16_t hsv[3];
     rgb2hsv2(colour, hsv);
-    hsv[1] = static_cast<uint16_t>(saturation_that_counts(hsv, greyness_));
+    if (!has_hue_) hsv[1] = 0;
     for (int scale = 0; scale < 3; ++scale) {
         const auto [extent, soft] = reaches[scale];
         for (int level = 0; level < 4096; ++level) {
@@ -43,16 +58,15 @@ NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& rea
                                         : feather_function(FixRatio(distance - extent + soft, 2 * soft));
         }
     }
-    opposite_ = tables_[0][(hsv[0] + 2048) % 4096];
+    any_hue_ = tables_[0][(hsv[0] + 2048) % 4096];
 }
 
 Fixed NearColours::Nearness(uint32_t pixel, const uint16_t* hsv) const {
-    const Fixed grey = greyness(pixel);
-    Fixed hue = tables_[0][hsv[0]];
-    hue += FixedProduct(kFixedOne - hue, std::max(grey, greyness_));  // greys are alike, whatever their tint
-    hue += FixedProduct(opposite_ - hue, std::abs(grey - greyness_)); // and no colour is near them
-    const int saturation = saturation_that_counts(hsv, grey);
-    return FixedProduct(FixedProduct(hue, tables_[1][static_cast<size_t>(saturation)]), tables_[2][hsv[2]]);
+    const Tint tint(pixel);
+    const Fixed hue = has_hue_ ? FixedProduct(tables_[0][hsv[0]], tint.HueCounts()) : 0;
+    const Fixed as_colour = FixedProduct(std::max(hue, any_hue_), tables_[1][hsv[1]]);
+    const Fixed as_grey = is_grey_ ? tint.Greyness() : 0; // whatever the hue, and the saturation near black
+    return FixedProduct(std::max(as_colour, as_grey), tables_[2][hsv[2]]);
 }
 
 NearColours NearColours::Around(uint32_t colour, const Fixed (&values)[6]) {

@@ -18,7 +18,8 @@ public:
 
 private:
     std::array<std::array<Fixed, 4096>, 3> tables_;
-    Fixed greyness_ = 0, opposite_ = 0; // of the chosen colour, and how near the opposite hue is
+    bool is_grey_ = false, has_hue_ = false; // the chosen colour; a dark one may pass for both
+    Fixed any_hue_ = 0;                      // how near the opposite hue is
 };
 
 struct selected_shift_settings {
