@@ -46,6 +46,12 @@ void choose_pattern(const ChosenItems& items) {
     follow_clone_source();
 }
 
+void choose_nozzle(const ChosenItems& items) {
+    if (!choose(Nozzles, items.nozzle)) return;
+    if (items.nozzle_scale != kFixedOne) rescale_nozzle(items.nozzle_scale);
+    set_hose_grid(items.nozzle_in_grid);
+}
+
 void choose_weave(const std::string& name, const std::optional<weaving>& cloth) {
     if (GetWeavingRsrcid() == -1 || !choose(Weaves, name) || !cloth) return;
     global_weaving = cloth;
@@ -62,7 +68,8 @@ ChosenItems chosen_items() {
                       .ramp = global_ramp,
                       .cloth = global_weaving,
                       .pattern_scale = pattern_scale,
-                      .nozzle_scale = nozzle_scale};
+                      .nozzle_scale = nozzle_scale,
+                      .nozzle_in_grid = structured_clone_layout.grid};
     if (const picture* pattern = GetCurrentPatternFromLibrary()) {
         items.pattern_wrap_kind = pattern->wrap_kind;
         items.pattern_wrap_shift = pattern->wrap_shift;
@@ -75,8 +82,7 @@ void choose_items(const ChosenItems& items) {
     choose_gradient(items.gradient, items.ramp);
     choose_pattern(items);
     const bool from_file = structured_clone_source && structured_clone_source != GetCurrentNozzleFromLibrary();
-    if (!from_file && choose(Nozzles, items.nozzle) && items.nozzle_scale != kFixedOne)
-        rescale_nozzle(items.nozzle_scale);
+    if (!from_file) choose_nozzle(items);
     choose_weave(items.weave, items.cloth);
     update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
 }

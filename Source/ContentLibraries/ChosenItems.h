@@ -13,6 +13,7 @@ struct ChosenItems {
     std::optional<ramp_record> ramp;              // the gradient with its direction and the like
     std::optional<weaving> cloth;                 // the weave with its threads
     Fixed pattern_scale = kFixedOne, nozzle_scale = kFixedOne;
+    bool nozzle_in_grid = false;
     int16_t pattern_wrap_kind = 0, pattern_wrap_shift = 0;
 };
 
