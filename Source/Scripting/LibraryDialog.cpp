@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Lists.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -365,6 +366,7 @@ void execute_recording() {
         if (TickCount() - start > kPatience) return say_how();
     const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; };
     const char key = upper(static_cast<char>(event.message & charCodeMask));
+    if (key == kEscapeCharacter) return;
     const auto answers = [&](const named_session& script) {
         const size_t length = script.name.size();
         return length >= 2 && script.name[length - 2] == '\\' && upper(script.name[length - 1]) == key;
