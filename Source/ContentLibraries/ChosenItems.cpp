@@ -5,6 +5,7 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Document/Picture.h"
@@ -20,6 +21,14 @@ bool choose(LibraryKind kind, const std::string& name) {
     if (!name.empty() && goto_library_item(kind, name)) return true;
     set_library_item_by_index(kind, 0);
     return false;
+}
+
+// Not as the user does it: the style of automatic painting would follow.
+void choose_paper(const std::string& name) {
+    if (name.empty() || !library_selector(Papers).SelectByKey(name)) return;
+    new_paper_grain(name);
+    show_current_item(Papers);
+    update_selector_picture(Papers, name);
 }
 
 // It need not be in the library: it may have been edited, or consist of the two colours in hand.
@@ -61,7 +70,8 @@ void choose_weave(const std::string& name, const std::optional<weaving>& cloth) 
 } // namespace
 
 ChosenItems chosen_items() {
-    ChosenItems items{.gradient = current_item_name(Gradients),
+    ChosenItems items{.paper = current_item_name(Papers),
+                      .gradient = current_item_name(Gradients),
                       .pattern = current_item_name(Patterns),
                       .nozzle = current_item_name(Nozzles),
                       .weave = current_item_name(Weaves),
@@ -79,6 +89,7 @@ ChosenItems chosen_items() {
 
 void choose_items(const ChosenItems& items) {
     const int16_t fill = fill_with; // which taking an item changes
+    choose_paper(items.paper);
     choose_gradient(items.gradient, items.ramp);
     choose_pattern(items);
     const bool from_file = structured_clone_source && structured_clone_source != GetCurrentNozzleFromLibrary();

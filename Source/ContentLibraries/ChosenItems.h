@@ -1,5 +1,4 @@
-// What is chosen from the libraries and how it is set, for a workspace to come back with. Papers go with the style of
-// automatic painting.
+// What is chosen from the libraries and how it is set, for a workspace to come back with.
 #pragma once
 
 #include "Source/ContentLibraries/GradientRecord.h"
@@ -9,6 +8,7 @@
 #include <string>
 
 struct ChosenItems {
+    std::string paper;                            // that of the style of automatic painting where there is no such item
     std::string gradient, pattern, nozzle, weave; // the first of its library where there is no such item
     std::optional<ramp_record> ramp;              // the gradient with its direction and the like
     std::optional<weaving> cloth;                 // the weave with its threads
