@@ -602,9 +602,8 @@ struct NavChooser {
         if (replaces &&
             AskQuestion(Look::Sign::caution,
                         "\u201C" + name + "\u201D exists already. Replacing it overwrites what it holds now.",
-                        {"Cancel", "Replace"}, 1) != 2) {
-            return SelectDialogItemText(dialog, kName, 0, 32767);
-        }
+                        {"Cancel", "Replace"}, 1) != 2)
+            return selectName();
         describe(files->folder(), &result);
         finished = accepted = true;
     }

@@ -46,6 +46,16 @@ std::string ExtensionOf(const std::string& name) {
     return extension.size() > 1 && std::isalpha(static_cast<unsigned char>(extension[1])) ? extension : "";
 }
 
+// With the usual extension where it has none, or that of another kind of file, as when one was clicked in the list.
+std::string NameOfKind(std::string name, const std::string& usual) {
+    const std::string own = ExtensionOf(name);
+    OSType type = 0, wanted = 0;
+    GetFileTypeFromExt(PStr(own), type);
+    GetFileTypeFromExt(PStr(usual), wanted);
+    if (!usual.empty() && type && type != wanted) name.resize(name.size() - own.size());
+    return ExtensionOf(name).empty() ? name + usual : name;
+}
+
 class Location {
 public:
     explicit Location(const SFDirectory* remembered) {
@@ -73,7 +83,7 @@ void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void*
     const auto& chooser = *static_cast<const Chooser*>(data);
     if (std::string name;
         chooser.saves && NavCustomControl(parameters->context, kNavCtlGetEditFileName, &name) == noErr) {
-        if (message == kNavCBAccept && !name.empty() && ExtensionOf(name).empty()) name += chooser.extension;
+        if (message == kNavCBAccept && !name.empty()) name = NameOfKind(name, chooser.extension);
         LimitFileName(name);
         NavCustomControl(parameters->context, kNavCtlSetEditFileName, &name);
     }

@@ -3,11 +3,13 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/Preferences.h"
@@ -32,6 +34,13 @@ bool IsWritten(int16_t kind) {
     return found && found->write;
 }
 
+// One may be clicked in the list, for its name.
+bool IsMovie(const unsigned char* name) {
+    OSType type = 0;
+    GetFileTypeFromExt(name, type);
+    return type == kFrameStackType || type == 'MooV';
+}
+
 class SaveChooser {
 public:
     explicit SaveChooser(const file_save_settings& settings)
@@ -49,7 +58,7 @@ public:
         Str255 name; // in UTF-8; only its end is looked at
         SetPascal(name, typed);
         const int16_t kind = get_file_type(name);
-        if (kind != UmbrFileType::None) remove_extension(name);
+        if (kind != UmbrFileType::None || IsMovie(name)) remove_extension(name);
         if (so_append) append_extension(name, sot, lowercase);
         const std::string complete(TextOf(name));
         // "tiff" and "jpeg" are as good as the shorter ones.

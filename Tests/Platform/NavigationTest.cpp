@@ -93,11 +93,11 @@ TEST_F(NavigationTest, FollowsATypedPath) {
 
 TEST_F(NavigationTest, AsksBeforeItReplaces) {
     options.savedFileName = "harbour.tif";
-    // The first Return keeps the old file, then another name is typed.
+    // The first Return keeps the old file, then another name is typed before the extension.
     PlayInTurn({Key("\r"), Key("\r"), Key("q"), Key("a"), Key("\r")});
     ASSERT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
-    EXPECT_EQ(UTF8FromUTF16(reply.saveFileName), "qa");
-    EXPECT_EQ(reply.path, folder + "/qa");
+    EXPECT_EQ(UTF8FromUTF16(reply.saveFileName), "qa.tif");
+    EXPECT_EQ(reply.path, folder + "/qa.tif");
     EXPECT_FALSE(reply.replacing);
 }
 

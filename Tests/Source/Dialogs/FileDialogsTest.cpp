@@ -96,6 +96,10 @@ TEST_F(Choosers, SaveUnderANewName) {
     PlayInTurn(longest);
     ASSERT_TRUE(PSaveFileDialog(&file, PStr("Save"), PStr("new.tif"), nullptr, nullptr, 'TIFF', &remembered));
     EXPECT_EQ(PathFromSpec(file), folder + '/' + std::string(96, 'n') + ".tif") << "the extension counts";
+
+    PlayInTurn({Key("a", 0, cmdKey), Key("b"), Key("."), Key("g"), Key("i"), Key("f"), Key("\r", 0x24)});
+    ASSERT_TRUE(PSaveFileDialog(&file, PStr("Save"), PStr("new.tif"), nullptr, nullptr, 'TIFF', &remembered));
+    EXPECT_EQ(PathFromSpec(file), folder + "/b.tif") << "another kind's extension gives way";
 }
 
 TEST_F(Choosers, ReadTheTextThatWasChosen) {
