@@ -112,6 +112,10 @@ void shapes_update(UmbrEditArea& area) {
         if (item->selected || !item->is_visible())
             for_each_path(item, [&](shape* path) { draw_marks(area, path, item->selected); });
     });
+    // Those of a group that is chosen as a whole take colours and commands, too.
+    for_each_marked_shape([&](shape* item) {
+        if (!item->selected) for_each_path(item, [&](shape* path) { draw_marks(area, path, false); });
+    });
     set_draw_color(0);
 }
 

@@ -5,6 +5,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -85,8 +86,11 @@ void colour_changed(ShapeAttribute which, uint32_t rgb) {
     const bool of_new = draws_shapes();
     if (!of_new && (!is_shape_tool(CToolSelector::CurrentTool()) || global_pbs)) return; // scripts say it themselves
     shape_values values = default_shape_values();
-    if (attribute_set shared; !of_new) scan_selected_shapes(values, shared);
+    attribute_set shared;
+    const bool of_chosen = !of_new && scan_selected_shapes(values, shared);
     if (which == kStrokeColor) which = painted_with_current_colour(values);
+    constexpr int16_t kAllTookIt = 321;
+    if (of_chosen && !shared[which]) show_hint(kAllTookIt);
     if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
     // What is seen beside it was left as it is.
