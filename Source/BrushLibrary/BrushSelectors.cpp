@@ -197,7 +197,7 @@ bool CVariantWorkspacePath::Split(const std::string& path, std::string& library,
 CVariantSelector::CVariantSelector(const Rect& face, WindowRef parent, MenuRef menu)
     : CBrushListControl(face, parent, menu, kVariantSettings) {
     selectors.all_variant_selectors.push_back(this);
-    stroke_layout = {.cell_width = 310, .cell_height = 29, .visible_rows = 12, .columns = 1};
+    stroke_layout = {.cell_width = 310, .cell_height = 29, .visible_rows = 16, .columns = 1};
     list_mode = ListMode::Strokes;
     InitControl();
 }
