@@ -14,6 +14,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -179,6 +180,7 @@ std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
         return {};
     ground.opacity = 0.1f;
     ground.wetness = 1;
+    if (std::exchange(ground.jitter, 0) > 0) ground.advance = 0.2f; // laid evenly, also for a brush that scatters
     ground.radius_animator = ground.volume_animator = Animator::None;
     return ground;
 }
