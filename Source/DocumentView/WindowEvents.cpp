@@ -258,6 +258,9 @@ void TypeText(canvas* doc, uint8_t character, bool extend) {
         delete_text_character(doc, character);
     else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
+    else if (character == kTabCharacter)
+        for (const char space : kInPlaceOfTab)
+            insert_text_character(doc, static_cast<uint8_t>(space));
     else if (character < ' ')
         extend ? extend_text_selection(doc, character) : move_text_caret(doc, character);
     else

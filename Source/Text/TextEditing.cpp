@@ -106,9 +106,8 @@ void CText::Clear() { RemoveSelection(token_text_clear); }
 
 void CText::Paste() {
     std::string text = read_text_scrap();
-    // Texts have no tab stops.
     for (size_t tab; (tab = text.find('\t')) != text.npos;)
-        text.replace(tab, 1, "    ");
+        text.replace(tab, 1, kInPlaceOfTab);
     if (text.empty()) return;
     constexpr int16_t kTextFull = 805;
     const bool fits = text.size() <= kLongestText - (fPlacement->Count() - fPlacement->GetSelection().size());

@@ -3,6 +3,8 @@
 
 #include "Source/DocumentView/Tools/Tool.h"
 
+#include <string_view>
+
 struct text_cruiser;
 
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeTextTool();
@@ -16,6 +18,7 @@ float zoom_of(const canvas& doc);
 // A new, selected text at a 16.16 place, as a step of undo.
 text_cruiser* create_text_layer(canvas* doc, const Fixed* where);
 
+inline constexpr std::string_view kInPlaceOfTab = "    "; // texts have no tab stops
 void insert_text_character(canvas* doc, uint8_t character);
 void delete_text_character(canvas* doc, uint8_t key); // before the caret, or behind it
 void text_tool_return(canvas* doc);
