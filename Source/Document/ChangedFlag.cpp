@@ -13,10 +13,9 @@ CChangesBool& CChangesBool::operator=(bool changed) {
     note_change(Change::pixels);
     if (!doc->thumbnails) return *this;
     doc->thumbnails->DirtyCombined();
-    if (const mask_entry* mask = doc->get_selected_mask(); mask && mask->mask) {
-        doc->thumbnails->Dirty(mask->mask);
-        return *this;
-    }
+    const mask_entry* entry = doc->get_selected_mask();
+    const user_mask* mask = entry ? entry->mask : nullptr;
+    if (mask) doc->thumbnails->Dirty(mask);
     if (!doc->current_layer) {
         doc->thumbnails->Dirty(doc);
         return *this;
@@ -24,8 +23,8 @@ CChangesBool& CChangesBool::operator=(bool changed) {
     CruiserIterator items(&doc->children, true, true);
     while (cruiser* item = items.next_item()) {
         if (!item->selected) continue;
-        item->SetCacheDirty(true);
-        doc->thumbnails->Dirty(item);
+        if (!mask) item->SetCacheDirty(true);
+        doc->thumbnails->Dirty(item); // layers move while a mask is chosen, too
         if (item->layer_mask) doc->thumbnails->Dirty(item->layer_mask); // it moves along
     }
     return *this;

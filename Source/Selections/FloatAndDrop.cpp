@@ -349,8 +349,7 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
     inval_floating_selection(doc, item);
     if (dh || dv) add_delta_group(item, dh, dv);
     inval_floating_selection(doc, item);
-    if (!doc || doc->dirty) return;
-    doc->dirty = true;
+    if (doc) doc->dirty = true; // also when it was before: the thumbnails follow
 }
 
 void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }
