@@ -24,7 +24,7 @@ CChangesBool& CChangesBool::operator=(bool changed) {
     while (cruiser* item = items.next_item()) {
         if (!item->selected) continue;
         if (!mask) item->SetCacheDirty(true);
-        doc->thumbnails->Dirty(item); // layers move while a mask is chosen, too
+        doc->thumbnails->Dirty(item);                                   // layers move while a mask is chosen, too
         if (item->layer_mask) doc->thumbnails->Dirty(item->layer_mask); // it moves along
     }
     return *this;

@@ -249,7 +249,8 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
     Rect port;
     ClipRect(GetWindowPortBounds(p->window, &port));
     const Rect growBox = make_rect(port.bottom - kGrowBoxHeight, port.right - kCardStrip, port.bottom, port.right);
-    if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
+    const bool grows = (p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox);
+    if (grows && !IsSecondButtonPress()) return palette_grow_box_hit(p, event);
     CQuickGuide::instance().SetActive(find_score_card(p->window, event.where), p->number);
     if (IsSecondButtonPress()) return AskForMenu(p, event);
     const bool cards = p->flags & PaletteFlag::ScoreCards;
