@@ -58,11 +58,12 @@ void draw_ring(masked_24_bit_object* ring) {
     constexpr float kTrackInset = 6, kTrackReach = 2, kKnobReach = 5;
     const PicView view(ring->picture.get());
     const Rect all = view.bounds();
+    const int middle = all.right / 2 - 1; // as for the knob
     const Point knob = grad_ring_indicator(all);
     const auto cover = [](float inside) { return std::clamp(inside + 0.5f, 0.0f, 1.0f); };
     for (int y = 0; y < all.bottom; ++y)
         for (int x = 0; x < all.right; ++x) {
-            const float from_middle = std::hypot(float(x - all.right / 2), float(y - all.bottom / 2));
+            const float from_middle = std::hypot(float(x - middle), float(y - middle));
             const float track = cover(kTrackReach - std::abs(from_middle - (float(all.right / 2) - kTrackInset)));
             const float dot = cover(kKnobReach - std::hypot(float(x - knob.h), float(y - knob.v)));
             const uint32_t colour = dot > track / 2 ? Look::colours().accent : Look::colours().field;

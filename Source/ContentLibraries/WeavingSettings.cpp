@@ -5,6 +5,7 @@
 #include "Source/Colour/ColourSet.h"
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -93,6 +94,19 @@ uint32_t& color_of(char symbol) {
     return global_weaving->color_table[string_to_index({&symbol, 1}, global_weaving->color_alphabet).front()];
 }
 
+char upper_case(char symbol) { return static_cast<char>(std::toupper(static_cast<unsigned char>(symbol))); }
+
+// Those of the colours that its threads have, in the order in which they first come.
+std::string symbols_in_use() {
+    std::string found;
+    for (const Threads* threads : {&global_weaving->warp, &global_weaving->weft})
+        for (const char written : getpat(threads->color_text, global_weaving->color_alphabet).symbols.value_or("")) {
+            const char symbol = upper_case(written);
+            if (found.find(symbol) == found.npos) found += symbol;
+        }
+    return found;
+}
+
 } // namespace
 
 Fixed& fiber_value(FiberSlider slider) { return facts(slider).value; }
@@ -136,23 +150,24 @@ void get_weaving_color_set() {
     {
         const RecordingPause pause;
         if (!make_new_color_set()) return;
-        std::string seen;
-        for (const Threads* threads : {&global_weaving->warp, &global_weaving->weft})
-            for (const char written :
-                 getpat(threads->color_text, global_weaving->color_alphabet).symbols.value_or("")) {
-                const auto symbol = static_cast<char>(std::toupper(static_cast<unsigned char>(written)));
-                if (seen.find(symbol) != seen.npos) continue;
-                seen += symbol;
-                add_specific_color_to_set(color_of(symbol), {&symbol, 1});
-            }
+        for (const char symbol : symbols_in_use())
+            add_specific_color_to_set(color_of(symbol), {&symbol, 1});
     }
     rec_short_parameter_change(parameter_weaving_get_color, 0);
 }
 
 void put_weaving_color_set() {
+    constexpr int16_t kNamesDecide = 322;
     if (!global_weaving || !color_set_handle) return;
-    for (const crec& record : color_set_records())
-        if (const std::string_view name = color_name(record); !name.empty()) color_of(name.front()) = record.color;
+    const std::string in_use = symbols_in_use();
+    bool has_some = false;
+    for (const crec& record : color_set_records()) {
+        const std::string_view name = color_name(record);
+        if (name.empty()) continue;
+        color_of(name.front()) = record.color;
+        has_some |= in_use.find(upper_case(name.front())) != in_use.npos;
+    }
+    if (!has_some) show_hint(kNamesDecide);
     weave(*global_weaving);
     weaving_was_changed();
     rec_short_parameter_change(parameter_weaving_put_color, 0);
