@@ -1,6 +1,7 @@
 #include "Source/Palettes/PaletteMode.h"
 
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -23,13 +24,14 @@ palette* PaletteOfMode(int16_t mode) {
     return card ? card->owner : nullptr;
 }
 
-// The cards for photographs bring their source's colours along. The painter who had chosen these before is told that
-// they have gone with the cards.
+// The cards for photographs bring their source's colours along. The painter who had chosen these before, or who has a
+// source to paint from, is told that they have gone with the cards.
 void TakeColorsFromSource(bool photographs) {
     static bool chosen = false;
     if (photographs) chosen = bdef.clone_sample;
+    const bool used = bdef.clone_sample && (chosen || can_use_tracing_paper(nullptr));
     set_clone_sample(photographs);
-    if (!photographs && chosen) tell_color_source();
+    if (!photographs && used) tell_color_source();
 }
 
 template <class T>
