@@ -101,6 +101,24 @@ uint32_t behind(uint32_t old, uint32_t colour) {
 
 bool fills_transparency(const FillRegion& region) { return region.search.reading == LayerReading::transparency; }
 
+// A soft edge mixes the seed's colour with another, which is taken to be as far off as a colour can be. The new colour
+// takes the seed's share alone: so lines keep their width, however often what they enclose is filled.
+uint32_t exchanged(uint32_t old, uint32_t seed, uint32_t colour) {
+    constexpr int kAll = 256;
+    const auto channel = [](uint32_t pixel, int shift) { return static_cast<int>(pixel >> shift & 255); };
+    int beyond = 0;
+    for (const int shift : {16, 8, 0}) {
+        const int from = channel(seed, shift), apart = channel(old, shift) - from;
+        if (apart) beyond = std::max(beyond, std::abs(apart) * kAll / (apart > 0 ? 255 - from : from));
+    }
+    uint32_t mixed = 0;
+    for (const int shift : {16, 8, 0}) {
+        const int change = (channel(colour, shift) - channel(seed, shift)) * (kAll - beyond) / kAll;
+        mixed |= static_cast<uint32_t>(std::clamp(channel(old, shift) + change, 0, 255)) << shift;
+    }
+    return recoloured(old, mixed);
+}
+
 bool is_on_edge(const FillRegion& region, int x, int y) {
     const Rect& r = region.totrect;
     if (x == r.left || x == r.right - 1 || y == r.top || y == r.bottom - 1) return true;
@@ -131,6 +149,7 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
             weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
         if (beyond <= 0) return covers ? colour : recoloured(old, colour);
         const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
+        if (!covers && !feathered) return exchanged(old, seed, colour);
         const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);
         if (weight <= 0) return old;
         if (covers) return behind(old, colour);
