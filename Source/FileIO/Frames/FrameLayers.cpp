@@ -166,7 +166,17 @@ bool FrameLayers::IsWorkedAt(int32_t frame, canvas& doc) const {
     return share_any(visible, work.in_use) && !layers_are_as_before(doc);
 }
 
+void FrameLayers::NoteHidden(int32_t frame, canvas& doc) {
+    Layers& hidden = left_out[frame];
+    for (const cruiser* item : all_layers(doc))
+        if (!item->is_hidden())
+            hidden.erase(item);
+        else if (!aside.contains(item))
+            hidden.insert(item);
+}
+
 void FrameLayers::Stored(int32_t frame, canvas& doc, bool with_layers) {
+    NoteHidden(frame, doc);
     const Pixels canvas_now = look_of(doc), background = BackgroundOf(canvas_now);
     Layers in = with_layers ? visible_layers(doc) : Layers();
     const bool has_prints = background != canvas_now; // perhaps of layers that are gone
@@ -214,8 +224,9 @@ void FrameLayers::ForgetLost(canvas& doc) {
     const std::vector<cruiser*> all = all_layers(doc);
     const Layers here(all.begin(), all.end());
     const auto is_lost = [&](const cruiser* item) { return !here.contains(item); };
-    for (auto& [frame, in] : drawn)
-        std::erase_if(in, is_lost);
+    for (auto* of_frames : {&drawn, &left_out})
+        for (auto& [frame, layers] : *of_frames)
+            std::erase_if(layers, is_lost);
     std::erase_if(drawn, [](const auto& of_frame) { return of_frame.second.empty(); });
     for (Layers* layers : {&aside, &work.visible, &work.in_use})
         std::erase_if(*layers, is_lost);
@@ -243,7 +254,7 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc, Turn turn) {
         shown = work.visible;
     } else {
         shown = is_new ? in_use : turn == Turn::elsewhere ? Layers() : visible_layers(doc);
-        Layers stay_behind;
+        Layers stay_behind = left_out[frame];
         const auto end = turn == Turn::onward ? drawn.end() : drawn.upper_bound(frame);
         for (auto its = drawn.lower_bound(frame); its != end; ++its)
             stay_behind.insert(its->second.begin(), its->second.end());

@@ -4,7 +4,7 @@
 //   mended with them. A frame takes up those that show when it is changed, or new; looking at it, and hiding layers
 //   there, is no change.
 // - On all others they are put aside, until the user shows them. So they are over a frame that has them in its paint,
-//   as they would show twice.
+//   as they would show twice, and over one on which the user hid them.
 // - Where the user worked with them last all lies as it was left, unless the layers were changed elsewhere.
 // - What layers have drawn into a frame is no part of its background. This is what a new frame may begin with, and what
 //   lies under the layers in the picture that closing offers, which has all that are in use.
@@ -55,6 +55,7 @@ public:
 private:
     using Pixels = std::vector<uint32_t>;
 
+    void NoteHidden(int32_t frame, canvas& doc);
     Layers InUse(canvas& doc) const; // those that show or would, were they not put aside
     Pixels BackgroundOf(const Pixels& canvas_now) const;
     picture_database Keep(const Pixels& background, const canvas& doc) const;
@@ -62,7 +63,7 @@ private:
     bool TakeUpWork(int32_t frame, canvas& doc);
     void ForgetLost(canvas& doc);
 
-    std::map<int32_t, Layers> drawn;
+    std::map<int32_t, Layers> drawn, left_out;       // those in the paint of a frame, and those that the user hid there
     std::map<int32_t, picture_database> backgrounds; // of frames that have or had layers in their paint
 
     Layers aside;
