@@ -192,8 +192,12 @@ std::optional<NozzleLayout> settle_layout(canvas& doc) {
     return layout;
 }
 
-canvas* read_nozzle_file(const FSSpec* file, const unsigned char* prompt) {
+canvas* read_nozzle_file(const FSSpec* file, const unsigned char* prompt = nullptr) {
     return read_file(file, {.image_hose = true, .although_open = true, .add_to_recent = false}, prompt);
+}
+canvas* ask_for_nozzle_file() {
+    constexpr int16_t kLoadNozzle = 332;
+    return read_nozzle_file(nullptr, PStr(message_text(kLoadNozzle)));
 }
 
 // The selection cuts out the items. Without any they are whole rectangles.
@@ -225,7 +229,7 @@ constexpr token_field kFile[] = {{nullptr, kStringField, offsetof(nozzle_file, n
 } // namespace
 
 void structured_clone_open() {
-    canvas* doc = read_nozzle_file(nullptr, nullptr);
+    canvas* doc = ask_for_nozzle_file();
     if (!doc) return;
     set_hose_source(nullptr);
     const auto noted = noted_layout(*doc);
@@ -233,15 +237,14 @@ void structured_clone_open() {
 }
 
 bool load_nozzle_playback(const std::string& name) {
-    constexpr int16_t kChoose = 332, kNotFound = 333, kNoLayout = 334;
+    constexpr int16_t kNotFound = 333, kNoLayout = 334;
     set_hose_source(nullptr);
     const SFDirectory& folder = SavedSFState::GetInstance()->ImageHose;
     const LibraryPlace place{name, static_cast<int16_t>(-folder.volume), folder.folder};
     FSSpec file;
     canvas* doc = nullptr;
-    if (folder.volume && place.exists() && SpecFromPath(place.path(), &file) == noErr)
-        doc = read_nozzle_file(&file, nullptr);
-    if (!doc) doc = read_nozzle_file(nullptr, PStr(message_text(kChoose)));
+    if (folder.volume && place.exists() && SpecFromPath(place.path(), &file) == noErr) doc = read_nozzle_file(&file);
+    if (!doc) doc = ask_for_nozzle_file();
     if (doc && take_as_nozzle(doc, noted_layout(*doc))) return true;
     stop_alert(doc ? kNoLayout : kNotFound);
     return false;
