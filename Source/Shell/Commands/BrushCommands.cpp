@@ -1,6 +1,7 @@
 // Commands for the brush in hand and the paper under it.
 #include "Platform/Basics/FixMath.h"
 #include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
@@ -86,9 +87,13 @@ void CMDCaptureBrush(const CMDParams&) {
     show_brush = true; // the card pictures what was captured
     capture_penpic();
     ShowHideScoreCard(CScoreCardMgr::GetAt(CardNumber::Size), true, true);
-    constexpr int16_t kStretched = 286;
+    constexpr int16_t kStretched = 286, kBrushIsSmall = 323;
     const auto [less, more] = std::minmax(penpic_nrows, penpic_ncols);
-    if (less * 5 < more * 4) show_hint(kStretched);
+    const float size = 2 * bdef.painted_radius();
+    if (size < 12 && size * 4 < float(more))
+        show_hint(kBrushIsSmall);
+    else if (less * 5 < more * 4)
+        show_hint(kStretched);
 }
 void CMDSaveVariant(const CMDParams&) { do_save_variant(); }
 void CMDSaveBrush(const CMDParams&) { do_save_brush(); }
