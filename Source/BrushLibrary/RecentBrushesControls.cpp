@@ -48,6 +48,7 @@ private:
             selected = static_cast<int16_t>(followed);
         if (recent->ChangeCount() == seen) return;
         seen = recent->ChangeCount();
+        selected = static_cast<int16_t>(followed); // a brush that was clicked may have moved to the top meanwhile
         items.clear();
         last_locked = recent->FindLastLocked();
         for (int index = 1; const BLTrackerItem* item = recent->GetItem(index); ++index) {
