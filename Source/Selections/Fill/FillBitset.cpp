@@ -17,6 +17,9 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
 
+#include <array>
+#include <cmath>
+
 int16_t fill_with = kFillColour;
 
 FillSource::FillSource(const Rect& area) {
@@ -91,6 +94,8 @@ bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers
     return true;
 }
 
+int channel(uint32_t pixel, int shift) { return static_cast<int>(pixel >> shift & 255); }
+
 uint32_t recoloured(uint32_t old, uint32_t colour) { return with_top_byte(colour, top_byte(old)); }
 
 // How paint looks that goes behind what is there.
@@ -101,20 +106,64 @@ uint32_t behind(uint32_t old, uint32_t colour) {
 
 bool fills_transparency(const FillRegion& region) { return region.search.reading == LayerReading::transparency; }
 
-// A soft edge mixes the seed's colour with another, which is taken to be as far off as a colour can be. The new colour
-// takes the seed's share alone: so lines keep their width, however often what they enclose is filled.
-uint32_t exchanged(uint32_t old, uint32_t seed, uint32_t colour) {
-    constexpr int kAll = 256;
-    const auto channel = [](uint32_t pixel, int shift) { return static_cast<int>(pixel >> shift & 255); };
-    int beyond = 0;
-    for (const int shift : {16, 8, 0}) {
-        const int from = channel(seed, shift), apart = channel(old, shift) - from;
-        if (apart) beyond = std::max(beyond, std::abs(apart) * kAll / (apart > 0 ? 255 - from : from));
+// What was around a place before the fill, which goes down row by row.
+class PixelsBefore {
+public:
+    PixelsBefore(const PixelTarget& target, const Rect& filled) : target(target), area(filled) {
+        const Rect page = target.document().whole();
+        InsetRect(&area, -kReach, -kReach);
+        SectRect(&area, &page, &area);
+        next = area.top;
     }
+
+    template <class Use>
+    void for_each_around(int x, int y, Use use) {
+        const int end = std::min<int>(y + kReach + 1, area.bottom);
+        for (next = std::max(next, y - kReach); next < end; ++next) {
+            std::vector<uint32_t>& row = rows[next % rows.size()];
+            row.resize(RectWidthOf(area));
+            target.read(next, area.left, row);
+        }
+        for (int v = std::max<int>(y - kReach, area.top); v < end; ++v)
+            for (int h = std::max<int>(x - kReach, area.left); h < std::min<int>(x + kReach + 1, area.right); ++h)
+                use(rows[v % rows.size()][h - area.left]);
+    }
+
+private:
+    static constexpr int kReach = 2; // a soft edge is hardly wider
+
+    const PixelTarget target;
+    Rect area;
+    int next; // the row that is read next
+    std::array<std::vector<uint32_t>, 2 * kReach + 1> rows;
+};
+
+// How much of a colour is in a pixel that was mixed of it and another one: 0 to 1, and 0 when it wasn't.
+float share_in_mix(uint32_t mixed, uint32_t colour, uint32_t other) {
+    constexpr float kNearlySame = 48; // in all channels together
+    constexpr int kShifts[] = {16, 8, 0};
+    int along = 0, whole = 0;
+    for (const int shift : kShifts) {
+        const int from = channel(colour, shift), apart = channel(other, shift) - from;
+        along += (channel(mixed, shift) - from) * apart;
+        whole += apart * apart;
+    }
+    if (along <= 0 || along >= whole) return 0;
+    const float of_other = float(along) / float(whole);
+    float off = 0;
+    for (const int shift : kShifts)
+        off += std::abs(std::lerp(float(channel(colour, shift)), float(channel(other, shift)), of_other) -
+                        float(channel(mixed, shift)));
+    return off <= kNearlySame ? 1 - of_other : 0;
+}
+
+// A soft edge mixes the seed's colour with that of a line, which lies nearby. The new colour takes the seed's share
+// alone: so lines keep their width, however often what they enclose is filled.
+uint32_t exchanged(uint32_t old, uint32_t seed, uint32_t colour, float share) {
     uint32_t mixed = 0;
     for (const int shift : {16, 8, 0}) {
-        const int change = (channel(colour, shift) - channel(seed, shift)) * (kAll - beyond) / kAll;
-        mixed |= static_cast<uint32_t>(std::clamp(channel(old, shift) + change, 0, 255)) << shift;
+        const float change = float(channel(colour, shift) - channel(seed, shift)) * share;
+        mixed |= static_cast<uint32_t>(std::clamp(channel(old, shift) + static_cast<int>(change), 0, 255)) << shift;
     }
     return recoloured(old, mixed);
 }
@@ -144,12 +193,20 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
     if (antialias) region.grow_bitset_area();
     const bool covers = fills_transparency(region);
     const uint32_t seed = region.seed_pix;
-    return paint_runs<uint32_t>(target, region, covers, [=, &region](uint32_t old, uint32_t colour, int x, int y) {
+    PixelsBefore before(target, region.totrect);
+    const auto seeds_share = [&](uint32_t old, int x, int y) {
+        float share = 0;
+        before.for_each_around(x, y, [&](uint32_t near) {
+            if (!target.as_layer() || !is_nearly_clear(near)) share = std::max(share, share_in_mix(old, seed, near));
+        });
+        return share;
+    };
+    return paint_runs<uint32_t>(target, region, covers, [&](uint32_t old, uint32_t colour, int x, int y) {
         const int beyond =
             weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
         if (beyond <= 0) return covers ? colour : recoloured(old, colour);
         const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
-        if (!covers && !feathered) return exchanged(old, seed, colour);
+        if (!covers && !feathered) return exchanged(old, seed, colour, seeds_share(old, x, y));
         const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);
         if (weight <= 0) return old;
         if (covers) return behind(old, colour);
