@@ -74,6 +74,14 @@ void tell_if_without_paint() {
         show_hint(kOnAnotherLayer);
 }
 
+// What lifts flowing watercolour got a layer of its own for it, when none was chosen.
+void tell_if_nothing_to_lift() {
+    constexpr int16_t kNoWatercolour = 324;
+    const auto* target = dynamic_cast<const layer*>(main_drawing_picture);
+    if (target && bdef.is_wet_brush() && bdef.pen_type == PenMethod::WetRemoveDensity && is_blank(*target))
+        show_hint(kNoWatercolour);
+}
+
 bool is_white(const picture_database& mask, const Rect& area) {
     constexpr uint8_t kWhite = 255;
     std::vector<uint8_t> row(RectWidthOf(area), kWhite); // as is what lies beyond the mask
@@ -102,5 +110,6 @@ void tell_if_stroke_left_no_trace() {
     if (full_playback) return;
     tell_if_outside_selection();
     tell_if_without_paint();
+    tell_if_nothing_to_lift();
     tell_if_mask_stays_white();
 }
