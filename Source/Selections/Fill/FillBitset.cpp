@@ -141,19 +141,19 @@ private:
 // How much of a colour is in a pixel that was mixed of it and another one: 0 to 1, and 0 when it wasn't.
 float share_in_mix(uint32_t mixed, uint32_t colour, uint32_t other) {
     constexpr float kNearlySame = 48; // in all channels together
-    constexpr int kShifts[] = {16, 8, 0};
     int along = 0, whole = 0;
-    for (const int shift : kShifts) {
-        const int from = channel(colour, shift), apart = channel(other, shift) - from;
-        along += (channel(mixed, shift) - from) * apart;
-        whole += apart * apart;
+    std::array<int, 3> to_mixed, to_other;
+    for (int i = 0; i < 3; ++i) {
+        to_mixed[i] = channel(mixed, 8 * i) - channel(colour, 8 * i);
+        to_other[i] = channel(other, 8 * i) - channel(colour, 8 * i);
+        along += to_mixed[i] * to_other[i];
+        whole += to_other[i] * to_other[i];
     }
     if (along <= 0 || along >= whole) return 0;
     const float of_other = float(along) / float(whole);
     float off = 0;
-    for (const int shift : kShifts)
-        off += std::abs(std::lerp(float(channel(colour, shift)), float(channel(other, shift)), of_other) -
-                        float(channel(mixed, shift)));
+    for (int i = 0; i < 3; ++i)
+        off += std::abs(float(to_other[i]) * of_other - float(to_mixed[i]));
     return off <= kNearlySame ? 1 - of_other : 0;
 }
 
@@ -191,13 +191,13 @@ bool fillbitset(const PixelTarget& target, const FillRegion& region) {
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
     constexpr int kAll = 256;
     if (antialias) region.grow_bitset_area();
-    const bool covers = fills_transparency(region);
+    const bool covers = fills_transparency(region), on_layer = target.as_layer();
     const uint32_t seed = region.seed_pix;
     PixelsBefore before(target, region.totrect);
     const auto seeds_share = [&](uint32_t old, int x, int y) {
         float share = 0;
         before.for_each_around(x, y, [&](uint32_t near) {
-            if (!target.as_layer() || !is_nearly_clear(near)) share = std::max(share, share_in_mix(old, seed, near));
+            if (!on_layer || !is_nearly_clear(near)) share = std::max(share, share_in_mix(old, seed, near));
         });
         return share;
     };
