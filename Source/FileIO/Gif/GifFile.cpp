@@ -178,6 +178,13 @@ OSErr write_animation(const std::string& path, multiframe_file& frames) {
     return file.Commit();
 }
 
+// The preview shows the frame as its file has it, without layers that only came along.
+bool ask_for_options(multiframe_file& frames) {
+    const DocumentLent lent(frames);
+    frames.document->Invalidate(); // it lies behind the question
+    return load_frame_from_file(frames, frames.current, frames.document) && save_as_GIF_anim_options(*frames.document);
+}
+
 } // namespace
 
 bool read_GIF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
@@ -258,8 +265,7 @@ int16_t create_GIF_animation() {
     if (!doing_frame_stack() || !save_current_frame(frame_chan)) return kWriteFailed;
     multiframe_file& frames = *frame_chan;
     FSSpec file;
-    if (!ask_for_movie_file(file, 'GIFf', ".gif") || !save_as_GIF_anim_options(*frames.document))
-        return kWriteCancelled;
+    if (!ask_for_movie_file(file, 'GIFf', ".gif") || !ask_for_options(frames)) return kWriteCancelled;
     const WaitCursor wait;
     const std::string path = PathFromSpec(file);
     const OSErr error = write_animation(path, frames);
