@@ -93,7 +93,10 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     if (!came_as_pixels(path) && !get_cfs_type(&file, &type, options.report_errors)) return nullptr;
     if (type == kFrameStackType) {
         canvas* frame = read_first_frame(file);
-        if (frame) name_after(*frame, path);
+        if (!frame) return nullptr;
+        name_after(*frame, path);
+        std::vector<stored_record> none;
+        read_resources(frame, &file, none);
         return frame;
     }
     const int16_t index = UmbrFileType::type2sot(type);

@@ -14,6 +14,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
+#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -290,12 +291,16 @@ void take_up_frame_stack() {
     FSSpec file;
     OSType type = 0;
     if (SpecFromPath(path, &file) != noErr || !get_cfs_type(&file, &type, false) || type != kFrameStackType) return;
-    if (!is_open_movie(path)) open_multiframe_file(path, kSlots);
+    if (!is_open_movie(path) && open_multiframe_file(path, kSlots))
+        frame_chan->stored_paper = canvas::main_buffer->paper_color;
 }
 
 bool end_frame_access(canvas* doc) {
     if (!doc->frame_stack) return true;
     if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
+    if (FSSpec file;
+        doc->frame_stack->stored_paper != doc->paper_color && SpecFromPath(doc->frame_stack->path, &file) == noErr)
+        write_paper_colour(*doc, file);
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
     return true;

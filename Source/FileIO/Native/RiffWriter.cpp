@@ -1,5 +1,6 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 
+#include "Platform/Basics/Companion.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -480,6 +481,36 @@ int16_t save_data(canvas* doc, bool with_resources) {
     return 0;
 }
 
+namespace {
+
+// -1 when it can't be written.
+int16_t open_own_fork(const FSSpec& file, const FInfo& info) {
+    FSpCreateResFile(&file, info.fdCreator, info.fdType, 0);
+    return open_resource_file(&file, fsRdWrPerm, false, false);
+}
+
+void add_records(int16_t fork, std::vector<stored_record>& records) {
+    for (stored_record& record : records) {
+        const auto size = static_cast<int32_t>(record.data.size());
+        ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
+        add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
+    }
+}
+
+} // namespace
+
+void write_paper_colour(canvas& doc, const FSSpec& file) {
+    if (doc.paper_color == 0xFFFFFF && ResourceForkSize(PathFromSpec(file)) == 0) return;
+    std::vector<stored_record> records = pack_records(doc, record_handler::OfCanvas);
+    std::erase_if(records, [](const auto& r) { return r.type != 'PCOL'; });
+    FInfo info;
+    FSpGetFInfo(&file, &info);
+    const int16_t fork = open_own_fork(file, info);
+    if (fork == -1) return;
+    add_records(fork, records);
+    CloseResFile(fork);
+}
+
 void write_resources(canvas* doc) {
     constexpr OSType kTypes[] = {'PCOL', 'ANNO', 'NOTE', 'WRAP'};
     std::vector<stored_record> records = pack_records(*doc, record_handler::OfCanvas);
@@ -493,16 +524,11 @@ void write_resources(canvas* doc) {
     if (getCanvasFSSpec(doc, &file) != noErr) return;
     FInfo info;
     FSpGetFInfo(&file, &info);
-    FSpCreateResFile(&file, info.fdCreator, info.fdType, 0);
-    const int16_t fork = open_resource_file(&file, fsRdWrPerm, false, false);
+    const int16_t fork = open_own_fork(file, info);
     if (fork == -1) return;
     {
         const ResUpdateScope together;
-        for (stored_record& record : records) {
-            const auto size = static_cast<int32_t>(record.data.size());
-            ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
-            add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
-        }
+        add_records(fork, records);
         save_thumbnail_resources(doc, fork);
     }
     CloseResFile(fork);

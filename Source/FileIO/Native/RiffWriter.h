@@ -4,9 +4,11 @@
 #include "Platform/Basics/Types.h"
 
 struct canvas;
+struct FSSpec;
 
 // Writes the file that the document names: 0, or 1 after a message.
 int16_t save_data(canvas* doc, bool with_resources);
 
 // The document's companions of pixels in files of other kinds: paper colour, note, wrap-around.
 void write_resources(canvas* doc);
+void write_paper_colour(canvas& doc, const FSSpec& file); // alone, beside a file that has no place for it
