@@ -126,6 +126,11 @@ void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<
     control_point_shape_selection_scan();
 }
 
+void tell_if_unpainted(const shape& path) {
+    constexpr int16_t kOnlyPathShows = 325;
+    if (!path.is_filled() && !path.is_stroked()) show_hint(kOnlyPathShows);
+}
+
 struct make_shape_values {
     int16_t type = kRectangleShape, top = 0, left = 0, bottom = 0, right = 0, flags = 0;
 };
@@ -178,6 +183,7 @@ void paint_new_path(shape* path) {
 void paint_closed_path(shape* path) {
     add_undo_shape_values(path, attribute_set().set(kHasFill).set(kHasStroke).set(kFillColor).set(kStrokeColor));
     paint_new_path(path);
+    tell_if_unpainted(*path);
 }
 
 void rec_new_shape_attributes() {
@@ -317,6 +323,7 @@ bool add_shape(int16_t kind, const Rect& rect) {
     path_changed(item);
     select_floater(doc, item);
     layers_changed();
+    tell_if_unpainted(*item);
     return true;
 }
 
