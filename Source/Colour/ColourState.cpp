@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
@@ -59,6 +60,13 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
+// Who chooses a colour for the paint bucket expects it to be poured; gradients may take it up.
+void tell_if_not_poured() {
+    constexpr int16_t kPoursSomethingElse = 326;
+    if (fill_with > kFillGradient && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill)
+        show_hint(kPoursSomethingElse);
+}
+
 void spread_change(bool redraw, bool dragging = false) {
     const bool current = editing_current_color();
     give_to_brush(current);
@@ -67,6 +75,7 @@ void spread_change(bool redraw, bool dragging = false) {
     brush_color_change();
     text_color_change(dragging);
     record(current);
+    if (current && !dragging) tell_if_not_poured();
 }
 
 // The hue of a grey is only there.

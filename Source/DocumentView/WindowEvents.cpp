@@ -11,6 +11,7 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Core/Utilities.h"
@@ -391,6 +392,9 @@ void edit_key(const KeyEvent& key) {
     if (area && character == kEscapeCharacter) {
         if (draws_paths(CToolSelector::CurrentTool())) end_drawn_path();
         Tool().ResetAction(); // the next straight stroke begins anew
+        constexpr int16_t kHowTransformEnds = 327;
+        if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster && current_reference())
+            show_hint(kHowTransformEnds);
     }
     // The key that ended a dialog may still be held.
     if (!area || key.repeat || (character != kEnterCharacter && character != kReturnCharacter)) return;
