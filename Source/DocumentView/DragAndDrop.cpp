@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/LibraryPictures.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -31,7 +32,7 @@
 
 namespace {
 
-void copy_into(canvas* target, const std::vector<cruiser*>& items) {
+void copy_into(canvas* target, const std::vector<cruiser*>& items, Point offset) {
     make_buffer_active(target);
     const CMetaUndo one_step(target, L"Undo", L"Paste");
     std::vector<cruiser*> copies;
@@ -39,7 +40,8 @@ void copy_into(canvas* target, const std::vector<cruiser*>& items) {
         cruiser* copy = duplicate_cruiser(item, &item->bounds);
         if (!copy) break;
         deselect_floater(target, false);
-        insert_pasted_floater(copy, {item->bounds.top, item->bounds.left});
+        const Rect place = offset_rect(item->bounds, offset.h, offset.v);
+        insert_pasted_floater(copy, {place.top, place.left});
         p32strcpy(copy->name, item->name);
         copies.push_back(copy);
     }
@@ -51,15 +53,15 @@ void copy_into(canvas* target, const std::vector<cruiser*>& items) {
 
 } // namespace
 
-void copy_all_selected_floaters(canvas* source, canvas* target, bool made_for_this) {
+void copy_all_selected_floaters(canvas* source, canvas* target, Point offset, bool made_for_this) {
     if (!target || source != canvas::main_buffer || source == target) return;
     const std::vector<cruiser*> items = selected_floaters();
     let_watercolour_dry(*source); // a copy flows no further
-    if (!made_for_this) return copy_into(target, items);
+    if (!made_for_this) return copy_into(target, items, offset);
     undo(false);
     {
         const KeepUndoStep keep(static_cast<undo_stack_entry*>(source->redo_queue.next)); // it holds them now
-        copy_into(target, items);
+        copy_into(target, items, offset);
     }
     free_records<undo_stack_entry>(source->redo_queue, dispose_redo_stack_entry);
 }

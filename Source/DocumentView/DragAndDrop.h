@@ -6,9 +6,9 @@
 class UmbrEditArea;
 struct canvas;
 
-// Copies of the selected layers come to the same places in the other document, which becomes the current one. Layers
-// that the last step has made for this go again.
-void copy_all_selected_floaters(canvas* source, canvas* target, bool made_for_this);
+// Copies of the selected layers come to the same places in the other document, moved by an offset; it becomes the
+// current one. Layers that the last step has made for this go again.
+void copy_all_selected_floaters(canvas* source, canvas* target, Point offset, bool made_for_this);
 // An outline of a picture rectangle's size around a global point; a second call takes it away.
 void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect& picture_rect);
 

@@ -125,12 +125,22 @@ public:
         if (over_portfolio)
             drop_on_portfolio(e.canvas, copies, in_step);
         else if (other)
-            copy_all_selected_floaters(e.canvas, other->GetCanvas(), copies || in_step);
+            copy_all_selected_floaters(e.canvas, other->GetCanvas(), OntoOtherPage(), copies || in_step);
         else if (dh || dv)
             move_selected_floaters(e.canvas, dh, dv, !in_step);
     }
 
 private:
+    // Copies keep their place, but from a large page that may lie beyond a smaller one: then they come to the pointer.
+    Point OntoOtherPage() const {
+        const Rect page = other->GetCanvas()->whole();
+        if (Rect seen; SectRect(&start, &page, &seen)) return {};
+        const Point at = DocEvent(other->GetWindow(), outline_at, false, 0).docPoint;
+        Point way;
+        SetPt(&way, std::clamp(at.h, page.left, page.right) - (start.left + start.right) / 2,
+              std::clamp(at.v, page.top, page.bottom) - (start.top + start.bottom) / 2);
+        return way;
+    }
     void HideOutline() {
         if (other) xor_other_edit_win_rect(*other, outline_at, start);
     }
