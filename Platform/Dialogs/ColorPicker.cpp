@@ -215,7 +215,7 @@ private:
         std::string words(TextOf(text));
         uint32_t rgb = colour();
         if (item == kCode) {
-            if (words.starts_with('#')) words.erase(0, 1);
+            std::erase_if(words, [](char c) { return c == '#' || c == ' '; }); // pasted, it may have more of them
             if (words.size() != 6 || words.find_first_not_of("0123456789abcdefABCDEF") != words.npos) return;
             rgb = static_cast<uint32_t>(std::stoul(words, nullptr, 16));
         } else {

@@ -163,7 +163,8 @@ bool isWordCharacter(char32_t character) {
     return character >= 128 || std::isalnum(static_cast<uint8_t>(character)) || character == '_' || character == '\'';
 }
 
-// Whether the character at this place belongs to a word. A number is one word, with its sign, point and "%".
+// Whether the character at this place belongs to a word. A number is one word, with its sign, point and "%"; so is a
+// colour's code with its "#".
 bool isInWord(std::u32string_view text, int position) {
     const auto isDigit = [&](int at) {
         return at >= 0 && at < static_cast<int>(text.size()) && text[at] >= '0' && text[at] <= '9';
@@ -171,9 +172,11 @@ bool isInWord(std::u32string_view text, int position) {
     if (position < 0 || position >= static_cast<int>(text.size())) return false;
     const char32_t character = text[position];
     const bool isPoint = (character == '.' || character == ',') && isDigit(position - 1) && isDigit(position + 1);
-    const bool isSign = character == '-' && isDigit(position + 1) && (position == 0 || text[position - 1] == ' ');
+    const bool begins = position == 0 || text[position - 1] == ' ';
+    const bool isSign = character == '-' && isDigit(position + 1) && begins;
+    const bool isCode = character == '#' && begins && isInWord(text, position + 1);
     const bool isPercent = character == '%' && isDigit(position - 1);
-    return isPoint || isSign || isPercent || isWordCharacter(character);
+    return isPoint || isSign || isCode || isPercent || isWordCharacter(character);
 }
 
 int wordStart(std::u32string_view text, int position) {

@@ -119,6 +119,9 @@ TEST_F(TextEditTest, TakesANumberWithItsPointAsOneWord) {
     Click({14, 12});
     Click({14, 12});
     EXPECT_EQ(Selection(), std::pair(0, 6));
+    Type("#8A6A4C");
+    Press(28, cmdKey | shiftKey);
+    EXPECT_EQ(Selection(), std::pair(0, 7)) << "a colour's code with its sign";
 }
 
 TEST_F(TextEditTest, ADoubleClickBehindAWordTakesIt) {
