@@ -176,12 +176,13 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front());
     cruiser* chosen = doc->current_layer;
     if (agreed) note_chosen_layers();
-    const bool done = agreed && std::ranges::all_of(items, [&](cruiser* item) {
-                          const bool was_chosen = item == chosen;
-                          if (!commit_to_floater(item)) return false;
-                          if (was_chosen) chosen = doc->current_layer; // what it has become
-                          return true;
-                      });
+    const auto commit = [&](cruiser* item) {
+        const bool was_chosen = item == chosen;
+        if (!commit_to_floater(item)) return false;
+        if (was_chosen) chosen = doc->current_layer; // what it has become
+        return true;
+    };
+    const bool done = agreed && std::ranges::all_of(items, commit);
     if (!chosen && doc->current_layer) deselect_floater(doc, true);
     // What was chosen itself may have been replaced.
     if (chosen && chosen != doc->current_layer && real_find_enclosing_group(doc, chosen)) select_floater(doc, chosen);
