@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -180,7 +181,10 @@ public:
         DialogItemIndex item = 0;
         while (true) {
             ModalDialog(nullptr, &item);
-            if (item == kChoose) return true;
+            if (item == kChoose) {
+                if (typedCode()) return true;
+                askForCode();
+            }
             if (item == kCancel || item == 0) return false;
             if (item >= kRed && item <= kCode) readField(item);
         }
@@ -209,16 +213,31 @@ private:
             control->refresh();
     }
 
-    void readField(DialogItemIndex item) {
+    std::optional<uint32_t> typedCode() const {
         Str255 text;
-        GetDialogItemText(field(item), text);
-        std::string words(TextOf(text));
+        GetDialogItemText(field(kCode), text);
+        std::string digits(TextOf(text));
+        std::erase_if(digits, [](char c) { return c == '#' || c == ' '; }); // pasted, it may have more of them
+        if (digits.size() != 6 || digits.find_first_not_of("0123456789abcdefABCDEF") != digits.npos) return {};
+        return static_cast<uint32_t>(std::stoul(digits, nullptr, 16));
+    }
+
+    // What was typed is no colour: the field shows the one that holds, and waits for another.
+    void askForCode() {
+        SysBeep(1);
+        show(0);
+        SelectDialogItemText(dialog_, kCode, 0, INT16_MAX);
+    }
+
+    void readField(DialogItemIndex item) {
         uint32_t rgb = colour();
         if (item == kCode) {
-            std::erase_if(words, [](char c) { return c == '#' || c == ' '; }); // pasted, it may have more of them
-            if (words.size() != 6 || words.find_first_not_of("0123456789abcdefABCDEF") != words.npos) return;
-            rgb = static_cast<uint32_t>(std::stoul(words, nullptr, 16));
+            const std::optional<uint32_t> code = typedCode();
+            if (!code) return;
+            rgb = *code;
         } else {
+            Str255 text;
+            GetDialogItemText(field(item), text);
             int32_t number = 0;
             StringToNum(text, &number);
             const int shift = 16 - 8 * (item - kRed);
