@@ -122,11 +122,18 @@ private:
     bool shown = false;
 };
 
+// How far the brush paints to the side, in radii: a rake's radius is that of one bristle.
+double reach_in_radii(const BrushDefinition& brush) {
+    if (brush.stroke_type != StrokeType::Rake || brush.is_computed_brush()) return 1;
+    const double outermost = brush.pressure_radius ? std::numbers::pi / 2 : brush.contact_angle;
+    return 1 + brush.bristle_scale * outermost;
+}
+
 } // namespace
 
 Fixed brush_size_on_screen(const UmbrEditArea& area) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-    const double size = static_cast<double>(brush.painted_radius()) * area.GetCanvas()->zoom / kFixedOne;
+    const double size = brush.painted_radius() * reach_in_radii(brush) * area.GetCanvas()->zoom / kFixedOne;
     return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
 }
 
