@@ -145,7 +145,10 @@ void Update(WindowRef window) {
         EventRecord event;
         event.what = updateEvt;
         event.message = reinterpret_cast<uintptr_t>(window);
-        if (window_object* object = find_object(window)) object->update_event(event);
+        if (window_object* object = find_object(window))
+            object->update_event(event);
+        else if (const DialogRef dialog = GetDialogFromWindow(window))
+            DrawDialog(dialog); // its own loop would not hear of this update any more
     }
     EndUpdate(window);
 }

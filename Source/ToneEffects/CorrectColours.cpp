@@ -81,7 +81,16 @@ public:
     }
 
 private:
-    enum Item : int16_t { kSquare = 3, kReset, kFirstSwatch, kLastSwatch = 8, kContrast = 17, kBrightness };
+    // The names stand in the order of their swatches.
+    enum Item : int16_t {
+        kSquare = 3,
+        kReset,
+        kFirstSwatch,
+        kLastSwatch = 8,
+        kLastName = 12,
+        kContrast = 17,
+        kBrightness
+    };
 
     cc_rec& Edited() { return curves_[display_.edited]; }
 
@@ -95,8 +104,8 @@ private:
     bool Hit(int16_t item, const EventRecord&) override {
         if (item == kReset)
             std::ranges::for_each(curves_, set_unit_curve);
-        else if (item >= kFirstSwatch && item <= kLastSwatch)
-            display_.edited = static_cast<CurveIndex>(item - kFirstSwatch);
+        else if (item >= kFirstSwatch && item <= kLastName)
+            display_.edited = static_cast<CurveIndex>((item - kFirstSwatch) % std::ssize(curves_));
         else
             return false;
         for (int16_t swatch = kFirstSwatch; swatch <= kLastSwatch; ++swatch)
