@@ -5,6 +5,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/BesidePicture.h"
@@ -13,6 +14,8 @@
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Shapes/Shape.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -27,8 +30,7 @@ Rect handle_at(Point p) {
 } // namespace
 
 OutlineDialog::OutlineDialog(int16_t id, UmbrEditArea& area, const Point* position)
-    : CDialogHandler(id, area.GetWindow(), position), area(area) {
-    if (!position) place_beside_picture(Dialog());
+    : CDialogHandler(id, area.GetWindow(), position), area(area), has_position(position) {
     update_canvas(area); // without the brush's outline
     open_dialog = this;
 }
@@ -39,7 +41,17 @@ const OutlineDialog* OutlineDialog::Over(const UmbrEditArea& area) {
     return open_dialog && &open_dialog->area == &area ? open_dialog : nullptr;
 }
 
+void OutlineDialog::PlaceBesideOutline() const {
+    if (outline.empty()) return place_beside_picture(Dialog());
+    const auto [left, right] = std::ranges::minmax(outline, {}, &Place::x);
+    const auto [top, bottom] = std::ranges::minmax(outline, {}, &Place::y);
+    const Rect outlined = make_rect(static_cast<int>(top.y), static_cast<int>(left.x), static_cast<int>(bottom.y),
+                                    static_cast<int>(right.x));
+    place_beside_picture(Dialog(), &outlined);
+}
+
 bool OutlineDialog::Run() {
+    if (!has_position) PlaceBesideOutline();
     const bool confirmed = DoModal();
     Show({});
     area.Invalidate();

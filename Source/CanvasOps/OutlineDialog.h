@@ -30,8 +30,9 @@ protected:
     void OnEventEditWindow(const EventRecord&, Point local) override;
 
 private:
+    void PlaceBesideOutline() const;
     Point InWindow(Place at) const;
 
     std::vector<Place> outline;
-    bool has_handles = false;
+    bool has_handles = false, has_position;
 };

@@ -68,7 +68,8 @@ public:
     CorrectColoursDialog(const EffectPass& pass, cc_curves& curves)
         : LiveDialog(1309), pass_(pass), curves_(curves), preview_(pass) {
         if (!Dialog()) return;
-        place_beside_picture(Dialog());
+        const Rect changed = pass.in_document();
+        place_beside_picture(Dialog(), &changed);
         constexpr int16_t kContrastTitle = 190, kBrightnessTitle = 34;
         display_.dialog = Dialog();
         display_.curves = &curves;

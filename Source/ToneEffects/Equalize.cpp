@@ -101,7 +101,8 @@ public:
     EqualizeDialog(const EffectPass& pass, const histogram& counts)
         : LiveDialog(67), pass_(pass), counts_(counts), preview_(pass) {
         if (!Dialog()) return;
-        place_beside_picture(Dialog());
+        const Rect changed = pass.in_document();
+        place_beside_picture(Dialog(), &changed);
         constexpr int16_t kMiddleTones = 34;
         RestoreOnCancel(settings);
         find_equalize_points(counts, settings);
