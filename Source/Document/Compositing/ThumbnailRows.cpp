@@ -3,6 +3,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
@@ -15,6 +16,32 @@ int Contrast(uint32_t a, uint32_t b) {
         sum += std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF));
     return sum;
 }
+
+// What lies on the ground in the share of a pixel. What stands out more has more to say.
+struct Marks {
+    std::array<uint64_t, 3> colour{};
+    uint64_t contrast = 0;
+    int count = 0;
+
+    void Add(uint32_t pixel, uint32_t ground) {
+        const int own = Contrast(pixel, ground);
+        for (size_t i = 0; i < 3; ++i)
+            colour[i] += uint64_t{pixel >> 8 * i & 0xFF} * own;
+        contrast += own;
+        count += own > 0;
+    }
+
+    // Halfway to their colour where they are few.
+    uint32_t On(uint32_t ground, int share) const {
+        if (count == 0) return ground;
+        uint32_t mixed = 0;
+        for (size_t i = 0; i < 3; ++i) {
+            const int from = ground >> 8 * i & 0xFF, to = static_cast<int>(colour[i] / contrast);
+            mixed |= static_cast<uint32_t>(from + (to - from) * (share + count) / (2 * share)) << 8 * i;
+        }
+        return mixed;
+    }
+};
 
 // Goes on after a difference, so that many pixels are looked at in one step.
 bool is_all(std::span<const uint32_t> pixels, uint32_t colour) {
@@ -29,8 +56,8 @@ bool is_all(std::span<const uint32_t> pixels, uint32_t colour) {
 int Shares::First(int i) const { return std::min(static_cast<int>(std::lround(i * step)), length - 1); }
 int Shares::Count(int i) const { return std::max(1, First(i + 1) - First(i)); }
 
-// A pixel shows the first one of its share. Where that is bare ground it shows what stands out most in the others, or
-// thin letters and lines would vanish.
+// A pixel shows the first one of its share. Where that is bare ground it shows what lies on it elsewhere, or thin
+// letters and lines would vanish. That is mixed with the ground, or a fine pattern would hide it.
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
                 std::optional<uint32_t> colour, std::span<uint32_t> line,
                 const std::function<void(int row, std::span<uint32_t> line)>& source) {
@@ -42,6 +69,7 @@ void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shar
         return line.subspan(columns.First(column), columns.Count(column));
     };
     std::vector<bool> is_bare(shown.size(), true);
+    std::vector<Marks> marks(shown.size());
     for (int look = 0; look < looks && std::ranges::count(is_bare, true); ++look) {
         for (size_t h = 0; h < shown.size(); ++h)
             std::ranges::fill(share(h), ground(h));
@@ -51,7 +79,9 @@ void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shar
             if (look == 0) is_bare[h] = Contrast(shown[h] = share(h).front(), bare) == 0;
             if (!is_bare[h] || is_all(share(h), bare)) continue;
             for (const uint32_t pixel : share(h))
-                if ((pixel ^ bare) & kColourBits && Contrast(pixel, bare) > Contrast(shown[h], bare)) shown[h] = pixel;
+                if ((pixel ^ bare) & kColourBits) marks[h].Add(pixel, bare);
         }
     }
+    for (size_t h = 0; h < shown.size(); ++h)
+        if (is_bare[h]) shown[h] = marks[h].On(ground(h), looks * columns.Count(static_cast<int>(h)));
 }

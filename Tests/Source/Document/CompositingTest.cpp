@@ -4,6 +4,7 @@
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/Compositing/ThumbnailRows.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -221,4 +222,18 @@ TEST_F(CompositingTest, ImpastoLightsSlopesInRowsAndColumns) {
     composite_start();
     pb_get_composited(doc, 15, 10, 30, alone.data(), false);
     EXPECT_TRUE(std::equal(alone.begin(), alone.end(), &rows[15 * 40 + 10]));
+}
+
+TEST(ThumbnailRows, AFinePatternLeavesTheGroundItsColour) {
+    constexpr uint32_t kGround = 0xFFF0E0, kDots = 0x206020;
+    const Shares shares{20, 200};
+    std::vector<uint32_t> line(200), shown(10);
+    reduce_row(0, shown, shares, shares, kGround, line, [](int row, std::span<uint32_t> out) {
+        for (size_t x = 7; x < out.size(); x += 10)
+            if (row % 10 == 5) out[x] = kDots;
+    });
+    for (const uint32_t pixel : shown) {
+        EXPECT_GT(pixel >> 16, 0x80u);
+        EXPECT_LT(pixel >> 16, 0xC0u) << "the dots don't vanish";
+    }
 }
