@@ -121,14 +121,16 @@ TextRange CTextPlacement::WordSearch(size_t position) const {
     return word;
 }
 
-void CTextPlacement::RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const {
+void CTextPlacement::RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view,
+                                                bool is_typed) const {
     const float zoom = view.GetScale();
     for (const CCharacter& character : std::span(fCharacters).subspan(fSelection.start, fSelection.size())) {
         const DTBounds box = LineBox(character.point, character.box_width);
         DTRenderPolygon(TransformedOutline(box, FullTransform(character.GetMiddlePoint()), zoom), view, rect,
                         FlatPainter(picture, kHighlight, 1, kScanDarken));
     }
-    if (fSelection.size() == 0 && fCaretVisible) DTRenderLines(CaretLine(), kMarkColour.Get(), view, picture, rect);
+    if (is_typed && fSelection.size() == 0 && fCaretVisible)
+        DTRenderLines(CaretLine(), kMarkColour.Get(), view, picture, rect);
     RenderOriginIntoPicture(picture, rect, view);
     ForEachBox(zoom, [&](const DTBounds& box, Vector2D centre) {
         if (fParameters.curve_mode == kNoCurve || IsRigid())

@@ -168,6 +168,16 @@ void hint_at_unchanged_texts(canvas& doc) {
     if (chosen > 1) show_hint(kOneHasChanged);
 }
 
+// With a group the text tool is set for new texts.
+void hint_at_grouped_texts(const canvas* doc) {
+    constexpr int16_t kForNewTexts = 328;
+    auto* group = doc ? dynamic_cast<cruiser_group*>(doc->current_layer) : nullptr;
+    if (!group || !group->selected || Tessary::Umbrane::Tools::CToolSelector::CurrentTool() != ToolNumber::Text) return;
+    CruiserIterator items(&group->children, false, true);
+    while (const cruiser* item = items.next_item())
+        if (item->kind == CruiserKind::Text) return show_hint(kForNewTexts);
+}
+
 // For letters that are new on their curve, or have grown. In the same step of undo, but a script takes two.
 void fit_curve(text_cruiser* item, const text_stand& before) {
     const bool grown = item->text->Placement().LineLength() > before.line_length;
@@ -202,7 +212,10 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     }
     if (dragging) return;
     show_settings();
-    if (item) hint_at_unchanged_texts(*canvas::main_buffer);
+    if (item)
+        hint_at_unchanged_texts(*canvas::main_buffer);
+    else
+        hint_at_grouped_texts(canvas::main_buffer);
 }
 
 // A text that is centred stays in its place on the way to a curve and back.
@@ -310,6 +323,7 @@ void text_color_change(bool dragging) {
         if (is_new) show_hint(kShadowColourIsInList);
     } else if (is_for_text && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
+    if (is_new && !global_pbs && !colours_are_lent) hint_at_grouped_texts(canvas::main_buffer);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);
 }
 

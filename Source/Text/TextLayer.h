@@ -79,7 +79,9 @@ public:
     virtual void Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
     // Whatever its opacity and composite method, as for a thumbnail.
     void RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
-    void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
+    // The box and curve; the caret is in the text that is typed.
+    void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect,
+                         bool is_typed);
     text_coverage RenderMasksOnePixel(const DTAffine2D& view);
     void GenerateShapes(cruiser_group* into); // a shadow that shapes can't show becomes an image layer
     bool Shows(bool shadow) const;

@@ -57,7 +57,7 @@ public:
     void KeepColumn(float column) { fColumn = column; }
     TextRange WordSearch(size_t position) const;
     bool PointInsideTextBox(Vector2D p, float zoom) const;
-    void RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const;
+    void RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view, bool is_typed) const;
 
 private:
     void RenderShapes(Vector2D offset, const CRect& rect, const DTAffine2D& view, const SpanPainter& paint) override;

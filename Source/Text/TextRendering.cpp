@@ -71,9 +71,10 @@ void CText::RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows,
     fParameters.body = body;
 }
 
-void CText::RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) {
+void CText::RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect,
+                            bool is_typed) {
     Target to(pixels, rows, columns, *rect);
-    fPlacement->RenderSelectionIntoPicture(&to.picture, to.rect, view);
+    fPlacement->RenderSelectionIntoPicture(&to.picture, to.rect, view, is_typed);
 }
 
 bool CText::Shows(bool shadow) const {

@@ -433,7 +433,8 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
         DTAffine2D transform;
         transform.Init(to_band);
         const Rect whole = offset_rect(band, -band.left, -band.top);
-        text->RenderSelection(transform, pixels, whole.bottom, whole.right, &whole);
+        const bool is_typed = tool == ToolNumber::Text && item == doc->current_layer;
+        text->RenderSelection(transform, pixels, whole.bottom, whole.right, &whole, is_typed);
     }
 }
 
