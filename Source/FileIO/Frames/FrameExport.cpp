@@ -126,7 +126,8 @@ bool keeps_layers(const canvas& doc) {
 int16_t write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
     DocumentLent lent(frames);
-    if (keeps_layers(*frames.document)) lent.TakeLayersAway(); // each frame has what they drew into it
+    // Each frame has what they drew into it. Flat files ask about them, unless a picture has them.
+    if (keeps_layers(*frames.document) || frames.layers_are_saved) lent.TakeLayersAway();
     for (int32_t frame = 0; frame < frames.count(); ++frame) {
         frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
         if (!load_frame_from_file(frames, frame, frames.document)) return kWriteFailed;
@@ -248,6 +249,13 @@ bool save_layers_as_picture(multiframe_file& frames) {
     return save_frame_as_picture(*frames.document, false);
 }
 
+// Then the document is ready for its numbered files again.
+static bool save_layers_meanwhile(multiframe_file& frames) {
+    const SavingAttempt numbered(*frames.document);
+    const ScopedValue mask(so_savemask, so_savemask);
+    return save_layers_as_picture(frames);
+}
+
 bool increment_filename(std::string& name) {
     std::string next = name;
     for (size_t at = next.find_last_of("0123456789"); at < next.size() && next[at] >= '0' && next[at] <= '9'; --at) {
@@ -273,8 +281,9 @@ bool save_numbered_files() {
     const std::string name = doc->getNameOnDisk().UTF8();
     if (!test_numbered_filename(name, frames.count())) return stop_alert(kNoRoomForNumbers), false;
     if (!may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count())) return false;
-    const int16_t result = write_numbered_files(frames, name);
-    if (result == kNotToBeLost) save_layers_as_picture(frames);
+    int16_t result = write_numbered_files(frames, name);
+    while (result == kNotToBeLost && save_layers_meanwhile(frames))
+        result = write_numbered_files(frames, name);
     return result == kWritten;
 }
 
