@@ -50,7 +50,7 @@ struct ItemRule {
 };
 
 // Entries of the list of reasons that belong to no fact.
-enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile, kTakesAGroup };
+enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile, kTakesAGroup, kLeftFrame };
 
 std::string reason(int16_t entry) {
     constexpr int16_t kReasons = 1811;
@@ -106,6 +106,12 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
 // A group is copied whole.
 void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
     if (get_update_cat_value(MenuFact::SeveralLayersSelected) == 1) enable(params, menu, false, reason(kTakesAGroup));
+}
+
+// Leaving a frame of a movie stores it.
+void explain_undo_of_frames(const CMDUpdateParams& params, MenuRef menu) {
+    if (get_update_cat_value(MenuFact::CanUndo) == 0 && get_update_cat_value(MenuFact::Movie) == 1)
+        enable(params, menu, false, reason(kLeftFrame));
 }
 
 // Only a nozzle from a file can be added to the library, which holds the others.
@@ -194,7 +200,7 @@ constexpr ItemRule rules[] = {
     {"GroupFloaters", "32 !29 118 4"},
     {"UngroupFloaters", "32 118 33 4"},
     {"Redo", "3 101"},
-    {"Undo", "3 99"},
+    {.name = "Undo", .facts = "3 99", .more = explain_undo_of_frames},
     {"Reselect", "2 22"},
     {"Save", "6"},
     {"Revert", "6 9"},
