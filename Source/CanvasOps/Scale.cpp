@@ -119,6 +119,24 @@ struct DocumentResolution : undo_item {
     void replay(undo_stack_entry& step, bool) override { std::swap(per_inch, step.canvas->resolution); }
 };
 
+struct OutlineWidth : undo_item {
+    shape* item;
+    Fixed width;
+
+    OutlineWidth(shape* item, Fixed width) : item(item), width(width) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(width, item->stroke_width);
+        shape_bounds(item);
+        item->SetCacheDirty(true);
+    }
+};
+
+void scale_outline(shape* item, double scale) {
+    add_undo_item(std::make_unique<OutlineWidth>(item, item->stroke_width));
+    item->stroke_width = RoundHalfUp(item->stroke_width * scale);
+    shape_bounds(item);
+}
+
 bool set_resolution(canvas& doc, float per_inch) {
     if (per_inch == doc.resolution || !init_other_undo(&doc, kUndoRecords, token_resize_image, false)) return false;
     add_undo_item(std::make_unique<DocumentResolution>(std::exchange(doc.resolution, per_inch)));
@@ -265,6 +283,7 @@ bool resize_the_image(double scale, float resolution) {
         if (resolution > 0) doc->resolution = resolution;
         for (cruiser* item : with_members(doc)) {
             if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, static_cast<float>(scale));
+            if (shape* drawn = as_shape(item)) scale_outline(drawn, scale);
             pf_resize(item, {});
         }
         resize_mosaic_tiles(doc, page.bottom, page.right, doc->height, doc->width);

@@ -105,9 +105,9 @@ int16_t name_of_kind(const cruiser* item) {
 
 class CommitDialog : public CDialogHandler {
 public:
-    explicit CommitDialog(const cruiser* item) : CDialogHandler(155, nullptr) {
-        constexpr int16_t kOtherLayer = 272, kTextByHand = 273;
-        const int16_t advice = item->kind == CruiserKind::Text ? kTextByHand : kOtherLayer;
+    CommitDialog(const cruiser* item, bool all_layers_change) : CDialogHandler(155, nullptr) {
+        constexpr int16_t kNone = 0, kOtherLayer = 272, kTextByHand = 273;
+        const int16_t advice = item->kind == CruiserKind::Text ? kTextByHand : all_layers_change ? kNone : kOtherLayer;
         ParamTextUTF8(0, UTF8FromMacRoman(IndexedString(kTextList, name_of_kind(item))));
         ParamTextUTF8(1, UTF8FromMacRoman(IndexedString(kTextList, advice)));
     }
@@ -128,8 +128,8 @@ private:
 };
 
 // A script was recorded with the answer yes.
-bool user_agrees(const cruiser* item) {
-    return prefs.commit_without_asking || global_pbs || CommitDialog(item).DoModal();
+bool user_agrees(const cruiser* item, bool all_layers_change = false) {
+    return prefs.commit_without_asking || global_pbs || CommitDialog(item, all_layers_change).DoModal();
 }
 
 cruiser* item_to_commit(cruiser* item) {
@@ -173,7 +173,8 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     if (items.empty()) return true;
     const RecordingPause pause;
     canvas* doc = canvas::main_buffer;
-    const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front());
+    const bool agreed =
+        items.size() == 1 ? user_agrees(items.front(), true) : global_pbs || commit_all_dialog(items.front());
     cruiser* chosen = doc->current_layer;
     if (agreed) note_chosen_layers();
     const auto commit = [&](cruiser* item) {
