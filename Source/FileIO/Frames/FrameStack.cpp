@@ -170,6 +170,11 @@ void show_new_canvas(canvas& doc) {
     doc.Invalidate();
 }
 
+void forget_steps(canvas& doc) {
+    for (queue* steps : {&doc.undo_queue, &doc.redo_queue})
+        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
+}
+
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     const bool is_current = doc == canvas::main_buffer;
@@ -192,8 +197,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     doc->dirty = false;
     show_new_canvas(*doc);
     doc->UpdateWindowTitle();
-    for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
-        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
+    forget_steps(*doc);
 }
 
 void keep_clone_source_in_step(const multiframe_file& frames) {
@@ -349,6 +353,7 @@ void revert_frame() {
     const bool is_stored = frame_chan->has_frame(frame_chan->current);
     frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::again : Turn::toNew);
     doc->dirty = false;
+    forget_steps(*doc); // they hold parts of what is gone
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
     show_new_canvas(*doc);
