@@ -30,6 +30,8 @@
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
+#include <ranges>
+
 namespace {
 
 // Each layer is chosen while it is made an image. Undo ends with what was chosen before the first.
@@ -175,18 +177,19 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     canvas* doc = canvas::main_buffer;
     const bool agreed =
         items.size() == 1 ? user_agrees(items.front(), true) : global_pbs || commit_all_dialog(items.front());
-    cruiser* chosen = doc->current_layer;
-    if (agreed) note_chosen_layers();
-    const auto commit = [&](cruiser* item) {
-        const bool was_chosen = item == chosen;
+    if (!agreed) return false;
+    note_chosen_layers();
+    std::vector<cruiser*> chosen = chosen_layers(doc);
+    deselect_floater(doc, false); // each is chosen alone while it is committed
+    const bool done = std::ranges::all_of(items, [&](cruiser* item) {
+        const auto place = std::ranges::find(chosen, item);
         if (!commit_to_floater(item)) return false;
-        if (was_chosen) chosen = doc->current_layer; // what it has become
+        if (place != chosen.end()) *place = doc->current_layer; // what it has become
         return true;
-    };
-    const bool done = agreed && std::ranges::all_of(items, commit);
-    if (!chosen && doc->current_layer) deselect_floater(doc, true);
-    // What was chosen itself may have been replaced.
-    if (chosen && chosen != doc->current_layer && real_find_enclosing_group(doc, chosen)) select_floater(doc, chosen);
+    });
+    deselect_floater(doc, true);
+    for (cruiser* item : std::views::reverse(chosen))
+        if (real_find_enclosing_group(doc, item)) select_floater(doc, item, {.extend = true});
     return done;
 }
 
