@@ -13,6 +13,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
@@ -60,11 +61,16 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
-// Who chooses a colour for the paint bucket expects it to be poured; gradients may take it up.
+// Who chooses a colour for the paint bucket expects it to be poured; gradients may take it up. Once is enough until
+// one was chosen that is.
 void tell_if_not_poured() {
     constexpr int16_t kPoursSomethingElse = 326;
-    if (fill_with > kFillGradient && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill)
-        show_hint(kPoursSomethingElse);
+    static bool told = false;
+    if (global_pbs) return;
+    const bool is_other =
+        fill_with > kFillGradient && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
+    if (is_other && !told) show_hint(kPoursSomethingElse);
+    told = is_other;
 }
 
 void spread_change(bool redraw, bool dragging = false) {

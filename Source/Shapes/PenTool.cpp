@@ -126,9 +126,15 @@ void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<
     control_point_shape_selection_scan();
 }
 
+// Once is enough for who draws one path after another to select with them.
 void tell_if_unpainted(const shape& path) {
     constexpr int16_t kOnlyPathShows = 325;
-    if (!path.is_filled() && !path.is_stroked()) show_hint(kOnlyPathShows);
+    static int16_t told = -1; // with this tool
+    if (global_pbs) return;
+    if (path.is_filled() || path.is_stroked())
+        told = -1;
+    else if (std::exchange(told, get_tool()) != get_tool())
+        show_hint(kOnlyPathShows);
 }
 
 struct make_shape_values {
