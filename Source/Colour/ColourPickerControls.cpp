@@ -16,6 +16,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextPanel.h"
 
@@ -79,6 +80,7 @@ bool drag_colour(masked_24_bit_object* control, const EventRecord& event, uint32
     text_color_change(false);
     rec_color_change(current, *cur_rgb_color);
     update_global_ramp();
+    if (current) tell_if_colour_not_poured();
     return true;
 }
 

@@ -8,15 +8,14 @@
 #include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeTools.h"
@@ -61,18 +60,6 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
-// Who chooses a colour for the paint bucket expects it to be poured; gradients may take it up. Once is enough until
-// one was chosen that is.
-void tell_if_not_poured() {
-    constexpr int16_t kPoursSomethingElse = 326;
-    static bool told = false;
-    if (global_pbs) return;
-    const bool is_other =
-        fill_with > kFillGradient && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
-    if (is_other && !told) show_hint(kPoursSomethingElse);
-    told = is_other;
-}
-
 void spread_change(bool redraw, bool dragging = false) {
     const bool current = editing_current_color();
     give_to_brush(current);
@@ -81,7 +68,7 @@ void spread_change(bool redraw, bool dragging = false) {
     brush_color_change();
     text_color_change(dragging);
     record(current);
-    if (current && !dragging) tell_if_not_poured();
+    if (current && !dragging) tell_if_colour_not_poured();
 }
 
 // The hue of a grey is only there.
@@ -187,6 +174,7 @@ void swap_colors() {
     tell_shapes(true);
     update_color_pictures();
     update_global_ramp();
+    tell_if_colour_not_poured();
 }
 
 void total_rgb_change(e_color_selector changed) {
@@ -195,6 +183,7 @@ void total_rgb_change(e_color_selector changed) {
     tell_shapes(current);
     text_color_change(false);
     show_colours(current);
+    if (current) tell_if_colour_not_poured();
 }
 
 static void update_square(bool current, bool redraw) {

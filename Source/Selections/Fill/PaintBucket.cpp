@@ -18,9 +18,11 @@
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Selections/Fill/FillApplication.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -233,4 +235,16 @@ void paint_bucket_options() {
     if (!asking.DoModal()) return;
     bucket = asking.chosen;
     rec_mask_threshold();
+}
+
+// Who chooses a colour with the bucket in hand expects it to be poured; gradients may take it up. Once is enough until
+// one is chosen for something else.
+void tell_if_colour_not_poured() {
+    constexpr int16_t kPoursSomethingElse = 326;
+    static bool told = false;
+    if (global_pbs) return;
+    const bool is_other =
+        fill_with > kFillGradient && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
+    if (is_other && !told) show_hint(kPoursSomethingElse);
+    told = is_other;
 }
