@@ -40,11 +40,9 @@ void EraseBrushGhost() {
 
 // --- Watercolour flows while nobody paints
 
-// The layer that may flow now: not while a step waits for Redo, which would bring back half of it.
-water_color_layer* FlowingLayer(canvas& document) {
+water_color_layer* FlowingLayer() {
     constexpr uint32_t kRestAfterStroke = 30;
-    if (!emptyqueue(&document.redo_queue) || global_pbs) return nullptr;
-    water_color_layer* layer = flowing_layer(document);
+    water_color_layer* layer = global_pbs ? nullptr : layer_free_to_flow();
     const bool rests = layer && layer->delayed && TickCount() - layer->last_output_ticks < kRestAfterStroke;
     return rests ? nullptr : layer;
 }
@@ -54,9 +52,8 @@ water_color_layer* FlowingLayer(canvas& document) {
 bool LetWatercolourFlow() {
     constexpr double kPace = 1 / 60.0, kRestForWork = 3;
     static double next_step = 0;
-    canvas* document = canvas::main_buffer;
     if (dry_for_a_moment()) return true;
-    water_color_layer* layer = document ? FlowingLayer(*document) : nullptr;
+    water_color_layer* layer = FlowingLayer();
     const double began = SecondsSinceStart();
     if (!layer || began < next_step) return layer;
     layer->FlowAndShow();

@@ -8,6 +8,7 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/StepCommands.h"
+#include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -136,13 +137,19 @@ water_color_layer* flowing_layer(const canvas& doc) {
     return nullptr;
 }
 
+water_color_layer* layer_free_to_flow() {
+    const canvas* doc = canvas::main_buffer;
+    water_color_layer* wet = doc ? flowing_layer(*doc) : nullptr;
+    return wet && (emptyqueue(&doc->redo_queue) || step_before_redo(wet)) ? wet : nullptr;
+}
+
 namespace {
 
 bool is_drying() { return drying_layer && drying_layer->DriesIn() == canvas::main_buffer; }
 
 // Whose flow ends now, if any does.
 water_color_layer* layer_to_dry(const canvas& doc) {
-    return &doc == canvas::main_buffer && emptyqueue(&doc.redo_queue) ? flowing_layer(doc) : nullptr;
+    return &doc == canvas::main_buffer ? layer_free_to_flow() : nullptr;
 }
 
 } // namespace

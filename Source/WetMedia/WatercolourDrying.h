@@ -10,8 +10,10 @@ struct water_color_layer;
 
 // The layer whose flow belongs to the newest step of undo, or null.
 water_color_layer* flowing_layer(const canvas& doc);
+// The same in the active document, when it may flow on now: not while something else than its strokes waits for Redo,
+// which would bring back a part of the water.
+water_color_layer* layer_free_to_flow();
 // Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
-// Not while a step waits for Redo, which would bring back a part of the water.
 void let_watercolour_dry(const canvas& doc);
 // The same before what leaves the layer alone: nobody waits for it.
 void let_watercolour_dry_meanwhile(const canvas& doc);

@@ -127,5 +127,6 @@ undo_stack_entry* step_of_wet_pixels(const layer* item) {
 }
 
 void save_wet_pixels(layer* item, const Rect& r) {
-    if (undo_stack_entry* step = step_of_wet_pixels(item)) save_pixels_in_step(step, item, r);
+    for (undo_stack_entry* step : {step_of_wet_pixels(item), step_before_redo(item)})
+        if (step) save_pixels_in_step(step, item, r);
 }

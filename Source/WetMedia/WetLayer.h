@@ -32,5 +32,5 @@ bool commit_wet_layer(layer* item);
 
 // The step that painted them last, also below those since which they dry; or null.
 undo_stack_entry* step_of_wet_pixels(const layer* item);
-// Saves a rectangle of all planes into that step.
+// Saves a rectangle of all planes into that step, and for Redo.
 void save_wet_pixels(layer* item, const Rect& r);

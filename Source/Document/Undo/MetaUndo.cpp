@@ -14,7 +14,7 @@ CMetaUndo::CMetaUndo(canvas* document, const std::wstring& section, const std::w
 void CMetaUndo::start() {
     if (!document) return;
     previous_group = document->getMetaUndoGroup();
-    if (previous_group == 0) document->setMetaUndoGroup(++mGroupCount);
+    if (previous_group == 0) document->setMetaUndoGroup(NewGroup());
 }
 
 void CMetaUndo::TakeIn(uint32_t first_stamp, int commands) const {

@@ -18,3 +18,9 @@ inline constexpr undo_plane_copy kUndoPlanes[] = {
 
 // Saves a rectangle of them all into a step of the picture's pixels.
 void save_pixels_in_step(undo_stack_entry* step, picture* target, const Rect& rect);
+
+// A step outside the pool, which drops no other one.
+undo_stack_entry* new_step_beside_pool();
+// Watercolour may flow on after Undo, but a stroke that is redone needs it as it was. So the step that would be redone
+// gets one before it, which brings the old water back. Null when nothing waits for Redo, or no stroke on this layer.
+undo_stack_entry* step_before_redo(layer* item);

@@ -7,6 +7,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -99,12 +100,17 @@ void init_undo_vector() {
         put_into_service(undo_vector[i]);
 }
 
+undo_stack_entry* new_step_beside_pool() {
+    auto* entry = new (std::nothrow) undo_stack_entry;
+    if (entry) empty_entry(*entry);
+    return entry;
+}
+
 undo_stack_entry* alloc_undo_stack_entry(const canvas* doc) {
     const undo_stack_entry* last = newest_undo_step(doc);
     undo_stack_entry* entry = nullptr;
     if (last && last->meta_group && last->meta_group == doc->meta_undo_group) {
-        entry = new (std::nothrow) undo_stack_entry;
-        if (entry) empty_entry(*entry);
+        entry = new_step_beside_pool();
     } else {
         entry = take_entry();
     }

@@ -12,6 +12,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
@@ -71,6 +72,25 @@ user_mask* mask_to_save(canvas* doc, picture* target, mask_entry* entry) {
     return is_saved ? entry->mask : nullptr;
 }
 
+bool copy_planes(undo_stack_entry* step, const picture_database& shown) {
+    picture* target = step->target;
+    bool made = new_undo_copy(step->color, step->canvas, shown);
+    for (const auto& [copy, kept, plane] : kUndoPlanes) {
+        if (step->mask_only || !made || !(target->*plane).valid()) continue;
+        made = new_undo_copy(step->*copy, step->canvas, target->*plane);
+        step->*kept = made;
+    }
+    return made;
+}
+
+void know_layer(undo_stack_entry* step, layer* target) {
+    step->layer_step = true;
+    if (auto* water = dynamic_cast<water_color_layer*>(target))
+        step->water_ways = std::make_shared<WaterWays>(water->Ways());
+    const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
+    std::copy_n(size, 4, step->saved_size);
+}
+
 undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, int16_t command, mask_entry* entry) {
     undo_stack_entry* step = open_step(doc, target, kUndoPixels, command);
     if (!step) return nullptr;
@@ -81,13 +101,7 @@ undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, 
     step->saved_offset[1] = mask ? mask->GetFullRect().top : target->offset_v;
     std::copy_n(rubberlast, 2, step->rubber_end);
 
-    bool made = new_undo_copy(step->color, doc, step->mask ? step->mask->pixels : target->color_plane);
-    for (const auto& [copy, kept, plane] : kUndoPlanes) {
-        if (mask_only || !made || !(target->*plane).valid()) continue;
-        made = new_undo_copy(step->*copy, doc, target->*plane);
-        step->*kept = made;
-    }
-    if (!made) {
+    if (!copy_planes(step, step->mask ? step->mask->pixels : target->color_plane)) {
         discard_step(step);
         return nullptr;
     }
@@ -137,12 +151,32 @@ bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t comm
     }
     undo_stack_entry* step = open_pixel_step(doc, target, mask_only, command, mask);
     if (!step) return false;
-    step->layer_step = true;
-    if (auto* water = dynamic_cast<water_color_layer*>(target))
-        step->water_ways = std::make_shared<WaterWays>(water->Ways());
-    const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
-    std::copy_n(size, 4, step->saved_size);
+    know_layer(step, target);
     return true;
+}
+
+undo_stack_entry* step_before_redo(layer* item) {
+    constexpr int16_t kNoCommand = 0; // a script redoes both at once
+    canvas* doc = canvas::main_buffer;
+    if (!doc || emptyqueue(&doc->redo_queue)) return nullptr;
+    auto* next = static_cast<undo_stack_entry*>(doc->redo_queue.next);
+    if (next->kind != kUndoPixels || next->target != item || next->mask) return nullptr;
+    if (next->commands == kNoCommand) return next;
+
+    undo_stack_entry* step = new_step_beside_pool();
+    if (!step) return nullptr;
+    if (next->meta_group == 0) next->meta_group = CMetaUndo::NewGroup();
+    step->meta_group = next->meta_group;
+    step->meta_name = next->meta_name, step->menu_name = next->menu_name;
+    step->kind = next->kind, step->command = next->command, step->commands = kNoCommand;
+    step->stamp = next->stamp, step->selected = next->selected, step->undone = true;
+    step->canvas = doc, step->target = item, step->bounds = item->bounds;
+    step->saved_offset[0] = item->offset_h, step->saved_offset[1] = item->offset_v;
+    insqueue(&doc->redo_queue, step);
+    know_layer(step, item);
+    if (copy_planes(step, item->color_plane)) return step;
+    discard_step(step);
+    return nullptr;
 }
 
 bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digital_wet) {
