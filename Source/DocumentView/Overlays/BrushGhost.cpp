@@ -122,11 +122,14 @@ private:
     bool shown = false;
 };
 
-// How far the brush paints to the side, in radii: a rake's radius is that of one bristle.
+// How far the brush paints to the side, in radii: a rake's radius is that of one bristle. They stand all round it, and
+// those within the contact angle paint.
 double reach_in_radii(const BrushDefinition& brush) {
     if (brush.stroke_type != StrokeType::Rake || brush.is_computed_brush()) return 1;
-    const double outermost = brush.pressure_radius ? std::numbers::pi / 2 : brush.contact_angle;
-    return 1 + brush.bristle_scale * outermost;
+    const double step = 2 * std::numbers::pi / std::max<int>(brush.njitter, 1);
+    const double contact = std::max(brush.contact_angle, 1e-3F);
+    const double outermost = std::floor(std::min(contact, std::numbers::pi) / step) * step;
+    return 1 + brush.bristle_scale * outermost * (brush.pressure_radius ? std::numbers::pi / 2 / contact : 1);
 }
 
 } // namespace
