@@ -568,15 +568,18 @@ struct NavChooser {
         AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
     }
 
-    // The extension has stayed behind the path of a folder that was typed in place of the name.
+    // The path of a folder that was typed in place of the name. The extension may have stayed behind it.
     bool followFolderInName() {
-        std::string path = textOf(kName);
-        if (const size_t end = path.find_last_of("./"); end != path.npos && path[end] == '.') path.resize(end);
-        path = fromHome(path);
-        if (!path.starts_with('/') || !goTo(withoutEndSlash(path))) return false;
-        setText(kName, firstName);
-        selectName();
-        return true;
+        const std::string typed = textOf(kName);
+        const size_t end = typed.find_last_of("./");
+        const bool extended = end != typed.npos && typed[end] == '.';
+        for (const std::string& path : {fromHome(typed), fromHome(extended ? typed.substr(0, end) : typed)}) {
+            if (!path.starts_with('/') || !goTo(withoutEndSlash(path))) continue;
+            setText(kName, firstName);
+            selectName();
+            return true;
+        }
+        return false;
     }
 
     void acceptName() {

@@ -85,10 +85,14 @@ TEST_F(NavigationTest, FollowsATypedPath) {
     EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
     EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
 
-    type(0, folder + "/Studies/\r\r"); // in place of the name, whose extension stays behind it
-    NavDisposeReply(&reply);
-    EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
-    EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
+    // In place of the name, whose extension stays behind it; a folder's own looks like one.
+    std::filesystem::create_directory(folder + "/Studies/2.tif");
+    for (const std::string place : {"/Studies/", "/Studies/2"}) {
+        type(0, folder + place + "\r\r");
+        NavDisposeReply(&reply);
+        EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+        EXPECT_EQ(reply.path, folder + (place.ends_with('/') ? place : "/Studies/2.tif/") + "dusk.tif");
+    }
 }
 
 TEST_F(NavigationTest, AsksBeforeItReplaces) {
