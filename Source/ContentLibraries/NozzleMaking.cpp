@@ -104,7 +104,7 @@ void group_to_structured_clone(cruiser_group& group) {
     if (!doc || !make_edit_window(doc, false)) return;
     doc->effect_rect = doc->whole();
     doc->dirty = true;
-    show_hint(kBlackIsClear);
+    show_hint_once(kBlackIsClear);
 }
 
 // --- From a file

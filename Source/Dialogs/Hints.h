@@ -5,3 +5,5 @@
 
 // Says an entry of kTextList for some seconds, or until the hand goes on. What a script does needs no hints.
 void show_hint(int16_t text);
+// The same, but only the first time: for what many do on purpose, again and again.
+void show_hint_once(int16_t text);

@@ -72,7 +72,7 @@ void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     });
     update_text_state(text);
     rec_text_parameter_change(text);
-    if (moves) show_hint(kShadowAlone);
+    if (moves) show_hint_once(kShadowAlone);
 }
 
 // A click with Shift lets go of a chosen layer. Whoever drags wanted it moved.

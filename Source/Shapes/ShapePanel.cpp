@@ -90,7 +90,7 @@ void colour_changed(ShapeAttribute which, uint32_t rgb) {
     const bool of_chosen = !of_new && scan_selected_shapes(values, shared);
     if (which == kStrokeColor) which = painted_with_current_colour(values);
     constexpr int16_t kAllTookIt = 321;
-    if (of_chosen && !shared[which]) show_hint(kAllTookIt);
+    if (of_chosen && !shared[which]) show_hint_once(kAllTookIt);
     if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
     // What is seen beside it was left as it is.

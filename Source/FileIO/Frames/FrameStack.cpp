@@ -219,19 +219,12 @@ void say_how_to_see_frames_before() {
         show_hint(kOnlyThoseInPanel);
 }
 
-// Once is enough for who paints on frame after frame.
-void say_that_layers_came_along() {
-    constexpr int16_t kLayersCameAlong = 318;
-    if (frame_chan->told_of_layers || !frame_chan->layers.CameAlong()) return;
-    frame_chan->told_of_layers = true;
-    show_hint(kLayersCameAlong);
-}
-
 bool after_move(bool moved) {
+    constexpr int16_t kLayersCameAlong = 318;
     if (!moved) return false;
     keep_clone_source_in_step(*frame_chan);
     say_how_to_see_frames_before();
-    say_that_layers_came_along();
+    if (frame_chan->layers.CameAlong()) show_hint_once(kLayersCameAlong);
     return true;
 }
 

@@ -26,7 +26,6 @@ struct multiframe_file {
     std::vector<uint32_t> thumbnails[kMostSlots];
     FrameLayers layers;
     bool layers_are_saved = false;        // as they are, in the file of a picture
-    bool told_of_layers = false;          // that they came along to a finished frame
     int16_t drawing_mode = 0;             // for all frames that have a selection
     std::optional<uint32_t> stored_paper; // beside the file; a new one may have replaced another
 
