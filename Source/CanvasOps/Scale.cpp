@@ -29,6 +29,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Text/TextLayer.h"
@@ -119,20 +120,8 @@ struct DocumentResolution : undo_item {
     void replay(undo_stack_entry& step, bool) override { std::swap(per_inch, step.canvas->resolution); }
 };
 
-struct OutlineWidth : undo_item {
-    shape* item;
-    Fixed width;
-
-    OutlineWidth(shape* item, Fixed width) : item(item), width(width) {}
-    void replay(undo_stack_entry&, bool) override {
-        std::swap(width, item->stroke_width);
-        shape_bounds(item);
-        item->SetCacheDirty(true);
-    }
-};
-
 void scale_outline(shape* item, double scale) {
-    add_undo_item(std::make_unique<OutlineWidth>(item, item->stroke_width));
+    add_undo_shape_values(item, attribute_set().set(kStrokeWidth));
     item->stroke_width = RoundHalfUp(item->stroke_width * scale);
     shape_bounds(item);
 }
