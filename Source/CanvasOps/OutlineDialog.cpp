@@ -45,9 +45,8 @@ void OutlineDialog::PlaceBesideOutline() const {
     if (outline.empty()) return place_beside_picture(Dialog());
     const auto [left, right] = std::ranges::minmax(outline, {}, &Place::x);
     const auto [top, bottom] = std::ranges::minmax(outline, {}, &Place::y);
-    const Rect outlined = make_rect(static_cast<int>(top.y), static_cast<int>(left.x), static_cast<int>(bottom.y),
-                                    static_cast<int>(right.x));
-    place_beside_picture(Dialog(), &outlined);
+    place_beside_picture(Dialog(), make_rect(static_cast<int>(top.y), static_cast<int>(left.x),
+                                             static_cast<int>(bottom.y), static_cast<int>(right.x)));
 }
 
 bool OutlineDialog::Run() {

@@ -6,13 +6,13 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 
-void place_beside_picture(DialogRef dialog, const Rect* part) {
+void place_beside_picture(DialogRef dialog, const std::optional<Rect>& part) {
     constexpr int kMargin = 16;
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area || !dialog) return;
     Rect window, page, own, content, space;
     GetWindowBounds(area->GetWindow(), kWindowContentRgn, &window);
-    area->screen_bounding_rect(part, &page);
+    area->screen_bounding_rect(part ? &*part : nullptr, &page);
     OffsetRect(&page, window.left, window.top);
     SectRect(&page, &window, &page);
     GetWindowBounds(GetDialogWindow(dialog), kWindowStructureRgn, &own);

@@ -3,6 +3,8 @@
 
 #include "Platform/Dialogs/Dialogs.h"
 
+#include <optional>
+
 // In the lower right corner of the current document's window, or beside what has to stay in sight: a part of the
 // picture, in its pixels, or all of it. A null dialog is fine.
-void place_beside_picture(DialogRef dialog, const Rect* part = nullptr);
+void place_beside_picture(DialogRef dialog, const std::optional<Rect>& part = {});

@@ -259,10 +259,7 @@ void TypeText(canvas* doc, uint8_t character, bool extend) {
         delete_text_character(doc, character);
     else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
-    else if (character == kTabCharacter)
-        for (const char space : kInPlaceOfTab)
-            insert_text_character(doc, static_cast<uint8_t>(space));
-    else if (character < ' ')
+    else if (character < ' ' && character != kTabCharacter)
         extend ? extend_text_selection(doc, character) : move_text_caret(doc, character);
     else
         insert_text_character(doc, character);
@@ -362,6 +359,14 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     tell_if_hidden(canvas::main_buffer->current_layer);
 }
 
+void EndWhatWasBegun() {
+    constexpr int16_t kHowTransformEnds = 327;
+    const int16_t tool = CToolSelector::CurrentTool();
+    if (draws_paths(tool)) end_drawn_path();
+    Tool().ResetAction(); // the next straight stroke begins anew
+    if (tool == ToolNumber::LayerAdjuster && current_reference()) show_hint(kHowTransformEnds);
+}
+
 } // namespace
 
 void edit_key(const KeyEvent& key) {
@@ -389,13 +394,7 @@ void edit_key(const KeyEvent& key) {
         run(params);
         return;
     }
-    if (area && character == kEscapeCharacter) {
-        if (draws_paths(CToolSelector::CurrentTool())) end_drawn_path();
-        Tool().ResetAction(); // the next straight stroke begins anew
-        constexpr int16_t kHowTransformEnds = 327;
-        if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster && current_reference())
-            show_hint(kHowTransformEnds);
-    }
+    if (area && character == kEscapeCharacter) EndWhatWasBegun();
     // The key that ended a dialog may still be held.
     if (!area || key.repeat || (character != kEnterCharacter && character != kReturnCharacter)) return;
     cruiser* layer = area->GetCanvas()->current_layer;

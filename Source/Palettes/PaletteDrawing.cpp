@@ -202,10 +202,10 @@ void GetMenuBarRect(Rect& rect) {
     rect.bottom = std::exchange(rect.top, 0);
 }
 
-void follow_pointer(WindowRef window, const std::function<void(Point)>& moved) {
+void follow_pointer(WindowRef window, const std::function<void(Point)>& moved, double pause) {
     Point where;
     for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp; moved(where))
-        if (TrackMouseLocation(GetWindowPort(window), &where, &what) != noErr) return;
+        if (TrackMouseLocationWithOptions(GetWindowPort(window), 0, pause, &where, nullptr, &what) != noErr) return;
 }
 
 bool track_press(WindowRef window, const Rect& rect, const std::function<void(bool)>& show) {

@@ -69,8 +69,9 @@ private:
 Rect global_rect(WindowRef window, const Rect& local);
 Point global_point(WindowRef window, Point local);
 void GetMenuBarRect(Rect& rect);
-// Calls `moved` with each place in the window until the button goes up.
-void follow_pointer(WindowRef window, const std::function<void(Point)>& moved);
+// Calls `moved` with each place in the window until the button goes up; with a pause, in seconds, also when the pointer
+// has rested for that long.
+void follow_pointer(WindowRef window, const std::function<void(Point)>& moved, double pause = kEventDurationForever);
 // Tells when the pointer enters and leaves the rectangle, and at the end that it has left. True: released inside.
 bool track_press(WindowRef window, const Rect& rect, const std::function<void(bool inside)>& show);
 

@@ -159,7 +159,12 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
 }
 
 void insert_text_character(canvas* doc, uint8_t character) {
-    if (CText* text = editable_text(doc); text && character >= ' ') text->InsertCharacter(static_cast<char>(character));
+    CText* text = editable_text(doc);
+    if (!text) return;
+    if (character == kTabCharacter)
+        std::ranges::for_each(kInPlaceOfTab, [text](char space) { text->InsertCharacter(space); });
+    else if (character >= ' ')
+        text->InsertCharacter(static_cast<char>(character));
 }
 
 void delete_text_character(canvas* doc, uint8_t key) {

@@ -68,8 +68,7 @@ public:
     CorrectColoursDialog(const EffectPass& pass, cc_curves& curves)
         : LiveDialog(1309), pass_(pass), curves_(curves), preview_(pass) {
         if (!Dialog()) return;
-        const Rect changed = pass.in_document();
-        place_beside_picture(Dialog(), &changed);
+        place_beside_picture(Dialog(), pass.in_document());
         constexpr int16_t kContrastTitle = 190, kBrightnessTitle = 34;
         display_.dialog = Dialog();
         display_.curves = &curves;

@@ -101,8 +101,7 @@ public:
     EqualizeDialog(const EffectPass& pass, const histogram& counts)
         : LiveDialog(67), pass_(pass), counts_(counts), preview_(pass) {
         if (!Dialog()) return;
-        const Rect changed = pass.in_document();
-        place_beside_picture(Dialog(), &changed);
+        place_beside_picture(Dialog(), pass.in_document());
         constexpr int16_t kMiddleTones = 34;
         RestoreOnCancel(settings);
         find_equalize_points(counts, settings);

@@ -120,7 +120,7 @@ public:
     CorrectionDialog(const EffectPass& pass, correction& values)
         : LiveDialog(2), preview_(pass), area_(pass.in_document()), values_(values) {
         constexpr int16_t kBrightnessTitle = 41, kContrastTitle = 190;
-        place_beside_picture(Dialog(), &area_);
+        place_beside_picture(Dialog(), area_);
         AddSlider(kContrast, -kLargestCorrection, kLargestCorrection, values.contrast, kContrastTitle, Report);
         AddSlider(kBrightness, -kLargestCorrection, kLargestCorrection, values.brightness, kBrightnessTitle, Report);
         AddHandler(kSigns);

@@ -352,6 +352,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         remqueue(item);
         insqueue(place, item);
     };
+    redraw_list();
     const auto follow = [&](Point at) {
         moves = moves || at.v < held.top || at.v >= held.bottom;
         into_portfolio = is_over_portfolio(global_point(window, at));
@@ -363,10 +364,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         link(place);
         redraw_list();
     };
-    redraw_list();
-    Point at;
-    for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp; follow(at))
-        if (TrackMouseLocationWithOptions(GetWindowPort(window), 0, kScrollPause, &at, nullptr, &what) != noErr) break;
+    follow_pointer(window, follow, kScrollPause);
     if (into_portfolio) return keep_in_portfolio(doc, item);
     queue* const end = item->prev;
     if (end == start) return;
