@@ -227,7 +227,8 @@ void CMDFloat(const CMDParams& params) {
     cruiser* current = doc->current_layer;
     const bool needs_pixels = current && current->kind != CruiserKind::Group && !is_plain_layer(current);
     if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
-    float_current_selection(doc, params.keyEvent.modifiers & optionKey);
+    if (!float_current_selection(doc, params.keyEvent.modifiers & optionKey)) return;
+    if (is_blank(*static_cast<const layer*>(doc->current_layer))) show_hint(LayerHint::OnAnotherLayer);
 }
 
 void CMDFloatCopy(const CMDParams& params) {

@@ -67,11 +67,10 @@ void tell_if_without_paint() {
     const bool goes_on = std::exchange(missed, finds_none ? &target : nullptr) == &target;
     misses = goes_on ? misses + 1 : 1;
     if (!finds_none || (misses != 2 && !is_blank(static_cast<const layer&>(target)))) return;
-    constexpr int16_t kOnAnotherLayer = 312;
     if (get_prefs_preserve_transparency())
         show_hint(LayerHint::ClearStays);
     else if (!brush_has_own_paint() || bdef.pen_type == PenMethod::WetRemoveDensity) // that erases wet paint, too
-        show_hint(kOnAnotherLayer);
+        show_hint(LayerHint::OnAnotherLayer);
 }
 
 // What lifts flowing watercolour got a layer of its own for it, when none was chosen.

@@ -55,15 +55,18 @@ bool takes_layer_for_piece(canvas& doc) {
     return holder_of(&doc, doc.current_layer) && !doc.current_layer->is_hidden();
 }
 
+static bool has_nothing_to_reshape(const cruiser* item) {
+    return is_plain_layer(item) && !item->layer_mask && emptyqueue(&static_cast<const layer*>(item)->children) &&
+           is_blank(*static_cast<const layer*>(item));
+}
+
 void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work) {
     constexpr int16_t kWholeLayer = 281;
+    const std::vector<cruiser*> chosen = selected_floaters();
+    if (!chosen.empty() && !is_channel(doc.get_selected_mask()) && std::ranges::all_of(chosen, has_nothing_to_reshape))
+        return show_hint(LayerHint::NoPaint);
     const bool takes_more = selects_part_of_layer(doc);
-    const bool done = work();
-    const cruiser* item = doc.current_layer;
-    if (item && is_plain_layer(item) && is_blank(*static_cast<const layer*>(item)))
-        show_hint(LayerHint::NoPaint);
-    else if (done && takes_more)
-        show_hint(kWholeLayer);
-    else if (done)
-        tell_if_hidden(item ? item : &doc);
+    if (!work()) return;
+    if (takes_more) return show_hint(kWholeLayer);
+    tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
 }

@@ -14,8 +14,9 @@ enum : int16_t {
     ClearStays = 288, // while transparency is locked
     NoPaint = 290,
     Locked = 292,
-    CanvasStays = 293, // when it is to be moved
-    NoPixels = 296,    // where colours are to be chosen on a group, shape or text
+    CanvasStays = 293,    // when it is to be moved
+    NoPixels = 296,       // where colours are to be chosen on a group, shape or text
+    OnAnotherLayer = 312, // is what was to be changed
     PieceMerged = 320,
 };
 }
@@ -31,5 +32,6 @@ void tell_if_nothing_selected(canvas& doc); // after a search
 // A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
 // be asked first, for the hint afterwards.
 bool takes_layer_for_piece(canvas& doc);
-// A layer is reshaped whole also when only a part of it is selected. The work answers whether it was done.
+// A layer is reshaped whole also when only a part of it is selected, and not at all while it is empty. The work answers
+// whether it was done.
 void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work);
