@@ -645,6 +645,7 @@ private:
         };
         const auto release = [&] { return std::ranges::find_if(inputs, isRelease); };
         WaitUntil([&] { return release() != inputs.end(); }, kPatience);
+        QCoreApplication::processEvents(); // the machine may have stood still for all that time
         if (const auto end = release(); end != inputs.end())
             inputs.erase(std::remove_if(inputs.begin(), end, [](auto& input) { return input.kind == Kind::keyRepeat; }),
                          end);
