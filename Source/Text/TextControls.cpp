@@ -175,7 +175,7 @@ void hint_at_grouped_texts(const canvas* doc) {
     if (!group || !group->selected || Tessary::Umbrane::Tools::CToolSelector::CurrentTool() != ToolNumber::Text) return;
     CruiserIterator items(&group->children, false, true);
     while (const cruiser* item = items.next_item())
-        if (item->kind == CruiserKind::Text) return show_hint(kForNewTexts);
+        if (item->kind == CruiserKind::Text) return show_hint_once(kForNewTexts);
 }
 
 // For letters that are new on their curve, or have grown. In the same step of undo, but a script takes two.
