@@ -1,6 +1,7 @@
 #include "Source/FileIO/RememberedFolders.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/UserFolders.h"
@@ -64,6 +65,18 @@ void set_stdfile_location(int16_t volume, int32_t folder, AEDesc* location) {
 void get_stdfile_location(int16_t* volume, int32_t* folder) {
     *volume = LMGetSFSaveDisk();
     *folder = LMGetCurDirStore();
+}
+
+void forget_folders_of_settings(const std::string& path) {
+    FSSpec file;
+    if (SpecFromPath(path, &file) != noErr) return;
+    const int16_t settings = FSpOpenResFile(&file, fsRdWrPerm);
+    if (settings == -1) return;
+    {
+        const ResFileScope current(settings);
+        if (Handle record = Get1Resource(kType, 0)) DestroyResourceAndHandle(record);
+    }
+    CloseResFile(settings);
 }
 
 SavedSFState* SavedSFState::GetInstance() {

@@ -8,6 +8,9 @@
 void set_stdfile_location(int16_t volume, int32_t folder, AEDesc* location = nullptr);
 void get_stdfile_location(int16_t* volume, int32_t* folder);
 
+// Takes the folders out of a settings file from another computer, where their numbers meant others.
+void forget_folders_of_settings(const std::string& path);
+
 class SavedSFState {
 public:
     static SavedSFState* GetInstance();

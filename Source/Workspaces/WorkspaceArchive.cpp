@@ -5,6 +5,7 @@
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/RecentDocuments.h"
+#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
 #include <fstream>
@@ -126,6 +127,7 @@ bool CWorkspaceManager::ImportWorkspace(std::string& name, const FSSpec* archive
         name = base + std::to_string(number);
     if (!make_whole_folder(PathOf(name), [&](const fs::path& place) { return Compression::Decompress(path, place); }))
         return workspace_alert(WorkspaceMessage::NotImported), false;
+    forget_folders_of_settings(PathOf(name) + '/' + ContentsManager::DefaultFileName(ContentType::Settings));
     BuildMenu();
     return true;
 }
