@@ -3,6 +3,7 @@
 
 #include "Source/Palettes/ScoreCardPalettes.h"
 
+#include <functional>
 #include <optional>
 
 // A step of the start: builds all palettes, puts them where they lay, and has them show the present settings.
@@ -52,3 +53,5 @@ interface_data pack_interface_data();
 void restore_palette_layout(const interface_data& data);
 void RestoreDefaultPalettes();
 Point default_palette_place(const palette* p);
+// One that stands beside the docked cards grows away from them.
+void resize_beside_docked_cards(palette* p, const std::function<void()>& resize);

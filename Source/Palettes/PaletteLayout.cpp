@@ -99,7 +99,8 @@ void resize_palette(palette* p, int dv, int dh) {
 void palette_grow_box_hit(palette* p, const EventRecord& event) {
     std::vector<score_card_object*> cards = score_cards(p);
     std::erase_if(cards, [](const score_card_object* card) { return !card->Visible(); });
-    TrackPaletteResize(p, event.where, cards.size() == 1 ? cards.front() : nullptr, cards.size() == 1);
+    resize_beside_docked_cards(
+        p, [&] { TrackPaletteResize(p, event.where, cards.size() == 1 ? cards.front() : nullptr, cards.size() == 1); });
 }
 
 void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool freeWidth) {

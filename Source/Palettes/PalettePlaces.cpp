@@ -62,10 +62,20 @@ Point default_palette_place(const palette* p) {
 
 // Whether it stands where it was put, beside the docked cards, and not where the user has moved it.
 static bool stands_in_column(const palette* p) {
-    const Point first = default_palette_place(p);
+    const int usual = score_card_object::kWidth + 1 + kCardStrip; // its corner makes it wider
     const Rect bounds = palette_bounds(p);
-    return (p->flags & PaletteFlag::ScoreCards) && !is_docked(p) && bounds.top == first.v && bounds.left <= first.h &&
-           (first.h - bounds.left) % p->width == 0;
+    const int beside = Monitors::instance().getMain(false).right - bounds.right;
+    const auto fits = [beside](int width) { return beside >= width && beside % width == 0; };
+    return (p->flags & PaletteFlag::ScoreCards) && !is_docked(p) && bounds.top == default_palette_place(p).v &&
+           (fits(usual) || fits(p->width));
+}
+
+void resize_beside_docked_cards(palette* p, const std::function<void()>& resize) {
+    const bool in_column = stands_in_column(p);
+    const Rect before = palette_bounds(p);
+    resize();
+    if (!in_column) return;
+    MoveWindow(p->window, static_cast<int16_t>(before.right - RectWidthOf(palette_bounds(p))), before.top, false);
 }
 
 // On narrow screens one palette takes the other's place.
