@@ -337,6 +337,8 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
 // One question for everything. False when the user would rather not lose it.
 bool accept_losses(canvas& doc, bool with_channels) {
     constexpr int16_t kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
+    const multiframe_file* movie = doc.frame_stack;
+    if (movie && movie->document_is_lent && movie->layers_are_saved) return true; // a picture has everything
     const std::vector<int16_t> lost = losses(doc, with_channels);
     if (lost.empty()) return true;
     std::string text;

@@ -126,8 +126,7 @@ bool keeps_layers(const canvas& doc) {
 int16_t write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
     DocumentLent lent(frames);
-    // Each frame has what they drew into it. Flat files ask about them, unless a picture has them.
-    if (keeps_layers(*frames.document) || frames.layers_are_saved) lent.TakeLayersAway();
+    if (keeps_layers(*frames.document)) lent.TakeLayersAway(); // each frame has what they drew into it
     for (int32_t frame = 0; frame < frames.count(); ++frame) {
         frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
         if (!load_frame_from_file(frames, frame, frames.document)) return kWriteFailed;
