@@ -165,14 +165,16 @@ void accept_dropped_pictures(WindowRef window, bool accepts) {
 
 // --- Into the image portfolio
 
-bool is_over_portfolio(Point global) {
-    const quickdraw_rect_object* list = get_qdraw_rect_object(UpdateCategory::ImageList);
+bool is_over_list(int16_t category, Point global) {
+    const quickdraw_rect_object* list = get_qdraw_rect_object(category);
     WindowRef window = nullptr;
     FindWindow(global, &window);
     if (!list || !list->in_sight() || list->window() != window) return false;
     const Rect place = global_rect(window, list->hit_rect);
     return PtInRect(global, &place);
 }
+
+bool is_over_portfolio(Point global) { return is_over_list(UpdateCategory::ImageList, global); }
 
 void drop_on_portfolio(canvas* doc, bool is_copy, bool made_for_this) {
     cruiser* item = doc->current_layer;

@@ -15,6 +15,8 @@ void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect&
 // A picture or its file that is dropped on the window becomes a layer; files of other kinds are left to be opened.
 void accept_dropped_pictures(WindowRef window, bool accepts);
 
+// Over a card's list in sight, by its update category.
+bool is_over_list(int16_t category, Point global);
 bool is_over_portfolio(Point global);
 // The current layer moves into the image portfolio, as a step of undo. A copy that was made for the drag goes again,
 // and what was cut out of the picture for it (the last step has made both) does so when it isn't stored.

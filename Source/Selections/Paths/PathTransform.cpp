@@ -14,6 +14,7 @@
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/DragAndDrop.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
@@ -23,6 +24,7 @@
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/Paths/PathTokens.h"
@@ -90,6 +92,12 @@ public:
         const Fixed shown[] = {whole_pixels(std::min(a.x, b.x)), whole_pixels(std::min(a.y, b.y)),
                                whole_pixels(std::max(a.x, b.x)), whole_pixels(std::max(a.y, b.y))};
         update_selection_rect_info(pixels_of_bounds(shown), true);
+    }
+
+    // The paths stay as they were, unless something is shown again.
+    void Hide() {
+        Flip();
+        map = nullptr;
     }
 
     // Shows the paths multiplied by a matrix about a point.
@@ -192,7 +200,10 @@ void frisket_trans_down(const DocEvent& e) {
     CCursor::set_cursor(copy ? kCopySelectionCursor : kMoveSelectionCursor);
     const Rect pixels = pixels_of_bounds(drag.bounds);
     const Point press = e.docPoint;
+    bool into_portfolio = false;
     follow_pointer(e, false, [&](Point local) {
+        into_portfolio = is_over_list(UpdateCategory::SelectionList, global_point(e.window, local));
+        if (into_portfolio) return drag.Hide();
         const Point pixel = snap_rect_to_guides(drag.area, &local, pixels, press.h - pixels.left, press.v - pixels.top);
         const CFixedPoint2 p = in_picture(drag.area, local);
         CFixedVector2 by(p.x - drag.start.x, p.y - drag.start.y);
@@ -200,6 +211,7 @@ void frisket_trans_down(const DocEvent& e) {
         drag.Show([by](CFixedPoint2 point) { return point + by; });
     });
     drag.Finish(copy);
+    if (into_portfolio) save_frisket();
 }
 
 void sel_trans_down(const DocEvent& e) {
