@@ -162,7 +162,7 @@ void add_clone_src_cp(Point p) {
     if (const int16_t type = std::max<int16_t>(bdef.clone_type, 1);
         type != bdef.clone_type || clone_max != kPoints[type])
         set_clone_type(type, false, true);
-    if (clone_cnt == 1 && bdef.clone_type == 1) clone_awaiting = 1;
+    if (bdef.clone_type == 1) clone_awaiting = 1; // also after strokes without a source
     if (clone_cnt >= clone_max) clone_cnt = 0;
     if (clone_cnt == 0) rec_clone_source();
     set_source_point(clone_cnt++, p.h, p.v);

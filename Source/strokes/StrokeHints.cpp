@@ -2,6 +2,8 @@
 
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/PictureCreation.h"
@@ -103,6 +105,13 @@ void tell_if_mask_stays_white() {
         show_hint(kMaskIsChosen);
 }
 
+// The rubber stamp copies each place onto itself until it has a source.
+void tell_if_stamp_has_no_source() {
+    constexpr int16_t kClickSourceFirst = 329;
+    if (stamp_in_hand() && clone_max < 2 && !master_clone_delta_h && !master_clone_delta_v)
+        show_hint(kClickSourceFirst);
+}
+
 } // namespace
 
 void tell_if_stroke_left_no_trace() {
@@ -111,4 +120,5 @@ void tell_if_stroke_left_no_trace() {
     tell_if_without_paint();
     tell_if_nothing_to_lift();
     tell_if_mask_stays_white();
+    tell_if_stamp_has_no_source();
 }
