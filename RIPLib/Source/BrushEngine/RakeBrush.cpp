@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int kMostBristles = 30;
-constexpr double kHalfPi = std::numbers::pi / 2;
+constexpr double kHalfPi = std::numbers::pi / 2, kLeastContact = 1e-3;
 
 // Where a bristle is and how it paints there.
 struct BristleState {
@@ -199,7 +199,17 @@ void spread_bristles(double direction, double contact) {
     is_spread = true;
 }
 
+int count_of_bristles(const BrushDefinitionRecord& b) { return std::clamp<int>(b.njitter, 1, kMostBristles); }
+
 } // namespace
+
+// They stand all round it, and those within the contact angle paint.
+double reach_of_rake(const BrushDefinitionRecord& b) {
+    const double step = 2 * std::numbers::pi / count_of_bristles(b);
+    const double contact = std::max<double>(b.contact_angle, kLeastContact);
+    const double outermost = std::floor(std::min(contact, std::numbers::pi) / step) * step;
+    return 1 + b.bristle_scale * outermost * (b.pressure_radius ? kHalfPi / contact : 1);
+}
 
 bool init_bristles() {
     bristles.reserve(kMostBristles);
@@ -214,7 +224,7 @@ void new_brush_first_point(BrushSavePnt* p, StrokeParams& params) {
     uint32_t color = color_at(*p);
     if (brush().clone_sample && *glbUmbrane.clone_source) color = clone_color_around(*p, params);
     const bool jitters = jitter_hsvcolor(kIsActive, nullptr, nullptr);
-    bristles.assign(std::clamp<int>(brush().njitter, 1, kMostBristles), {});
+    bristles.assign(static_cast<size_t>(count_of_bristles(brush())), {});
     for (size_t i = 0; i < bristles.size(); ++i) {
         Bristle& b = bristles[i];
         b.angle = 2 * std::numbers::pi * static_cast<double>(i) / static_cast<double>(bristles.size());
@@ -243,7 +253,7 @@ void new_brush_next_point(BrushSavePnt* p, StrokeParams& params) {
     }
     const Fixed moved = FixedVectorLength(p->x - br_last.x, p->y - br_last.y);
     const double pressure = brush().pressure_radius ? 1 : to_double(p->pressure);
-    const double contact = std::max(brush().contact_angle * pressure, 1e-3);
+    const double contact = std::max(brush().contact_angle * pressure, kLeastContact);
     if (!is_spread) spread_bristles(direction, contact);
     for (Bristle& b : bristles) {
         place_bristle(b, *p, direction, rake_radius(*p), contact, moved);

@@ -3,6 +3,11 @@
 
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 
+struct BrushDefinitionRecord;
+
 bool init_bristles(); // false when memory is short
 void new_brush_first_point(BrushSavePnt*, StrokeParams&);
 void new_brush_next_point(BrushSavePnt*, StrokeParams&);
+
+// How far it paints to the side, in the brush's radii, which are those of one bristle.
+double reach_of_rake(const BrushDefinitionRecord&);

@@ -4,6 +4,7 @@
 #include "Platform/Drawing/RegionBuilder.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/DocumentView/EditArea.h"
@@ -122,21 +123,13 @@ private:
     bool shown = false;
 };
 
-// How far the brush paints to the side, in radii: a rake's radius is that of one bristle. They stand all round it, and
-// those within the contact angle paint.
-double reach_in_radii(const BrushDefinition& brush) {
-    if (brush.stroke_type != StrokeType::Rake || brush.is_computed_brush()) return 1;
-    const double step = 2 * std::numbers::pi / std::max<int>(brush.njitter, 1);
-    const double contact = std::max(brush.contact_angle, 1e-3F);
-    const double outermost = std::floor(std::min(contact, std::numbers::pi) / step) * step;
-    return 1 + brush.bristle_scale * outermost * (brush.pressure_radius ? std::numbers::pi / 2 / contact : 1);
-}
-
 } // namespace
 
 Fixed brush_size_on_screen(const UmbrEditArea& area) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-    const double size = brush.painted_radius() * reach_in_radii(brush) * area.GetCanvas()->zoom / kFixedOne;
+    const bool rakes = brush.stroke_type == StrokeType::Rake && !brush.is_computed_brush();
+    const double size =
+        brush.painted_radius() * (rakes ? reach_of_rake(brush) : 1) * area.GetCanvas()->zoom / kFixedOne;
     return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
 }
 
