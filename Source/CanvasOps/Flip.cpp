@@ -1,7 +1,6 @@
 #include "Source/CanvasOps/Flip.h"
 
 #include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/Reshaping.h"
@@ -149,7 +148,7 @@ bool flip(bool sideways, int16_t token) {
 void flip_by_hand(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    tell_if_taken_whole(*doc, [&] { return flip(sideways, token) && !is_channel(doc->get_selected_mask()); });
+    reshape_by_hand(*doc, [&] { return flip(sideways, token) && !is_channel(doc->get_selected_mask()); });
 }
 
 void flip_canvas(bool sideways, int16_t token) {

@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
@@ -18,6 +19,7 @@
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
@@ -177,6 +179,32 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
     return true;
 }
 
+static bool selects_part_of_layer(canvas& doc) {
+    bool plain = false;
+    if (!is_plain_layer(doc.current_layer) || !is_selection(&doc, &plain)) return false;
+    const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
+    Rect seen = doc.current_layer->bounds, both;
+    SectRect(&seen, &doc.bounds, &seen);
+    UnionRect(&seen, &selected, &both);
+    return !EqualRect(&both, &selected);
+}
+
+static bool has_nothing_to_reshape(const cruiser* item) {
+    return is_plain_layer(item) && !item->layer_mask && emptyqueue(&static_cast<const layer*>(item)->children) &&
+           is_blank(*static_cast<const layer*>(item));
+}
+
+void reshape_by_hand(canvas& doc, const std::function<bool()>& work) {
+    constexpr int16_t kWholeLayer = 281;
+    const std::vector<cruiser*> chosen = selected_floaters();
+    if (!chosen.empty() && !is_channel(doc.get_selected_mask()) && std::ranges::all_of(chosen, has_nothing_to_reshape))
+        return show_hint(LayerHint::NoPaint);
+    const bool takes_more = selects_part_of_layer(doc);
+    if (!work()) return;
+    if (takes_more) return show_hint(kWholeLayer);
+    tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
+}
+
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
     const auto work = [&] {
         const uint32_t before = newest_undo_stamp(&doc);
@@ -187,7 +215,7 @@ void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::func
         if (last && before != prepared && prepared != last->stamp) last->commands = 2;
         return true;
     };
-    tell_if_taken_whole(doc, [&] { return all_or_nothing(doc, undo_name, work); });
+    reshape_by_hand(doc, [&] { return all_or_nothing(doc, undo_name, work); });
 }
 
 Rect selected_floaters_rect() {

@@ -2,7 +2,6 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Distort.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
@@ -156,7 +155,7 @@ private:
 
 void CMDFreeTransform(const CMDParams&) {
     if (!canvas::main_buffer) return;
-    tell_if_taken_whole(*canvas::main_buffer, [] {
+    reshape_by_hand(*canvas::main_buffer, [] {
         floater_to_reference();
         return current_reference() != nullptr;
     });

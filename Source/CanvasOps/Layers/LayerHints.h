@@ -3,8 +3,6 @@
 
 #include "Platform/Basics/Types.h"
 
-#include <functional>
-
 struct canvas;
 struct cruiser;
 
@@ -32,6 +30,3 @@ void tell_if_nothing_selected(canvas& doc); // after a search
 // A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
 // be asked first, for the hint afterwards.
 bool takes_layer_for_piece(canvas& doc);
-// A layer is reshaped whole also when only a part of it is selected, and not at all while it is empty. The work answers
-// whether it was done.
-void tell_if_taken_whole(canvas& doc, const std::function<bool()>& work);
