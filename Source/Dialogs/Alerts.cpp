@@ -73,6 +73,7 @@ int16_t Run(AlertCall show, int16_t id, const OpenAlert& alert) {
     dialog_hooks.alert_comes();
     const OpenAlert outer = std::exchange(open_alert, alert);
     ++alert_count;
+    const ModalMenus menus;
     const int16_t hit = show(id, [](DialogRef dialog, EventRecord* event, int16_t* item) {
         return draws_others(dialog, event, item) ||
                (open_alert.keys ? open_alert.keys : usual_keys)(dialog, event, item);
