@@ -175,6 +175,20 @@ void forget_steps(canvas& doc) {
         free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
 }
 
+// The steps next in turn stay as long as they are strokes on layers. Others hold parts of the canvas.
+void forget_steps_of_canvas(canvas& doc) {
+    for (queue* steps : {&doc.undo_queue, &doc.redo_queue}) {
+        queue* kept = steps;
+        while (kept->next != steps && static_cast<undo_stack_entry*>(kept->next)->layer_step)
+            kept = kept->next;
+        while (kept->next != steps) {
+            auto* step = static_cast<undo_stack_entry*>(kept->next);
+            remqueue(step);
+            dispose_undo_stack_entry(step);
+        }
+    }
+}
+
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     const bool is_current = doc == canvas::main_buffer;
@@ -346,7 +360,7 @@ void revert_frame() {
     const bool is_stored = frame_chan->has_frame(frame_chan->current);
     frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::again : Turn::toNew);
     doc->dirty = false;
-    forget_steps(*doc); // they hold parts of what is gone
+    forget_steps_of_canvas(*doc); // they would bring back parts of what is gone; the layers are as they were
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
     show_new_canvas(*doc);
