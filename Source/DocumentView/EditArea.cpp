@@ -229,7 +229,7 @@ void UmbrEditArea::move_window(int32_t dh, int32_t dv) {
     }
     Rect moved;
     UnionRect(&before, &doc.image_rect, &moved);
-    InsetRect(&moved, -1, -1);
+    InsetRect(&moved, -2, -2); // with the page's rim, which may lie a rounded pixel further out
     move_window_real(moved, dh, dv);
     screen_bounding_rect(&doc.effect_rect, &doc.effect_screen_rect);
 }
