@@ -3,10 +3,8 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
-#include "RIPLib/Source/BrushEngine/DepthWell.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -67,10 +65,6 @@ void redirect_clone_source(canvas* doc) {
 void to_picture(BrushSavePnt* p) {
     p->x -= GetOrgX() * kFixedOne;
     p->y -= GetOrgY() * kFixedOne;
-}
-
-Point rounded(const BrushSavePnt& p) {
-    return {.v = static_cast<int16_t>((p.y + 0x8000) >> 16), .h = static_cast<int16_t>((p.x + 0x8000) >> 16)};
 }
 
 // --- Marks of strokes that are painted later
@@ -219,9 +213,7 @@ void draw_first_point(BrushSavePnt* p) {
         draw_in_output_point = true;
         recording_stroke = stroke_record;
         recording_for_multi = false;
-        *glbUmbrane.last_dab_color = well_init(p, pBSR->color, bdef.clone_sample, false);
-        if (use_pixel_well()) pixel_well_init(rounded(*p));
-        if (use_pixel_well_depth()) pixel_well_depth_init(rounded(*p));
+        load_wells(*p, pBSR->color, bdef.clone_sample, false);
     }
     if (prefs.flags & prefs_record::kUpdateCloneSource) init_clone_marker();
     if (recording_stroke) {
@@ -243,7 +235,7 @@ void draw_next_point(BrushSavePnt* p) {
     if (recording_stroke) save_stroke(p);
     if (recording_for_multi) {
         mark_point(*p, false);
-        if (bdef.clone_sample) clone_screen_update(rounded(*p));
+        if (bdef.clone_sample) clone_screen_update(nearest_pixel(*p));
         return;
     }
     brush_next_point(p, true);

@@ -2,11 +2,8 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Time.h"
-#include "RIPLib/Source/BrushEngine/DepthWell.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "RIPLib/Source/BrushEngine/PixelWell.h"
-#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
@@ -100,16 +97,6 @@ void stroke_max_rect(Rect* out) {
 
 namespace {
 
-void start_wells(Fixed ox, Fixed oy, uint32_t color, bool clones) {
-    BrushSavePnt first = stroke_array[0];
-    first.x += ox, first.y += oy;
-    *glbUmbrane.last_dab_color = well_init(&first, color, clones, true);
-    const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
-    const Point start{.v = whole(first.y), .h = whole(first.x)};
-    if (use_pixel_well()) pixel_well_init(start);
-    if (use_pixel_well_depth()) pixel_well_depth_init(start);
-}
-
 // The points that the brush in hand goes through: another may have taken shorter steps than it needs.
 std::vector<BrushSavePnt*> way_of_brush() {
     const double needed = Tessary::Umbrane::Tools::least_step_across();
@@ -155,7 +142,9 @@ bool replay_stroke(Fixed ox, Fixed oy, Fixed px, Fixed py, uint32_t color, bool 
     stroke_color = color;
     const bool clones = bdef.stroke_type != StrokeType::Multi && bdef.clone_sample;
     if (nstroke < 1 || (clones && !clone_source)) return false;
-    start_wells(ox, oy, color, clones);
+    BrushSavePnt first = stroke_array[0];
+    first.x += ox, first.y += oy;
+    load_wells(first, color, clones, true);
     replaying_stroke = true;
     const std::vector<BrushSavePnt*> way = way_of_brush();
     brush_first_point(way.front());

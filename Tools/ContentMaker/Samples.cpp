@@ -3,10 +3,8 @@
 #include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
-#include "RIPLib/Source/BrushEngine/DepthWell.h"
-#include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
-#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "Source/BrushLibrary/VariantPictures.h"
@@ -98,11 +96,7 @@ void paint_along(EngineHost& host, const Path& path) {
     auto points = pen_points(path);
     for (BrushSavePnt& point : points)
         point.wheel = to_fixed(host.brush.mouse_wheel);
-    *glbUmbrane.last_dab_color = well_init(&points.front(), pBSR->color, false, false);
-    const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
-    const Point start{.v = whole(points.front().y), .h = whole(points.front().x)};
-    if (use_pixel_well()) pixel_well_init(start);
-    if (use_pixel_well_depth()) pixel_well_depth_init(start);
+    load_wells(points.front(), pBSR->color, false, false);
     host.stroke(std::move(points));
     if (host.brush.is_wet_brush()) let_dry(glbFunc.view_picture(*glbUmbrane.main_drawing_picture));
 }

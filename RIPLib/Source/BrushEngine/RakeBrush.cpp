@@ -45,9 +45,6 @@ bool is_spread = false; // the bristles have left the pen for their places
 
 double to_double(Fixed value) { return value / 65536.0; }
 double wrapped(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
-Point rounded(const BrushSavePnt& p) {
-    return {.v = static_cast<int16_t>((p.y + 0x8000) >> 16), .h = static_cast<int16_t>((p.x + 0x8000) >> 16)};
-}
 
 uint32_t get_pixel_from_layer(Point point) {
     const PictureLayerType plane = brush().wet                      ? kWetPlane
@@ -64,7 +61,7 @@ uint32_t get_pixel_from_layer(Point point) {
 uint32_t color_at(const BrushSavePnt& p) {
     const float resat = brush().resat;
     if (resat == 1.0f) return pBSR->color;
-    const uint32_t under = get_pixel_from_layer(rounded(p));
+    const uint32_t under = get_pixel_from_layer(nearest_pixel(p));
     return resat == 0 ? under : mix_colors_float(under, pBSR->color, resat);
 }
 
@@ -77,7 +74,7 @@ Fixed rake_radius(const BrushSavePnt& p) {
 uint32_t clone_color_around(BrushSavePnt p, const StrokeParams& params) {
     const Fixed radius = rake_radius(p);
     if (params.replaying && params.playback) p.x += params.ox, p.y += params.oy;
-    const Point here = to_document(rounded(p));
+    const Point here = to_document(nearest_pixel(p));
     Point there;
     map_clone_point(&here, &there);
     return glbFunc.load_averaged_pixel(*glbUmbrane.clone_source, there.h, there.v, radius);
@@ -121,7 +118,7 @@ bool take_clone_color(Bristle& b) {
     if (!brush().clone_sample) return true;
     if (!*glbUmbrane.clone_source) return false;
     picture* source = *glbUmbrane.clone_source;
-    const Point at = to_document(rounded(b.now.point));
+    const Point at = to_document(nearest_pixel(b.now.point));
     canvas* document = glbFunc.as_document(source);
     b.color = document ? glbFunc.load_pixel_composited(document, at.h, at.v) : glbFunc.load_pixel(source, at.h, at.v);
     return true;

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
+#include "RIPLib/Source/BrushEngine/DepthWell.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/FineDensity.h"
@@ -176,6 +177,16 @@ Fixed dab_step(Fixed ux, Fixed uy) {
 Fixed dab_spacing(Fixed radius, Fixed step) {
     constexpr Fixed kLeast = kFixedOne / 16; // a brush file may ask for none, which would never end
     return std::max({FixedProduct(radius, step), to_fixed(brush().min_advance), kLeast});
+}
+
+Point nearest_pixel(const BrushSavePnt& p) {
+    return {.v = static_cast<int16_t>((p.y + 0x8000) >> 16), .h = static_cast<int16_t>((p.x + 0x8000) >> 16)};
+}
+
+void load_wells(BrushSavePnt first, uint32_t color, bool from_clone, bool map) {
+    *glbUmbrane.last_dab_color = well_init(&first, color, from_clone, map);
+    if (use_pixel_well()) pixel_well_init(nearest_pixel(first));
+    if (use_pixel_well_depth()) pixel_well_depth_init(nearest_pixel(first));
 }
 
 void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {

@@ -27,6 +27,10 @@ struct StrokeParams {
     bool stroking_selections = false; // no undo step is opened
 };
 
+Point nearest_pixel(const BrushSavePnt&);
+
+// Before the first point: what the brush carries is what lies there. map: a clone source has that in another place.
+void load_wells(BrushSavePnt first, uint32_t color, bool from_clone, bool map);
 // option: the option key is down.
 void BrushEngine_brush_first_point(BrushSavePnt*, StrokeParams&, StructuredCloneParams&, bool option);
 void BrushEngine_brush_next_point(BrushSavePnt*, StrokeParams&, StructuredCloneParams&, bool option);
