@@ -235,12 +235,18 @@ private:
     void SwitchIn() override {
         constexpr int16_t kStampControls = 13;
         reset_clone_points_on_brush_build = false;
+        ForgetSource();
         SubstitutedBrushTool::SwitchIn();
         show_tool_controls(kStampControls, stamp_is_hard.getValue() ? 0 : 1, 1);
     }
     void SwitchOut() override {
         SubstitutedBrushTool::SwitchOut();
         reset_clone_points_on_brush_build = true;
+        ForgetSource();
+    }
+    // Else the new source would go with the old place on the picture.
+    static void ForgetSource() {
+        reset_clone_cp();
         set_clone_src_cp_to_corners();
     }
     void onSourceChanged(const Framework::IDataSource*) override {
