@@ -170,20 +170,15 @@ void show_new_canvas(canvas& doc) {
     doc.Invalidate();
 }
 
-void forget_steps(canvas& doc) {
-    for (queue* steps : {&doc.undo_queue, &doc.redo_queue})
-        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
-}
-
-// The steps next in turn stay as long as they are strokes on layers. Others hold parts of the canvas.
-void forget_steps_of_canvas(canvas& doc) {
+// Strokes on layers can stay, as far as no step comes before them that holds parts of the canvas.
+void forget_steps(canvas& doc, bool with_layers) {
     for (queue* steps : {&doc.undo_queue, &doc.redo_queue}) {
-        queue* kept = steps;
-        while (kept->next != steps && static_cast<undo_stack_entry*>(kept->next)->layer_step)
-            kept = kept->next;
-        while (kept->next != steps) {
-            auto* step = static_cast<undo_stack_entry*>(kept->next);
-            remqueue(step);
+        queue* next = steps->next;
+        while (!with_layers && next != steps && static_cast<undo_stack_entry*>(next)->layer_step)
+            next = next->next;
+        while (next != steps) {
+            auto* step = static_cast<undo_stack_entry*>(next);
+            next = remqueue(step);
             dispose_undo_stack_entry(step);
         }
     }
@@ -211,7 +206,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     doc->dirty = false;
     show_new_canvas(*doc);
     doc->UpdateWindowTitle();
-    forget_steps(*doc);
+    forget_steps(*doc, true);
 }
 
 void keep_clone_source_in_step(const multiframe_file& frames) {
@@ -360,7 +355,7 @@ void revert_frame() {
     const bool is_stored = frame_chan->has_frame(frame_chan->current);
     frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::again : Turn::toNew);
     doc->dirty = false;
-    forget_steps_of_canvas(*doc); // they would bring back parts of what is gone; the layers are as they were
+    forget_steps(*doc, false); // they would bring back parts of what is gone; the layers are as they were
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
     show_new_canvas(*doc);
