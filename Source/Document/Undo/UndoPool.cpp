@@ -53,6 +53,12 @@ undo_stack_entry* oldest_step() {
     if (redo_first) return static_cast<undo_stack_entry*>(redo_queue.prev);
     for (queue* q = redo_queue.next; q != &redo_queue; q = q->next)
         if (q == oldest) return static_cast<undo_stack_entry*>(redo_queue.prev);
+    // Before it may stand one of the same command that is not of the pool, see step_before_redo.
+    while (oldest->meta_group && oldest->next != &oldest->canvas->undo_queue) {
+        auto* before = static_cast<undo_stack_entry*>(oldest->next);
+        if (before->meta_group != oldest->meta_group) break;
+        oldest = before;
+    }
     return oldest;
 }
 
