@@ -155,6 +155,7 @@ AlertsTogether::~AlertsTogether() {
     if (texts.size() > kMostShown) all += "\n\nAnd " + std::to_string(texts.size() - kMostShown) + " more.";
     dialog_hooks.alert_comes();
     set_arrow_cursor();
+    const ModalMenus menus;
     AskQuestion(Look::Sign::stop, all, {"OK"}, 1, draws_others);
 }
 

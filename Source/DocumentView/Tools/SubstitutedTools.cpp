@@ -19,6 +19,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Preferences.h"
 
+#include <optional>
 #include <sstream>
 
 using Tessary::Umbrane::Framework::DataSource;
@@ -228,7 +229,30 @@ class RubberStampTool : public SubstitutedBrushTool, Framework::IDataListener {
 public:
     RubberStampTool() { stamp_is_hard.registerForChangeNotifications(this, false); }
 
+    // The hand takes its place for as long as the space bar is held: it then goes on with its source.
+    void EndTool(int16_t next) override {
+        source.reset();
+        if (clone_max == 1 && clone_cnt == 1)
+            source = Source{.from = {.v = clone_org_v[0], .h = clone_org_h[0]},
+                            .to = {.v = clone_dest_v[0], .h = clone_dest_h[0]},
+                            .is_placed = !clone_awaiting};
+        SubstitutedBrushTool::EndTool(next);
+    }
+    void BeginTool(int16_t previous) override {
+        SubstitutedBrushTool::BeginTool(previous);
+        if (!source) return;
+        BrushSubstitution::instance().switchToSubstitution();
+        add_clone_src_cp(source->from);
+        if (source->is_placed) add_clone_dest_cp(source->to);
+        BrushSubstitution::instance().switchToMain();
+    }
+
 private:
+    struct Source {
+        Point from, to;
+        bool is_placed; // on the picture, by a stroke
+    };
+
     int16_t ToolBrushId() const override {
         return stamp_is_hard.getValue() ? ToolBrush::HardStamp : ToolBrush::SoftStamp;
     }
@@ -254,6 +278,8 @@ private:
         SwitchOut();
         SwitchIn();
     }
+
+    std::optional<Source> source; // while another tool is in its place
 };
 
 // The option key exchanges the hard and the soft eraser for as long as it is held.
