@@ -7,7 +7,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Colour/ColourWheel.h"
-#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
@@ -16,9 +15,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Text/TextPanel.h"
 
 namespace {
 
@@ -65,22 +62,15 @@ void place_indicator(masked_24_bit_object* control, Point place) {
 bool drag_colour(masked_24_bit_object* control, const EventRecord& event, uint32_t bits,
                  const std::function<uint32_t(Point)>& at) {
     if (!is_on_shape(control, event.where)) return false;
-    const bool current = editing_current_color();
-    if (current) last_picked_color = as_painted(*cur_rgb_color);
+    if (editing_current_color()) last_picked_color = as_painted(*cur_rgb_color);
     const auto step = [&](Point where) {
-        if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color) {
+        if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color)
             drag_color_hsv(hsv);
-            ramp_editor_update();
-        }
     };
     step(event.where);
     follow_pointer(control->window(), step);
     last_picked_color.reset();
-    color_squares_update(current, true);
-    text_color_change(false);
-    rec_color_change(current, *cur_rgb_color);
-    update_global_ramp();
-    if (current) tell_if_colour_not_poured();
+    end_color_drag();
     return true;
 }
 

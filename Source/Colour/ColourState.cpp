@@ -56,6 +56,12 @@ void tell_shapes(bool current) {
     current ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
 }
 
+// Texts take the colour on, and the paint bucket says when it pours something else.
+void tell_texts_and_bucket(bool current, bool dragging = false) {
+    text_color_change(dragging);
+    if (current && !dragging) tell_if_colour_not_poured();
+}
+
 void record(bool current) { rec_color_change(current, current ? fore_rgb_color : back_rgb_color); }
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
@@ -66,9 +72,8 @@ void spread_change(bool redraw, bool dragging = false) {
     tell_shapes(current);
     color_squares_update(current, redraw);
     brush_color_change();
-    text_color_change(dragging);
+    tell_texts_and_bucket(current, dragging);
     record(current);
-    if (current && !dragging) tell_if_colour_not_poured();
 }
 
 // The hue of a grey is only there.
@@ -141,6 +146,14 @@ void drag_color_hsv(uint32_t hsv) {
     ramp_editor_update();
 }
 
+void end_color_drag() {
+    const bool current = editing_current_color();
+    color_squares_update(current, true);
+    tell_texts_and_bucket(current);
+    record(current);
+    update_global_ramp();
+}
+
 void set_fg_bg_colors(uint32_t current, uint32_t background) {
     const bool edited = editing_current_color();
     edit(false);
@@ -167,23 +180,21 @@ void swap_colors() {
     update_fill_colour(true);
     color_text_update(true);
     brush_color_change();
-    text_color_change(false);
+    tell_texts_and_bucket(true);
     record(true);
     record(false);
     tell_shapes(false);
     tell_shapes(true);
     update_color_pictures();
     update_global_ramp();
-    tell_if_colour_not_poured();
 }
 
 void total_rgb_change(e_color_selector changed) {
     const bool current =
         changed == e_color_selector::edited ? editing_current_color() : changed == e_color_selector::current;
     tell_shapes(current);
-    text_color_change(false);
+    tell_texts_and_bucket(current);
     show_colours(current);
-    if (current) tell_if_colour_not_poured();
 }
 
 static void update_square(bool current, bool redraw) {

@@ -20,6 +20,7 @@ void update_color_prefs(); // the colours that the next run starts with
 void set_color_rgb(uint32_t rgb, bool redraw);
 void set_color_hsv(uint32_t hsv, bool redraw);
 void drag_color_hsv(uint32_t hsv); // a step of a drag: shown at once and not recorded
+void end_color_drag();             // records the last one
 void set_fg_bg_colors(uint32_t current, uint32_t background);
 void swap_colors();
 
