@@ -56,6 +56,7 @@ bool LetWatercolourFlow() {
     water_color_layer* layer = FlowingLayer();
     const double began = SecondsSinceStart();
     if (!layer || began < next_step) return layer;
+    if (!keep_water_for_redo(layer)) return false;
     layer->FlowAndShow();
     const double now = SecondsSinceStart();
     next_step = now + std::max(kPace, kRestForWork * (now - began));

@@ -140,8 +140,10 @@ water_color_layer* flowing_layer(const canvas& doc) {
 water_color_layer* layer_free_to_flow() {
     const canvas* doc = canvas::main_buffer;
     water_color_layer* wet = doc ? flowing_layer(*doc) : nullptr;
-    return wet && (emptyqueue(&doc->redo_queue) || step_before_redo(wet)) ? wet : nullptr;
+    return wet && (emptyqueue(&doc->redo_queue) || stroke_to_redo(wet)) ? wet : nullptr;
 }
+
+bool keep_water_for_redo(water_color_layer* wet) { return !stroke_to_redo(wet) || step_before_redo(wet); }
 
 namespace {
 
@@ -168,12 +170,12 @@ bool dry_for_a_moment() {
 
 void let_watercolour_dry(const canvas& doc) {
     if (&doc == canvas::main_buffer) finish_drying();
-    if (water_color_layer* wet = layer_to_dry(doc)) wet->RunDry();
+    if (water_color_layer* wet = layer_to_dry(doc); wet && keep_water_for_redo(wet)) wet->RunDry();
 }
 
 void let_watercolour_dry_meanwhile(const canvas& doc) {
     water_color_layer* wet = layer_to_dry(doc);
-    if (wet && wet != drying_layer) global_pbs ? wet->RunDry() : wet->BeginToDry();
+    if (wet && wet != drying_layer && keep_water_for_redo(wet)) global_pbs ? wet->RunDry() : wet->BeginToDry();
 }
 
 void water_before_step(const canvas& doc, const picture* target, int16_t kind, int16_t command) {

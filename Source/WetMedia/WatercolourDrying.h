@@ -13,6 +13,8 @@ water_color_layer* flowing_layer(const canvas& doc);
 // The same in the active document, when it may flow on now: not while something else than its strokes waits for Redo,
 // which would bring back a part of the water.
 water_color_layer* layer_free_to_flow();
+// To be called before it does, so that Redo finds the water as it was. False when there is no memory for that.
+bool keep_water_for_redo(water_color_layer* wet);
 // Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
 void let_watercolour_dry(const canvas& doc);
 // The same before what leaves the layer alone: nobody waits for it.

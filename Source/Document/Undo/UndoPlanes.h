@@ -21,6 +21,8 @@ void save_pixels_in_step(undo_stack_entry* step, picture* target, const Rect& re
 
 // A step outside the pool, which drops no other one.
 undo_stack_entry* new_step_beside_pool();
-// Watercolour may flow on after Undo, but a stroke that is redone needs it as it was. So the step that would be redone
-// gets one before it, which brings the old water back. Null when nothing waits for Redo, or no stroke on this layer.
+// The step that Redo would do next, if that is a stroke on this layer.
+undo_stack_entry* stroke_to_redo(const layer* item);
+// Watercolour may flow on after Undo, but a stroke that is redone needs it as it was. So that step gets one before it,
+// which brings the old water back. Null when there is no such stroke, or no memory.
 undo_stack_entry* step_before_redo(layer* item);

@@ -155,14 +155,19 @@ bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t comm
     return true;
 }
 
-undo_stack_entry* step_before_redo(layer* item) {
-    constexpr int16_t kNoCommand = 0; // a script redoes both at once
-    canvas* doc = canvas::main_buffer;
+undo_stack_entry* stroke_to_redo(const layer* item) {
+    const canvas* doc = canvas::main_buffer;
     if (!doc || emptyqueue(&doc->redo_queue)) return nullptr;
     auto* next = static_cast<undo_stack_entry*>(doc->redo_queue.next);
-    if (next->kind != kUndoPixels || next->target != item || next->mask) return nullptr;
-    if (next->commands == kNoCommand) return next;
+    return next->kind == kUndoPixels && next->target == item && !next->mask ? next : nullptr;
+}
 
+undo_stack_entry* step_before_redo(layer* item) {
+    constexpr int16_t kNoCommand = 0; // a script redoes both at once
+    undo_stack_entry* next = stroke_to_redo(item);
+    if (!next || next->commands == kNoCommand) return next;
+
+    canvas* doc = canvas::main_buffer;
     undo_stack_entry* step = new_step_beside_pool();
     if (!step) return nullptr;
     if (next->meta_group == 0) next->meta_group = CMetaUndo::NewGroup();
