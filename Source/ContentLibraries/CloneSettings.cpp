@@ -184,9 +184,15 @@ void add_clone_dest_cp(Point p) {
     clone_points_changed();
 }
 
+bool points_lie_in_place() {
+    return !clone_awaiting && std::equal(clone_org_h, clone_org_h + clone_max, clone_dest_h) &&
+           std::equal(clone_org_v, clone_org_v + clone_max, clone_dest_v);
+}
+
 // --- The source
 
 void use_as_clone_source(canvas* document) {
+    if (points_lie_in_place()) clone_awaiting = clone_max; // nobody has moved them from the last one's corners
     change_clone_source(document);
     set_clone_src_cp_to_corners();
 }

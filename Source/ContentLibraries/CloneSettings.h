@@ -41,6 +41,7 @@ void toggle_copy_source_selection(bool on);
 void toggle_4_pt_tiling(bool on);
 void reset_clone_cp();              // no points are placed
 void set_clone_src_cp_to_corners(); // of the clone source
+bool points_lie_in_place();         // each place is cloned from the same place
 
 // The marker at the clone source while a stroke clones.
 extern bool clone_marker_onscreen;

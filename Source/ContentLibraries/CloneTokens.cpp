@@ -56,12 +56,6 @@ void change_points(Change change) {
     BrushSubstitution::instance().switchToMain();
 }
 
-// Each place is cloned from the same place.
-bool points_lie_in_place() {
-    return !clone_awaiting && std::equal(clone_org_h, clone_org_h + clone_max, clone_dest_h) &&
-           std::equal(clone_org_v, clone_org_v + clone_max, clone_dest_v);
-}
-
 void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
 
 // Unlike handle_check_box: the texts of scripts have 0 and 1 here, not "unchecked" and "checked".
