@@ -450,5 +450,6 @@ void WaterStream::TakeOver(const Band& band, int y, WetRows::Span span, const fl
     const float* before = At(Water, y);
     Chance chance(~band.pass.seed, y + offset_v_);
     for (int x = span.begin; x < span.end; ++x)
-        if (chance.Wins(water[x] - before[x], water[x])) taken_over.push_back(static_cast<size_t>(y) * width_ + x);
+        if (water[x] > before[x] && chance.Wins(water[x] - before[x], water[x])) // the span may begin before the water
+            taken_over.push_back(static_cast<size_t>(y) * width_ + x);
 }
