@@ -2,8 +2,11 @@
 
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -20,9 +23,9 @@
 
 namespace {
 
-std::vector<cruiser*> all_layers(canvas& doc) {
+std::vector<cruiser*> all_layers(cruiser_group& root) {
     std::vector<cruiser*> layers;
-    flo_list_traverse_deep(&doc, [&](auto, cruiser* item, auto, auto) {
+    flo_list_traverse_deep(&root, [&](auto, cruiser* item, auto, auto) {
         layers.push_back(item);
         return true;
     });
@@ -78,6 +81,13 @@ Pixels pixels_of(IPictureDatabase* plane, const canvas& doc) {
 void put_pixels(const Pixels& pixels, IPictureDatabase* plane, const canvas& doc) {
     for (int y = 0; y < doc.height; ++y)
         plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+}
+
+// What is selected stays so.
+void put_colours(const Pixels& pixels, canvas& doc) {
+    for (int y = 0; y < doc.height; ++y)
+        doc.color_plane->pb_put_nomask(y, 0, doc.width,
+                                       &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
 }
 
 // The canvas alone, with wet paint and the light on thick paint.
@@ -291,11 +301,68 @@ void FrameLayers::PutOverBackground(canvas& doc, Layers visible) const {
     visible.insert(aside.begin(), aside.end());
     visible.insert(work.in_use.begin(), work.in_use.end());
     show_only(visible, doc);
-    const Pixels background = work.background.valid() ? pixels_of(work.background, doc) : Pixels();
-    for (int y = 0; y < doc.height && !background.empty(); ++y) // what is selected stays so
-        doc.color_plane->pb_put_nomask(y, 0, doc.width,
-                                       &background[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
+    if (work.background.valid()) put_colours(pixels_of(work.background, doc), doc);
     if (doc.impasto) create_impasto_db(&doc);
+}
+
+static void move_all(queue& from, queue& to) {
+    while (!emptyqueue(&from)) {
+        queue* first = from.next;
+        remqueue(first);
+        insqueue(to.prev, first);
+    }
+}
+
+static std::unique_ptr<cruiser_group> copy_layers(canvas& doc) {
+    const ScopedValue quiet(wk_suppress_progress, true);
+    std::unique_ptr<cruiser_group> copies(make_empty_cruiser_group());
+    for (cruiser* item : listed<cruiser>(doc.children)) {
+        cruiser* copy = copies ? duplicate_cruiser(item, &item->bounds) : nullptr;
+        if (!copy) return nullptr;
+        insqueue(copies->children.prev, copy);
+    }
+    return copies;
+}
+
+void FrameLayers::Keep(canvas& doc, bool layers_changed) {
+    constexpr uint32_t kNotDuplicated = kCruiserHidden | kCruiserLocked | kCruiserCloneReference;
+    kept.canvas = look_of(doc);
+    std::vector<cruiser*> layers = all_layers(doc);
+    if (layers_changed || layers != kept.originals) kept.copies = copy_layers(doc);
+    kept.originals = std::move(layers);
+    if (!kept.copies) return;
+    const std::vector<cruiser*> copies = all_layers(*kept.copies);
+    for (size_t i = 0; i < copies.size(); ++i)
+        copies[i]->flags = (copies[i]->flags & ~kNotDuplicated) | (kept.originals[i]->flags & kNotDuplicated);
+}
+
+void FrameLayers::GoBack(canvas& doc) {
+    dry_canvas(doc);
+    put_colours(kept.canvas, doc);
+    if (!kept.copies) return;
+    std::map<const cruiser*, cruiser*> copy_of;
+    const std::vector<cruiser*> copies = all_layers(*kept.copies);
+    for (size_t i = 0; i < copies.size(); ++i)
+        copy_of[kept.originals[i]] = copies[i];
+    const auto renew = [&](Layers& layers) {
+        Layers renewed;
+        for (const cruiser* item : layers)
+            if (const auto copy = copy_of.find(item); copy != copy_of.end()) renewed.insert(copy->second);
+        layers = std::move(renewed);
+    };
+    for (auto* of_frames : {&drawn, &left_out})
+        for (auto& [frame, layers] : *of_frames)
+            renew(layers);
+    for (Layers* layers : {&aside, &shown, &work.visible, &work.in_use})
+        renew(*layers);
+    chosen = copy_of[chosen];
+
+    cruiser* const current = copy_of[doc.current_layer];
+    deselect_floater(&doc, false);
+    free_records<cruiser>(doc.children, dispose_cruiser);
+    move_all(kept.copies->children, doc.children);
+    set_floating_picture(&doc, current);
+    Keep(doc, true);
 }
 
 DocumentLent::DocumentLent(multiframe_file& frames)
@@ -308,14 +375,6 @@ DocumentLent::DocumentLent(multiframe_file& frames)
 }
 
 void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document, visible); }
-
-static void move_all(queue& from, queue& to) {
-    while (!emptyqueue(&from)) {
-        queue* first = from.next;
-        remqueue(first);
-        insqueue(to.prev, first);
-    }
-}
 
 void DocumentLent::TakeLayersAway() {
     chosen = std::exchange(frames.document->current_layer, nullptr);

@@ -13,13 +13,14 @@
 #include "Platform/Basics/Types.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/Core/Queue.h"
+#include "Source/Document/Cruiser.h"
 
 #include <map>
+#include <memory>
 #include <set>
 #include <vector>
 
 struct canvas;
-struct cruiser;
 struct multiframe_file;
 class DigitalWet;
 
@@ -50,7 +51,11 @@ public:
     // Whether the frame shows the layers in use over their background.
     bool LieOverBackground(int32_t frame) const;
     void PutOverBackground(canvas& doc, Layers visible) const; // those and all others in use
-    void Forget() { work.stands = false; }                     // what the user was working at: the stored frame holds
+
+    // What Revert goes back to: the frame as it is now. Its file has no layers, so these are copied when they are
+    // others.
+    void Keep(canvas& doc, bool layers_changed);
+    void GoBack(canvas& doc); // no step of undo may remain
 
 private:
     using Pixels = std::vector<uint32_t>;
@@ -83,6 +88,12 @@ private:
         Pixels canvas;       // as it was left
         size_t look = 0;     // of all together
     } work;
+
+    struct Kept {
+        Pixels canvas;
+        std::unique_ptr<cruiser_group> copies; // null without memory: then the layers stay as they are
+        std::vector<cruiser*> originals;       // in the same order
+    } kept;
 };
 
 // While the document is lent to other frames, its layers, wet paint and relief are put aside, or they would lie over

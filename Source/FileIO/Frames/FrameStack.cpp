@@ -24,6 +24,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/WetMedia/WatercolourDrying.h"
+#include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
 
@@ -170,18 +171,9 @@ void show_new_canvas(canvas& doc) {
     doc.Invalidate();
 }
 
-// Strokes on layers can stay, as far as no step comes before them that holds parts of the canvas.
-void forget_steps(canvas& doc, bool with_layers) {
-    for (queue* steps : {&doc.undo_queue, &doc.redo_queue}) {
-        queue* next = steps->next;
-        while (!with_layers && next != steps && static_cast<undo_stack_entry*>(next)->layer_step)
-            next = next->next;
-        while (next != steps) {
-            auto* step = static_cast<undo_stack_entry*>(next);
-            next = remqueue(step);
-            dispose_undo_stack_entry(step);
-        }
-    }
+void forget_steps(canvas& doc) {
+    for (queue* steps : {&doc.undo_queue, &doc.redo_queue})
+        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
 }
 
 void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
@@ -199,6 +191,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (turn == Turn::toNew) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     frames.layers.TurnTo(frame, *doc, turn);
+    frames.layers.Keep(*doc, false);
     if (is_current) {
         dirty_selection(nullptr);
         external_set_pencil(frames.drawing_mode);
@@ -206,7 +199,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     doc->dirty = false;
     show_new_canvas(*doc);
     doc->UpdateWindowTitle();
-    forget_steps(*doc, true);
+    forget_steps(*doc);
 }
 
 void keep_clone_source_in_step(const multiframe_file& frames) {
@@ -266,6 +259,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
             return stop_alert(kNoMemoryMessage), false;
     if (!end_frame_access(doc)) return false;
     establish_frame(*frames, 0, false);
+    frames->layers.Keep(*doc, true);
     doc->frame_stack = frames.release();
     doc->save_state = 1;
     show_frame_stack(doc->frame_stack);
@@ -329,6 +323,7 @@ bool save_current_frame(multiframe_file* frames) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
             return false;
         }
+        frames->layers.Keep(*doc, true);
         doc->dirty = false;
         if (frames == frame_chan) inval_thumbnails();
     }
@@ -345,17 +340,10 @@ void show_paint_in_thumbnail() {
 void revert_frame() {
     if (!frame_chan) return;
     canvas* doc = frame_chan->document;
-    dry_canvas(*doc);
-    if (!load_frame_from_file(*frame_chan, frame_chan->current, doc)) {
-        fill_picture(doc, doc->paper_color | kUnselectedBits);
-        doc->dirty = false;
-    }
-    frame_chan->layers_are_saved = false;
-    frame_chan->layers.Forget();
-    const bool is_stored = frame_chan->has_frame(frame_chan->current);
-    frame_chan->layers.TurnTo(frame_chan->current, *doc, is_stored ? Turn::again : Turn::toNew);
+    clear_drawing_buffer();
+    forget_steps(*doc);
+    frame_chan->layers.GoBack(*doc);
     doc->dirty = false;
-    forget_steps(*doc, false); // they would bring back parts of what is gone; the layers are as they were
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
     show_new_canvas(*doc);

@@ -60,7 +60,7 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 // The one way by which changes reach the file. False after a message.
 bool save_current_frame(multiframe_file* frames);
 void show_paint_in_thumbnail();         // what was done to the current frame since
-void revert_frame();                    // to what was saved last; a new one to blank paper
+void revert_frame();                    // with its layers to what was saved last; a new one to how it began
 void update_frames_for_tracing_paper(); // refreshes the onion skins of all movies
 
 // Saves the current frame and turns to another. clear_new: a frame behind the last starts empty, not as a copy.
