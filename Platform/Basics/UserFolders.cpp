@@ -72,6 +72,7 @@ std::string FolderPath(OSType folderType, bool create) {
 }
 
 std::string PicturesFolder() { return UserFolder(FolderPath(kCurrentUserFolderType), "PICTURES", "Pictures"); }
+std::string DownloadsFolder() { return UserFolder(FolderPath(kCurrentUserFolderType), "DOWNLOAD", "Downloads"); }
 
 OSErr FindFolder(int16_t, OSType folderType, Boolean create, int16_t* vRefNum, int32_t* dirID) {
     const std::string path = FolderPath(folderType, create);

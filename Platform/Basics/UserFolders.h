@@ -1,6 +1,8 @@
-// Where the user keeps photographs, as the desktop's settings name it. FolderPath in Files.h has the other folders.
+// Where the user keeps photographs, and what came from the web, as the desktop's settings name these folders. They need
+// not exist. FolderPath in Files.h has the others.
 #pragma once
 
 #include <string>
 
-std::string PicturesFolder(); // it need not exist
+std::string PicturesFolder();
+std::string DownloadsFolder();

@@ -70,6 +70,7 @@ std::vector<Place> usualPlaces() {
     add("Desktop", FolderPath(kDesktopFolderType, false));
     add("Documents", FolderPath(kDocumentsFolderType, false));
     add("Pictures", PicturesFolder());
+    add("Downloads", DownloadsFolder());
     add(extraPlace.title, extraPlace.path);
     for (const VolumeInfo& volume : MountedVolumes())
         add(volume.path == "/" ? "Computer" : volume.name, volume.path);

@@ -4,6 +4,7 @@
 #include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/UserFolders.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <fcntl.h>
@@ -180,4 +181,13 @@ TEST_F(FilesTest, CopiesPartsAlsoWhereTheSystemCannot) {
     }
     close(to);
     EXPECT_EQ(TextIn(At("copy")), "LinuxLinux");
+}
+
+TEST_F(FilesTest, TheDesktopSaysWhereTheUsersFoldersAre) {
+    Put("user-dirs.dirs", "# XDG_DOWNLOAD_DIR=\"/old\"\nXDG_DOWNLOAD_DIR=\"$HOME/Téléchargements\"\n");
+    setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+    const std::string home = FolderPath(kCurrentUserFolderType);
+    EXPECT_EQ(DownloadsFolder(), home + "/Téléchargements");
+    EXPECT_EQ(PicturesFolder(), home + "/Pictures");
+    unsetenv("XDG_CONFIG_HOME");
 }
