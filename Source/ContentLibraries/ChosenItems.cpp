@@ -1,39 +1,48 @@
 #include "Source/ContentLibraries/ChosenItems.h"
 
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Resources.h"
 #include "Source/ContentLibraries/GradientOptions.h"
+#include "Source/ContentLibraries/GradientRecord.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/Weaving.h"
 #include "Source/ContentLibraries/WeavingSettings.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/SettingsRecords.h"
 
 namespace {
 
 using enum LibraryKind;
 
-// False when the first one had to do.
-bool choose(LibraryKind kind, const std::string& name) {
-    if (!name.empty() && goto_library_item(kind, name)) return true;
-    set_library_item_by_index(kind, 0);
-    return false;
+constexpr ResType kChosen = 'CHIT'; // numbered by kind: the name, and then how the item is set
+
+std::vector<uint8_t> stored_choice(LibraryKind kind) {
+    if (SettingsFile() == -1) return {};
+    const ResFileScope settings(SettingsFile());
+    const Handle record = Get1Resource(kChosen, static_cast<int16_t>(kind));
+    if (!record) return {};
+    const std::span<uint8_t> bytes = HandleBytes(record);
+    return {bytes.begin(), bytes.end()};
 }
 
 // Not as the user does it: the style of automatic painting would follow.
-void choose_paper(const std::string& name) {
+void recall_paper(const std::string& name) {
     if (name.empty() || !library_selector(Papers).SelectByKey(name)) return;
     new_paper_grain(name);
     show_current_item(Papers);
     update_selector_picture(Papers, name);
 }
 
-// It need not be in the library: it may have been edited, or consist of the two colours in hand.
-void choose_gradient(const std::string& name, const std::optional<ramp_record>& ramp) {
-    choose(Gradients, name);
+void recall_gradient(const std::string& name, const std::optional<ramp_record>& ramp) {
     if (!ramp) return;
     global_ramp = ramp;
     global_ramp_name = name;
@@ -45,55 +54,57 @@ void choose_gradient(const std::string& name, const std::optional<ramp_record>& 
     init_grads();
 }
 
-void choose_pattern(const ChosenItems& items) {
-    if (!choose(Patterns, items.pattern)) return;
-    if (items.pattern_scale != kFixedOne) rescale_pattern(items.pattern_scale);
+void recall_pattern_settings(BigReader& in) {
+    if (const Fixed scale = buildable_scale(in.Int()); scale != kFixedOne) rescale_pattern(scale);
     picture* pattern = GetCurrentPatternFromLibrary();
     if (!pattern) return;
-    pattern->wrap_kind = items.pattern_wrap_kind;
-    pattern->wrap_shift = items.pattern_wrap_shift;
+    pattern->wrap_kind = std::clamp<int16_t>(in.Short(), kPlainGrid, kColumnsShifted);
+    pattern->wrap_shift = in.Short();
     follow_clone_source();
 }
 
-void choose_nozzle(const ChosenItems& items) {
-    if (!choose(Nozzles, items.nozzle)) return;
-    if (items.nozzle_scale != kFixedOne) rescale_nozzle(items.nozzle_scale);
-    set_hose_grid(items.nozzle_in_grid);
+void recall_nozzle_settings(BigReader& in) {
+    if (const Fixed scale = buildable_scale(in.Int()); scale != kFixedOne) rescale_nozzle(scale);
+    set_hose_grid(in.Byte());
 }
 
-void choose_weave(const std::string& name, const std::optional<weaving>& cloth) {
-    if (GetWeavingRsrcid() == -1 || !choose(Weaves, name) || !cloth) return;
-    global_weaving = cloth;
+void recall_threads(std::optional<weaving> cloth, const std::string& name) {
+    if (!cloth) return;
+    cloth->name = name;
+    global_weaving = std::move(cloth);
     setup_fiber_scale_sliders();
+}
+
+void put_settings(LibraryKind kind, BigWriter& out) {
+    const picture* pattern = GetCurrentPatternFromLibrary();
+    if (kind == Gradients && global_ramp) out.Bytes(pack_ramp(*global_ramp));
+    if (kind == Weaves && global_weaving) out.Bytes(pack_weaving(*global_weaving));
+    if (kind == Patterns && pattern) out.Put<Fixed>(pattern_scale).Short(pattern->wrap_kind).Short(pattern->wrap_shift);
+    if (kind == Nozzles) out.Put<Fixed>(nozzle_scale).Byte(structured_clone_layout.grid);
 }
 
 } // namespace
 
-ChosenItems chosen_items() {
-    ChosenItems items{.paper = current_item_name(Papers),
-                      .gradient = current_item_name(Gradients),
-                      .pattern = current_item_name(Patterns),
-                      .nozzle = current_item_name(Nozzles),
-                      .weave = current_item_name(Weaves),
-                      .ramp = global_ramp,
-                      .cloth = global_weaving,
-                      .pattern_scale = pattern_scale,
-                      .nozzle_scale = nozzle_scale,
-                      .nozzle_in_grid = structured_clone_layout.grid};
-    if (const picture* pattern = GetCurrentPatternFromLibrary()) {
-        items.pattern_wrap_kind = pattern->wrap_kind;
-        items.pattern_wrap_shift = pattern->wrap_shift;
+void store_chosen_items() {
+    for (const LibraryKind kind : {Papers, Gradients, Patterns, Nozzles, Weaves}) {
+        const std::string name = current_item_name(kind);
+        if (name.empty()) continue; // a library that was not opened this time
+        BigWriter record;
+        put_settings(kind, record.Pascal(name));
+        WriteRecord(kChosen, static_cast<int16_t>(kind), record.Data());
     }
-    return items;
 }
 
-void choose_items(const ChosenItems& items) {
-    const int16_t fill = fill_with; // which taking an item changes
-    choose_paper(items.paper);
-    choose_gradient(items.gradient, items.ramp);
-    choose_pattern(items);
-    const bool from_file = structured_clone_source && structured_clone_source != GetCurrentNozzleFromLibrary();
-    if (!from_file) choose_nozzle(items);
-    choose_weave(items.weave, items.cloth);
-    update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
+void recall_chosen_item(LibraryKind kind) {
+    const std::vector<uint8_t> record = stored_choice(kind);
+    BigReader in(record);
+    const std::string name(in.Pascal());
+    if (kind == Papers) return recall_paper(name);
+    const bool found = !name.empty() && goto_library_item(kind, name);
+    if (!found) set_library_item_by_index(kind, 0);
+    if (kind == Gradients) recall_gradient(name, unpack_ramp(in.Bytes(in.Left())));
+    if (!found) return;
+    if (kind == Patterns) recall_pattern_settings(in);
+    if (kind == Nozzles) recall_nozzle_settings(in);
+    if (kind == Weaves) recall_threads(unpack_weaving(in.Bytes(in.Left())), name);
 }

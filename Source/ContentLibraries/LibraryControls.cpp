@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
 
 #include <algorithm>
 #include <cmath>
@@ -134,4 +135,5 @@ void add_library_controls(ControlTables& t) {
     add_selector<Nozzles>(t, "Current Nozzle", "Set Nozzle");
     t.onOff("Toggle Nozzle Use Brush Grid", set_hose_grid);
     t.slider("Set Nozzle Scale", noz_scale_changeproc, bound_to(nozzle_scale));
+    t.atStart([] { update_bool_dispatcher(UpdateCategory::NozzleUseBrushGrid, structured_clone_layout.grid, false); });
 }

@@ -4,6 +4,7 @@
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
+#include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
@@ -174,6 +175,13 @@ void show_change(LibraryKind kind) {
         update_library_selector(kind);
 }
 
+void open_as_left(LibraryKind kind) {
+    open_at_start(library_of(kind));
+    if (kind == Portfolio) return;
+    refill_library_selector(kind);
+    if (kind != Nozzles || !is_nozzle_from_file()) recall_chosen_item(kind);
+}
+
 } // namespace
 
 static bool weaves_tried = false;
@@ -185,18 +193,15 @@ void init_libraries() {
     weaves_tried = false;
     // Taking an item also makes it the fill, which nobody has asked for yet.
     const int16_t fill = fill_with;
-    for (const LibraryKind kind : {Gradients, Patterns, Nozzles, Portfolio}) {
-        open_at_start(library_of(kind));
-        show_change(kind);
-    }
+    for (const LibraryKind kind : {Gradients, Patterns, Nozzles, Portfolio})
+        open_as_left(kind);
     if (weaves_in_use) init_weaves();
     update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
 }
 
 void init_weaves() {
     if (GetWeavingRsrcid() != -1 || std::exchange(weaves_tried, true)) return;
-    open_at_start(library_of(Weaves));
-    update_library_selector(Weaves);
+    open_as_left(Weaves);
 }
 
 LibraryPlace current_library(LibraryKind kind) {

@@ -9,8 +9,8 @@
 class PortfolioFolder;
 class ResourceFile;
 
-// At the start, after the papers: opens all but the weaves, which wait until they are first shown, and takes the first
-// item of each. A library that cannot be had is reported and stays empty.
+// At the start, after the papers: opens all but the weaves, which wait until they are first shown, and takes the item
+// of each that was chosen last. A library that cannot be had is reported and stays empty.
 void init_libraries();
 void init_weaves();
 

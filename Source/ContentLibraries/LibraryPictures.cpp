@@ -85,6 +85,11 @@ PairItem PairItem::of(LibraryKind kind, const StoredItem& item) {
 
 StoredItem PairItem::find(LibraryKind kind) const { return find_in_pair(kind, name, users); }
 
+Fixed buildable_scale(Fixed scale) {
+    constexpr Fixed kMost = 8;
+    return std::clamp(scale, kFixedOne / (kMost * kMost), kMost * kFixedOne);
+}
+
 layer* scaled_library_picture(const StoredItem& item, Fixed scale, NozzleLayout* nozzle) {
     return rescaled(floating_item_picture(item, nozzle), scale, nozzle,
                     [](int16_t height, int16_t width) { return make_picture_scrap(height, width, kClearPixel); });

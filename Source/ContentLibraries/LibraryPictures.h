@@ -14,6 +14,7 @@ struct PairItem {
     StoredItem find(LibraryKind kind) const;
 };
 
+Fixed buildable_scale(Fixed scale); // the nearest that can be built; the sliders end at 4
 // An item at a 16.16 scale, no side above 8191 pixels; null as for floating_item_picture. Without memory for that it
 // comes at its own size. For a nozzle, give a place for its layout.
 layer* scaled_library_picture(const StoredItem& item, Fixed scale, NozzleLayout* nozzle = nullptr);

@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -385,10 +386,9 @@ bool handle_scale(int16_t parameter, int16_t label, void (*change)(Fixed), int16
     Fixed scale = 0;
     if (!handle_parameter({parameter, kReal, {label, list_row::kSlider}, 0.25, 4}, &scale, mode, channel, cursor))
         return false;
-    constexpr Fixed kMost = 8; // times that can be built; the sliders end at 4
     if (mode != kPlayMode) return true;
     const playback_state& state = played_state(cursor);
-    change(std::clamp(played_size(state, scale), kFixedOne / (kMost * kMost), kMost * kFixedOne));
+    change(buildable_scale(played_size(state, scale)));
     if (state.mapping) put_back_scale(parameter, scale);
     return true;
 }

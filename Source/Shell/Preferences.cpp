@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -216,6 +217,7 @@ void write_prefs_records() {
     const ResUpdateScope together;
     WritePrefs();
     WriteLibraries();
+    store_chosen_items();
     save_grid_settings();
 }
 

@@ -7,7 +7,6 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
-#include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
@@ -49,7 +48,6 @@
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
 
-#include <map>
 #include <numeric>
 
 namespace fs = std::filesystem;
@@ -59,8 +57,6 @@ namespace {
 const std::string kSelectCommand = "5AFDDD68-00B1-40AC-8EBA-CA93C239A912";
 const char* const kMainKeys = "79A807A4-CC19-4AE7-BC6D-02B74BD1F235";
 const std::string kSettingsFile = "/Workspace.xml";
-
-std::map<std::string, ChosenItems> items_of_workspaces; // as long as the program runs
 
 bool is_folder_name(const std::string& name) { return TQzStringUTF8::FromUTF8(name).IsFolderNameCompliant(); }
 bool fails(WorkspaceMessage message) { return workspace_alert(message), false; }
@@ -182,7 +178,6 @@ bool CWorkspaceManager::CreateNewWorkspace(const std::string& name, const std::s
         return !error;
     };
     if (!is_folder_name(name) || !make_whole_folder(PathOf(name), fill)) return fails(WorkspaceMessage::NotCreated);
-    items_of_workspaces[name] = base == current.UTF8() ? chosen_items() : items_of_workspaces[base];
     BuildMenu();
     return true;
 }
@@ -190,7 +185,6 @@ bool CWorkspaceManager::CreateNewWorkspace(const std::string& name, const std::s
 bool CWorkspaceManager::DeleteWorkspace(const std::string& name) {
     if (!is_folder_name(name) || name == current.UTF8() || !remove_whole_folder(PathOf(name)))
         return fails(WorkspaceMessage::NotDeleted);
-    items_of_workspaces.erase(name);
     BuildMenu();
     return true;
 }
@@ -206,7 +200,6 @@ bool CWorkspaceManager::Enter(const std::string& name) {
     CSCKManager::SwitchTable(kMainKeys);
     if (!InitWorkspaceUI()) return false;
     ResetSelectors();
-    choose_items(items_of_workspaces[name]);
     return true;
 }
 
@@ -214,7 +207,6 @@ bool CWorkspaceManager::SelectWorkspaceByName(const std::string& name) {
     const std::string previous = current.UTF8();
     if (name == previous || !is_folder_name(name)) return false;
     if (!SerializeCurrentWorkspace()) return false;
-    items_of_workspaces[previous] = chosen_items();
     terminate_scripts();
     kill_all_sessions();
     GetUmbraneCMM().Reset();

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
@@ -162,6 +163,7 @@ void start_auto_painting() {
     chosen_style = item >= 1 && item <= std::ssize(styles) ? item - 1 : 0;
     list_styles();
     take_settings(current_auto_painting_style());
+    recall_chosen_item(LibraryKind::Papers); // the style has only its place in the library
 }
 
 void save_auto_painting_style() {
