@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -42,7 +43,7 @@ constexpr int16_t kCannotOpen = 117, kImportPrompt = 240, kExportPrompt = 500, k
                   kNotWritten = 900;
 
 int16_t chosen_file = -1; // in place of the user's own
-std::string chosen_name;
+LibraryPlace chosen_place;
 std::string cur_brush_look_name;
 
 SFDirectory* text_folder() { return &SavedSFState::GetInstance()->Sessions; }
@@ -50,8 +51,8 @@ SFDirectory* text_folder() { return &SavedSFState::GetInstance()->Sessions; }
 ContentsManager& contents() { return *ContentsManager::GetInstance(); }
 std::string default_name() { return ContentsManager::DefaultFileName(ContentType::BrushLooks); }
 
-void choose_file(int16_t file, const std::string& name = {}) {
-    chosen_name = name;
+void choose_file(int16_t file, const LibraryPlace& place = {}) {
+    chosen_place = place;
     const int16_t own = contents().GetUmbraneLooks()->GetFRefNum();
     const int16_t previous = std::exchange(chosen_file, file == own ? int16_t{-1} : file);
     if (previous != -1 && previous != file) CloseResFile(previous);
@@ -184,15 +185,17 @@ int16_t GetBrushLooksRsrcid() {
         FSSpec file;
         const std::string& remembered = prefs_libraries.brush_looks;
         if (!remembered.empty() && SpecFromPath(remembered, &file) == noErr && LibraryPlace::of(file).exists())
-            choose_file(open_library_rsrc_file(LibraryPlace::of(file)), LibraryPlace::of(file).name);
+            choose_file(open_library_rsrc_file(LibraryPlace::of(file)), LibraryPlace::of(file));
     }
     return chosen_file != -1 ? chosen_file : looks.GetFRefNum();
 }
 
 std::string GetBrushLooksFileName() {
     GetBrushLooksRsrcid();
-    return chosen_file != -1 ? chosen_name : default_name();
+    return chosen_file != -1 ? chosen_place.name : default_name();
 }
+
+LibraryPlace chosen_brush_looks() { return chosen_file != -1 ? chosen_place : LibraryPlace{}; }
 
 bool open_brush_looks_file(const LibraryPlace& file) {
     GetBrushLooksRsrcid();
@@ -201,7 +204,7 @@ bool open_brush_looks_file(const LibraryPlace& file) {
         say_of_file(kCannotOpen, file.path().c_str());
         return false;
     }
-    choose_file(opened, file.name);
+    choose_file(opened, file);
     update_looks_selector();
     return true;
 }
@@ -375,6 +378,5 @@ void CMDExportLook(const CMDParams&) { export_look(); }
 void CMDEditLook(const CMDParams&) { edit_look(); }
 void CMDOpenBrushLooksLibrary(const CMDParams&) { brush_looks_library_btn_proc(); }
 void CMDOpenDefaultBrushLooksLibrary(const CMDParams&) {
-    constexpr int16_t kReallyRestore = 322;
-    if (caution_alrt(kReallyRestore) == 1) brush_looks_library_default_proc();
+    if (may_restore_default_library(LibraryKind::Looks)) brush_looks_library_default_proc();
 }

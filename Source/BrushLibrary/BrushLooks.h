@@ -10,6 +10,7 @@ class CDropDownListControl;
 
 int16_t GetBrushLooksRsrcid(); // their resource file; -1 while none is open
 std::string GetBrushLooksFileName();
+LibraryPlace chosen_brush_looks(); // the file that is open in place of the user's own; no name otherwise
 // False after a message; the file before then stays open.
 bool open_brush_looks_file(const LibraryPlace& file);
 void forget_brush_looks_file();          // in another workspace, whose own is opened when it is wanted

@@ -3,12 +3,14 @@
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Lists.h"
+#include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Help.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryListing.h"
 #include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"
@@ -23,6 +25,7 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Workspaces/ContentFiles.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 namespace {
 
@@ -221,6 +224,8 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     SetPascal(options.windowTitle, IndexedString(kTextList, facts(kind).title));
     options.emptyText = text_of_folder_without(get_library_ostype(kind));
     SFDirectory& folder = remembered_folder(kind);
+    const ChooserPlace beside_the_usual(title_of_own_libraries(),
+                                        PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)));
     AEDesc start;
     if (folder.volume) set_stdfile_location(static_cast<int16_t>(-folder.volume), folder.folder, &start);
     Browser browser{kind};

@@ -1,6 +1,5 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 
-#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
@@ -15,6 +14,7 @@
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -268,27 +268,6 @@ bool restore_default_library(LibraryKind kind) {
 int16_t GetRampRsrcid() { return library_of(Gradients).rsrcid; }
 int16_t GetWeavingRsrcid() { return library_of(Weaves).rsrcid; }
 int16_t library_rsrcid(LibraryKind kind) { return kind == Papers ? GetGrainRsrcid() : library_of(kind).rsrcid; }
-
-bool replace_user_library(ResourceFile& content, const std::string& name, const LibraryPlace& source) {
-    constexpr int16_t kLibraryTexts = 1901, kPrevious = 1;
-    const LibraryPlace own{name, contents().GetVolRefNum(ContentDomain::User),
-                           contents().GetDirID(ContentDomain::User)};
-    const std::string previous = IndexedString(kLibraryTexts, kPrevious) + ' ' + name;
-    LibraryPlace kept = own.beside(previous); // an earlier one may hold the only copy of what the user made
-    for (int number = 2; kept.exists(); ++number)
-        kept = own.beside(previous + ' ' + std::to_string(number));
-    const std::string target = own.path(), backup = kept.path();
-    const std::string fresh = std::string(target).insert(target.rfind('/') + 1, kReplacementPrefix);
-    const auto open = [&] { return content.Open(PStr(name), ContentDomain::User) == noErr; };
-    content.Close();
-    const bool replaced = CopyFile(source.path(), fresh) == noErr &&
-                          (!own.exists() || CopyFile(target, backup) == noErr) && MoveFile(fresh, target) == noErr;
-    if (replaced && open()) return true;
-    DeleteFile(fresh);
-    if (replaced) CopyFile(backup, target);
-    open();
-    return false;
-}
 
 // --- Patterns and nozzles
 

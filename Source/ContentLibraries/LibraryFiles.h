@@ -7,7 +7,6 @@
 #include "Source/ContentLibraries/PortfolioItems.h"
 
 class PortfolioFolder;
-class ResourceFile;
 
 // At the start, after the papers: opens all but the weaves, which wait until they are first shown, and takes the item
 // of each that was chosen last. A library that cannot be had is reported and stays empty.
@@ -36,9 +35,6 @@ bool restore_default_library(LibraryKind kind);
 int16_t GetRampRsrcid();
 int16_t GetWeavingRsrcid();
 int16_t library_rsrcid(LibraryKind kind);
-// Puts a copy of a file in place of the user's own of that name, and opens it. The one before is kept beside it as
-// "Previous ...", and stays in use when anything fails.
-bool replace_user_library(ResourceFile& content, const std::string& name, const LibraryPlace& source);
 
 // --- Patterns and nozzles
 

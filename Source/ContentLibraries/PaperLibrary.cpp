@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Shell/ChangedSettings.h"

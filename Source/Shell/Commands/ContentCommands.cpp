@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/ContentLibraries/WeavingEditor.h"
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Dialogs/Alerts.h"
@@ -18,10 +19,8 @@
 
 using enum LibraryKind;
 
-// These libraries lose what the user has added.
 static void restore_after_asking(LibraryKind kind) {
-    constexpr int16_t kBackToDefault = 322;
-    if (caution_alrt(kBackToDefault) == 1) restore_default_library(kind);
+    if (may_restore_default_library(kind)) restore_default_library(kind);
 }
 
 void CMDCaptureTexture(const CMDParams&) { do_capture_texture(); }
@@ -49,14 +48,14 @@ void CMDMakeFractalPattern(const CMDParams&) { do_fractal(); }
 void CMDAddImageToLibrary(const CMDParams&) { add_image_to_pattern_library(); }
 void CMDCheckOutPattern(const CMDParams&) { check_out_pattern(); }
 void CMDOpenPatternLibrary(const CMDParams&) { choose_library(Patterns); }
-void CMDOpenDefaultPatternLibrary(const CMDParams&) { restore_default_library(Patterns); }
+void CMDOpenDefaultPatternLibrary(const CMDParams&) { restore_after_asking(Patterns); }
 
 void CMDLoadNozzle(const CMDParams&) { structured_clone_open(); }
 void CMDAddNozzleToLibrary(const CMDParams&) { add_sclone_to_nozzle_library(); }
 void CMDCheckOutNozzle(const CMDParams&) { check_out_nozzle(); }
 void CMDSetNozzleScale(const CMDParams&) { nozzle_scale_dialog(); }
 void CMDOpenNozzleLibrary(const CMDParams&) { choose_library(Nozzles); }
-void CMDOpenDefaultNozzleLibrary(const CMDParams&) { restore_default_library(Nozzles); }
+void CMDOpenDefaultNozzleLibrary(const CMDParams&) { restore_after_asking(Nozzles); }
 
 void CMDOpenImagesLib(const CMDParams&) { choose_library(Portfolio); }
 

@@ -161,6 +161,21 @@ TEST_F(Libraries, TakeWhatAScriptBringsButOnlyIntoTheirFolder) {
         EXPECT_EQ(entry.path().filename().string().find("Outside"), std::string::npos) << entry;
 }
 
+TEST_F(Libraries, OfTheUserAreKeptWhenTheDefaultComesBack) {
+    const auto kept = [](const std::string& library, const std::string& item) {
+        return find_library_item(Gradients, library, item).has_value();
+    };
+    for (const std::string item : {"First", "Second"}) {
+        ASSERT_TRUE(assure_library_item(Gradients, "Umbrane.gradients", item, pack_ramp({.colors = {7}})));
+        EXPECT_TRUE(restore_default_library(Gradients));
+        EXPECT_FALSE(kept("Umbrane.gradients", item));
+    }
+    EXPECT_TRUE(restore_default_library(Gradients)); // holds nothing of the user's
+    EXPECT_TRUE(kept("Previous Umbrane.gradients", "First"));
+    EXPECT_TRUE(kept("Previous Umbrane 2.gradients", "Second"));
+    EXPECT_FALSE(current_library(Gradients).beside("Previous Umbrane 3.gradients").exists());
+}
+
 TEST_F(Libraries, ChosenOnAFullDiskLeaveTheOldOneInUse) {
     ASSERT_TRUE(assure_library_item(Gradients, current_library(Gradients).name, "Own", pack_ramp({.colors = {7}})));
     ASSERT_TRUE(assure_library_item(Papers, grain_file_name, "Own", pack_paper({1, 1, {7}})));
