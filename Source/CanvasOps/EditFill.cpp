@@ -126,7 +126,9 @@ public:
         SetText(kFirstName + 2, PStr(display_string(global_weaving_name)));
         Choose(fill_with == kFillCloneSource && !clone_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();
-        Rect source = area_to_fill(target.document());
+        Rect source = area_to_fill(target.document()), painted;
+        const layer* on_layer = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
+        if (on_layer && SectRect(&source, &on_layer->bounds, &painted)) source = painted; // only there it shows
         const Rect pane = ItemArea(Dialog(), kPreview), planes = pixels.whole();
         OffsetRect(&source, -pixels.offset_h, -pixels.offset_v);
         if (SectRect(&source, &planes, &source) &&
