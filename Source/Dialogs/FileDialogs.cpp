@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstring>
 #include <filesystem>
 #include <span>
 
@@ -159,9 +160,10 @@ bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, st
 }
 
 std::string usual_extension(OSType type) {
+    constexpr size_t kLongestOfFormat = 4; // formats go by the short one, as in "eps", libraries by a word
     const char* known = GetExtFromFileType(type, true);
     if (!known) return {};
-    std::string extension = *known ? known : GetExtFromFileType(type, false);
+    std::string extension = std::strlen(known) > kLongestOfFormat ? known : GetExtFromFileType(type, false);
     std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
     return extension;
 }
