@@ -235,6 +235,9 @@ void select_all_text(canvas* doc) {
 }
 
 void text_edit_command(text_cruiser* item, int16_t command) {
+    constexpr int16_t kNoLettersSelected = 330;
+    const bool takes_letters = command == token_copy || command == token_cut;
+    if (takes_letters && item->text->Placement().GetSelection().size() == 0) return show_hint(kNoLettersSelected);
     if (command == token_copy) item->text->Copy();
     if (item->flags & kCruiserLocked) return;
     if (command == token_cut) item->text->Cut();
