@@ -221,6 +221,16 @@ void add_color_to_color_set_index(int16_t index) {
     select_csw_cell(index);
 }
 
+void delete_color_from_color_set(int16_t index) {
+    if (index < 0 || index >= n_colors_in_set || !color_set_may_change()) return;
+    const auto records = color_set_records();
+    std::ranges::copy(records.subspan(static_cast<size_t>(index) + 1), records.begin() + index);
+    --n_colors_in_set;
+    color_set_changes = own_swatches = true;
+    show_swatches();
+    ShowEntry(std::min<int16_t>(index, static_cast<int16_t>(n_colors_in_set - 1)));
+}
+
 void sort_colors(int16_t order) {
     if (!color_set_handle) return;
     const bool allowed = color_set_may_change();

@@ -82,6 +82,7 @@ bool add_colors_to_set(std::span<const uint32_t> colors); // a new set with each
 void rec_added_colors(size_t first);                      // from that one on; a script takes each in hand and adds it
 // A swatch takes the brush's colour and variability; recorded.
 void add_color_to_color_set_index(int16_t index);
+void delete_color_from_color_set(int16_t index);
 
 void sort_colors(int16_t order);
 void toggle_color_set_lock();

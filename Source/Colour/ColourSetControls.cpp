@@ -217,8 +217,8 @@ void add_colour_set_controls(ControlTables& t) {
     t.onOff("Toggle Display Color Set Text", set_cs_text);
     t.choice("Set Color Set Sort Type", sort_colors);
     t.button("Toggle Color Set Lock", toggle_color_set_lock);
-    for (const char* without_effect : {"Toggle Color Set Palette", "Delete Color From Color Set"})
-        t.button(without_effect, [] {});
+    t.button("Delete Color From Color Set", [] { delete_color_from_color_set(g_nSwatchSelectIndex); });
+    t.button("Toggle Color Set Palette", [] {});
     t.atStart(show_color_set);
 }
 

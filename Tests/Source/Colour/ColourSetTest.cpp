@@ -57,11 +57,15 @@ TEST_F(ColourSets, SortBackAndRefuseChangesWhileLocked) {
     toggle_color_set_lock();
     sort_colors(ColorSetOrder::Saved);
     add_color_to_color_set(0x123456);
+    delete_color_from_color_set(1);
     EXPECT_EQ(color_set_records()[0].color, 0u);
     EXPECT_EQ(n_colors_in_set, 3);
     toggle_color_set_lock();
     sort_colors(ColorSetOrder::Saved);
     EXPECT_EQ(color_set_records()[0].color, 0xFFFFFFu);
+    delete_color_from_color_set(1);
+    ASSERT_EQ(n_colors_in_set, 2);
+    EXPECT_EQ(color_set_records()[1].color, 0x090909u);
 }
 
 TEST_F(ColourSets, MadeOfAPictureAreRecordedWithTheirColours) {
