@@ -16,6 +16,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/Scripting/Playback.h"
@@ -75,15 +76,9 @@ void mark_point(const BrushSavePnt& p, bool first) {
     const Fixed place[2] = {p.x + GetOrgX() * kFixedOne, p.y + GetOrgY() * kFixedOne};
     Point mark;
     area->picture_fixed_to_window_point(place, &mark);
-    const Rect bounds = RectConverter::GetRect(area->GetBounds());
-    if (!PtInRect(mark, &bounds)) return;
-    if (first && main_drawing_buffer->current_layer == main_drawing_picture) {
-        mark.h += main_drawing_buffer->effect_screen_rect.left;
-        mark.v += main_drawing_buffer->effect_screen_rect.top;
-    }
     if (full_playback) return;
 
-    const PortGuard port(GetWindowPort(area->GetWindow()));
+    const DrawingOverPicture drawing(*area);
     MoveTo(mark.h, mark.v);
     LineTo(mark.h, mark.v);
     const Rect dot{mark.v, mark.h, mark.v, mark.h};

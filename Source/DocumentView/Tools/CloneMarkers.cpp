@@ -9,6 +9,7 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 
@@ -141,9 +142,7 @@ void XorPoints(const PointSet& set) {
     const UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
     if (!area || set.Placed() <= 0) return;
     const std::vector<Point> points = InWindow(set, *area);
-    const PortGuard port(GetWindowPort(area->GetWindow()));
-    const PenGuard pen;
-    PenNormal();
+    const DrawingOverPicture drawing(*area);
     PenMode(patXor);
     for (size_t i = 0; i < points.size(); ++i) {
         set.is_source ? DrawRing(points[i]) : DrawCross(points[i]);
@@ -167,9 +166,7 @@ void DrawPoints(const PointSet& set, const UmbrEditArea& area) {
     constexpr RGBColor kYellow{0xFFFF, 0xFFFF, 0}, kGreen{0, 0xFFFF, 0}, kRed{0xFFFF, 0, 0};
     const std::vector<Point> points = InWindow(set, area);
     if (points.empty()) return;
-    const PortGuard port(GetWindowPort(area.GetWindow()));
-    const PenGuard pen;
-    PenNormal();
+    const DrawingOverPicture drawing(area);
     PenSize(5, 5);
     ForeColor(blackColor);
     DrawPolygon(points, -2);

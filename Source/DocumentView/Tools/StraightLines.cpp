@@ -9,6 +9,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -29,9 +30,7 @@ bool band_shown = false;
 
 // Drawn a second time it is gone.
 void XorBand(const DocEvent& e) {
-    const PortGuard port(GetWindowPort(e.window));
-    const PenGuard pen;
-    PenNormal();
+    const DrawingOverPicture drawing(*e.area);
     PenMode(patXor);
     MoveTo(band_start.h, band_start.v);
     LineTo(band_end.h, band_end.v);
@@ -46,9 +45,7 @@ void Snap(const DocEvent& e, Point* window, Fixed* picture) {
 }
 
 void DrawMark(const DocEvent& e, Point p) {
-    const PortGuard port(GetWindowPort(e.window));
-    const PenGuard pen;
-    PenNormal();
+    const DrawingOverPicture drawing(*e.area);
     Rect r;
     SetRect(&r, p.h - 3, p.v - 3, p.h + 4, p.v + 4);
     constexpr Pattern kWhite{};
@@ -114,7 +111,9 @@ bool track_down_segmented(const DocEvent& e) {
     band_start = band_end = e.localPoint;
     Snap(e, &band_start, rubberlast);
     std::copy_n(rubberlast, 2, origin);
-    DrawMark(e, band_start);
+    Point mark; // where it is looked for when it goes
+    e.area->picture_fixed_to_window_point(origin, &mark);
+    DrawMark(e, mark);
     return false;
 }
 
