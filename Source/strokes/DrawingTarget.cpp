@@ -4,9 +4,11 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -143,6 +145,7 @@ bool strokes_share_undo = false;
 void start_undo_stroke_start() {
     if (strokes_share_undo) return;
     constexpr int16_t kStroke = 1;
+    const ScopedValue may_be_idle(stroke_begins, true);
     start_undo_for_painting(kStroke);
 }
 

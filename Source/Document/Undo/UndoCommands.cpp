@@ -127,6 +127,7 @@ void undo(bool discard) {
 
 void redo() {
     canvas* doc = canvas::main_buffer;
+    done_with_undo();
     undo_stack_entry* step = doc ? first_of(doc->redo_queue) : nullptr;
     if (!step) return;
     dispose_raster_copies(doc);

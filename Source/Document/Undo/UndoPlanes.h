@@ -19,6 +19,11 @@ inline constexpr undo_plane_copy kUndoPlanes[] = {
 // Saves a rectangle of them all into a step of the picture's pixels.
 void save_pixels_in_step(undo_stack_entry* step, picture* target, const Rect& rect);
 
+// While a stroke opens its step. When that is closed and nothing has changed, it goes again, and Redo stays as it was.
+extern bool stroke_begins;
+// Whether the document's steps that wait for Redo stay, since its open step may go again.
+bool redo_stays(const canvas* doc);
+
 // A step outside the pool, which drops no other one.
 undo_stack_entry* new_step_beside_pool();
 // The step that Redo would do next, if that is a stroke on this layer.

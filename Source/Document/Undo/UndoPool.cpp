@@ -8,7 +8,6 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 
@@ -20,7 +19,9 @@ undo_stack_entry* open_undo_step = nullptr;
 
 namespace {
 
-undo_stack_entry* undo_vector = nullptr; // kMostUndoLevels entries, made on first use
+// With one beyond the levels: a step that may be taken back yet costs none that waits for Redo.
+constexpr int kEntries = kMostUndoLevels + 1;
+undo_stack_entry* undo_vector = nullptr; // made on first use
 queue undo_free_list;
 uint32_t last_stamp = 0;
 
@@ -41,7 +42,7 @@ void put_into_service(undo_stack_entry& entry) {
 // to undo, or its last one to redo.
 undo_stack_entry* oldest_step() {
     undo_stack_entry* oldest = nullptr;
-    for (int i = 0; undo_vector && i < kMostUndoLevels; ++i) {
+    for (int i = 0; undo_vector && i < kEntries; ++i) {
         undo_stack_entry& entry = undo_vector[i];
         if (entry.in_pool && entry.canvas && !entry.building && &entry != open_undo_step &&
             (!oldest || entry.stamp < oldest->stamp))
@@ -49,8 +50,7 @@ undo_stack_entry* oldest_step() {
     }
     if (!oldest) return nullptr;
     queue& redo_queue = oldest->canvas->redo_queue;
-    const bool redo_first = UndoneUnlessKept::KeepsRedo(oldest->canvas) && !emptyqueue(&redo_queue);
-    if (redo_first) return static_cast<undo_stack_entry*>(redo_queue.prev);
+    if (redo_stays(oldest->canvas) && !emptyqueue(&redo_queue)) return static_cast<undo_stack_entry*>(redo_queue.prev);
     for (queue* q = redo_queue.next; q != &redo_queue; q = q->next)
         if (q == oldest) return static_cast<undo_stack_entry*>(redo_queue.prev);
     // Before it may stand one of the same command that is not of the pool, see step_before_redo.
@@ -78,9 +78,9 @@ bool drop_oldest_step() {
     }
 }
 
-undo_stack_entry* take_entry() {
+undo_stack_entry* take_entry(bool also_last = false) {
     init_undo_vector();
-    while (emptyqueue(&undo_free_list))
+    while (countqueue(&undo_free_list) <= (also_last ? 0 : 1))
         if (!drop_oldest_step()) return nullptr;
     auto* entry = static_cast<undo_stack_entry*>(undo_free_list.next);
     remqueue(entry);
@@ -100,9 +100,9 @@ uint32_t newest_undo_stamp(const canvas* doc) {
 
 void init_undo_vector() {
     if (undo_vector) return;
-    undo_vector = new undo_stack_entry[kMostUndoLevels];
+    undo_vector = new undo_stack_entry[kEntries];
     initqueue(&undo_free_list);
-    for (int i = 0; i < max_undo_vector; ++i)
+    for (int i = 0; i <= max_undo_vector; ++i)
         put_into_service(undo_vector[i]);
 }
 
@@ -118,7 +118,7 @@ undo_stack_entry* alloc_undo_stack_entry(const canvas* doc) {
     if (last && last->meta_group && last->meta_group == doc->meta_undo_group) {
         entry = new_step_beside_pool();
     } else {
-        entry = take_entry();
+        entry = take_entry(!emptyqueue(&doc->redo_queue));
     }
     if (entry) {
         entry->stamp = ++last_stamp;
@@ -156,7 +156,7 @@ bool dispose_oldest_undo() { return drop_oldest_step(); }
 void redo_max_undo_vector(int16_t levels) {
     if (levels < 1 || levels > kMostUndoLevels || levels == max_undo_vector) return;
     init_undo_vector();
-    for (int i = 0; i < kMostUndoLevels && max_undo_vector < levels; ++i) {
+    for (int i = 0; i < kEntries && max_undo_vector < levels; ++i) {
         if (undo_vector[i].in_pool) continue;
         put_into_service(undo_vector[i]);
         ++max_undo_vector;

@@ -31,25 +31,77 @@
 #include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>
+#include <array>
 #include <new>
 #include <utility>
 #include <vector>
 
+bool stroke_begins = false;
+
 namespace {
+
+// A step of which nobody knows yet whether its stroke changes anything.
+struct {
+    const undo_stack_entry* step = nullptr;
+    bool was_changed = false; // the document, before it
+} open_stroke;
 
 void discard_step(undo_stack_entry* step) {
     remqueue(step);
     dispose_undo_stack_entry(step);
 }
 
+void forget_redo(canvas& doc) { free_records<undo_stack_entry>(doc.redo_queue, dispose_redo_stack_entry); }
+
+// A stroke beside the page leaves nothing to undo, nor does the eraser where there is no paint.
+bool is_idle(undo_stack_entry& step) {
+    const KeepUndoStep keep(&step);
+    const auto as_kept = [](IPictureDatabase* live, IPictureDatabase* kept) {
+        const int columns = kept->GetXTiles(), tiles = columns * kept->GetYTiles();
+        if (live->GetXTiles() != columns || live->GetYTiles() * columns != tiles) return false;
+        std::array<uint32_t, kTileSide> now, before;
+        for (int i = 0; i < tiles; ++i) {
+            if (!kept->GetTileControl(i)->IsUndone()) continue;
+            for (int row = 0; row < kTileSide; ++row) {
+                const int v = i / columns * kTileSide + row, h = i % columns * kTileSide;
+                live->pb_get(v, h, kTileSide, now.data());
+                kept->pb_get(v, h, kTileSide, before.data());
+                if (now != before) return false;
+            }
+        }
+        return true;
+    };
+    const picture& target = *step.target;
+    const auto* water = dynamic_cast<const water_color_layer*>(&target);
+    if ((water && !water->dry()) || step.selection || !emptyqueue(&step.items)) return false;
+    const picture_database& painted = step.mask ? step.mask->pixels : target.color_plane;
+    return as_kept(painted, step.color) && std::ranges::all_of(kUndoPlanes, [&](const undo_plane_copy& plane) {
+               return !(step.*plane.kept) || as_kept(target.*plane.plane, step.*plane.copy);
+           });
+}
+
+// True when the step has gone.
+bool drop_if_idle(undo_stack_entry* step) {
+    if (std::exchange(open_stroke.step, nullptr) != step) return false;
+    canvas& doc = *step->canvas;
+    if (is_idle(*step)) {
+        discard_step(step);
+        doc.dirty = open_stroke.was_changed;
+        return true;
+    }
+    if (!UndoneUnlessKept::KeepsRedo(&doc)) forget_redo(doc);
+    return false;
+}
+
 undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t command) {
     done_with_undo();
     if (!doc || doc->undo_off) return nullptr;
-    if (!UndoneUnlessKept::KeepsRedo(doc) || flowing_layer(*doc)) // which dries with the step
-        free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
+    const bool may_go = UndoneUnlessKept::KeepsRedo(doc) || (stroke_begins && target->kind != CruiserKind::WaterColor);
+    if (!may_go || flowing_layer(*doc)) forget_redo(*doc); // which dries with the step
     water_before_step(*doc, target, kind, command);
     undo_stack_entry* step = alloc_undo_stack_entry(doc);
     if (!step) return nullptr;
+    open_stroke = {stroke_begins ? step : nullptr, doc->dirty};
     step->kind = kind;
     step->command = command;
     step->canvas = doc;
@@ -139,6 +191,11 @@ struct selection_bytes : undo_item {
 };
 
 } // namespace
+
+bool redo_stays(const canvas* doc) {
+    const bool may_be_idle = open_undo_step && open_undo_step == open_stroke.step && open_undo_step->canvas == doc;
+    return may_be_idle || UndoneUnlessKept::KeepsRedo(doc);
+}
 
 bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask) {
     return open_pixel_step(doc, doc, mask_only, command, mask);
@@ -347,17 +404,17 @@ void done_with_undo() {
     dispose_raster_copies(canvas::main_buffer);
     undo_stack_entry* step = std::exchange(open_undo_step, nullptr);
     if (!step) return;
-    const KeepUndoStep keep(step);
     const auto hand_back = [](const picture_database& copy) {
         if (copy.valid()) undo_errors_in_operation += copy->cleanup_aliased_pdb();
     };
     if (step->aliased) {
+        const KeepUndoStep keep(step);
         hand_back(step->color);
         for (const auto& plane : kUndoPlanes)
             hand_back(step->*plane.copy);
     }
     step->aliased = false;
-    note_step(*step);
+    if (!drop_if_idle(step)) note_step(*step);
 }
 
 void note_step(const undo_stack_entry& step) {

@@ -243,9 +243,12 @@ void StrokePoints::BeginPiece(const BrushSavePnt& p) {
 
 // Undo takes them back together. A script plays each as a stroke.
 void StrokePoints::JoinPieces() const {
-    if (pieces < 2) return;
+    int steps = 0; // a piece beside the page leaves none
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(area->GetCanvas()->undo_queue))
+        steps += step->stamp > step_before;
+    if (steps < 2) return;
     const CMetaUndo one_step(area->GetCanvas(), L"Undo", L"Stroke");
-    one_step.TakeIn(step_before + 1, pieces);
+    one_step.TakeIn(step_before + 1, steps);
 }
 
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
