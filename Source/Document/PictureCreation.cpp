@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
-#include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "RIPLib/Source/Raster/RowSpan.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
@@ -179,12 +179,12 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
 }
 
 // The part of a row that differs from the plane's background. Only tiles with more than one colour are read.
-static WetRows::Span content_of_row(IPictureDatabase& db, int y, int from, int to, uint32_t mask) {
+static RowSpan content_of_row(IPictureDatabase& db, int y, int from, int to, uint32_t mask) {
     const int row = y / kTileSide;
     const auto difference = [mask, background = db.GetConstValue()](uint32_t value) {
         return (value ^ background) & mask;
     };
-    WetRows::Span found;
+    RowSpan found;
     if (row >= db.GetYTiles()) return found;
     for (int column = from / kTileSide; column < db.GetXTiles() && column * kTileSide < to; ++column) {
         const int left = column * kTileSide, begin = std::max(from, left), end = std::min(to, left + kTileSide);
@@ -201,7 +201,7 @@ static WetRows::Span content_of_row(IPictureDatabase& db, int y, int from, int t
         for (int x = begin; x < end; ++x)
             any |= difference(cells[x]);
         if (!any) continue;
-        WetRows::Span here{begin, end};
+        RowSpan here{begin, end};
         while (!difference(cells[here.begin]))
             ++here.begin;
         while (!difference(cells[here.end - 1]))
@@ -220,7 +220,7 @@ bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
     while (content(bottom - 1, r.left, r.right).count() == 0)
         --bottom;
     // Columns already inside need no second look, so that full pictures cost little.
-    WetRows::Span found = content(top, r.left, r.right);
+    RowSpan found = content(top, r.left, r.right);
     for (int y = top; y < bottom && (found.begin > r.left || found.end < r.right); ++y) {
         found.Add(content(y, r.left, found.begin));
         found.Add(content(y, found.end, r.right));

@@ -76,7 +76,7 @@ void change_cells(water_color_layer* item, void (*change)(const WetCell&)) {
     std::vector<uint32_t> rows[std::size(planes)];
     std::vector<uint8_t> grain(static_cast<size_t>(item->width));
     for (int y = 0; y < painted.height(); ++y) {
-        const WetRows::Span span = painted[y];
+        const RowSpan span = painted[y];
         if (span.count() == 0) continue;
         for (size_t i = 0; i < std::size(planes); ++i) {
             rows[i].resize(static_cast<size_t>(span.count()));
@@ -248,7 +248,7 @@ void water_color_layer::TakeUpPaint() {
 void water_color_layer::LearnLevels(const WetRows& rows) {
     std::vector<uint32_t> water;
     for (int y = 0; y < rows.height(); ++y) {
-        const WetRows::Span span = rows[y];
+        const RowSpan span = rows[y];
         if (span.count() == 0) continue;
         water.resize(static_cast<size_t>(span.count()));
         wet_plane->pb_get(y, span.begin, span.count(), water.data());

@@ -112,7 +112,7 @@ WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, 
       streams_(threads_for(wet) > 1 ? size_t{2} * threads_for(wet) : 1) {
     size_t size = kAtOnce;
     for (int y = 0; y < layer.height; ++y) {
-        const WetRows::Span near = wet.Near(y, WaterPass::kFarthest * steps + WaterStream::kRowsAround);
+        const RowSpan near = wet.Near(y, WaterPass::kFarthest * steps + WaterStream::kRowsAround);
         if (near.count() == 0) continue;
         Row& added = rows_[static_cast<size_t>(y)];
         added.begin = std::max(near.begin - WaterStream::kColumnsAround, 0) / kAtOnce * kAtOnce;
@@ -167,7 +167,7 @@ WashRow WaterSheet::At(int y) {
 
 void WaterSheet::Load(int y) {
     const Row& row = rows_[static_cast<size_t>(y)];
-    const WetRows::Span span{row.begin, std::min(row.end, static_cast<int>(layer_.width))};
+    const RowSpan span{row.begin, std::min(row.end, static_cast<int>(layer_.width))};
     const size_t first = row.first + static_cast<size_t>(span.begin), count = static_cast<size_t>(row.end - row.begin);
     std::vector<uint32_t> cells(count); // beyond the layer's edge all is dry
     const auto load = [&](IPictureDatabase& plane, float* const* to) {
@@ -188,7 +188,7 @@ void WaterSheet::Load(int y) {
 
 void WaterSheet::LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected) {
     const Row& row = rows_[static_cast<size_t>(y)];
-    const WetRows::Span span{row.begin, std::min(row.end, static_cast<int>(layer_.width))};
+    const RowSpan span{row.begin, std::min(row.end, static_cast<int>(layer_.width))};
     uint8_t* to = &selected_[row.first + static_cast<size_t>(span.begin)];
     if (selected.empty()) return read_selection(document, layer_, y, span, to);
     std::copy_n(&selected[static_cast<size_t>(y) * layer_.width + span.begin], span.count(), to);
@@ -198,7 +198,7 @@ void WaterSheet::Store() {
     Rounding together(RandomBuffer::Next16Bits()), in_paper(RandomBuffer::Next16Bits());
     std::vector<uint32_t> cells, in_paper_cells;
     for (int y = 0; y < changed_.height(); ++y) {
-        const WetRows::Span span = changed_[y];
+        const RowSpan span = changed_[y];
         if (span.count() == 0) continue;
         const size_t first = rows_[static_cast<size_t>(y)].first + static_cast<size_t>(span.begin);
         const float* const floating[] = {floating_[0] + first, floating_[1] + first, floating_[2] + first};
@@ -260,11 +260,11 @@ void WaterSheet::Dry(const WaterSettings& settings, uint8_t number, const WetRow
         changed_[y].Add(due[y]);
     ForBands(due, 0, [&](size_t, int top, int bottom) {
         for (int y = top; y < bottom; ++y)
-            if (const WetRows::Span span = due[y]; span.count() > 0) DryRow(y, settings, number, span);
+            if (const RowSpan span = due[y]; span.count() > 0) DryRow(y, settings, number, span);
     });
 }
 
-void WaterSheet::DryRow(int y, const WaterSettings& settings, uint8_t number, WetRows::Span due) {
+void WaterSheet::DryRow(int y, const WaterSettings& settings, uint8_t number, RowSpan due) {
     constexpr int kAtATime = 64;
     const size_t row = rows_[static_cast<size_t>(y)].first;
     for (int x = due.begin / kAtOnce * kAtOnce; x < due.end; x += kAtATime) {
@@ -281,7 +281,7 @@ void WaterSheet::DryRow(int y, const WaterSettings& settings, uint8_t number, We
         dry(settings, soaks, count, floating, settled);
     }
     const float* water = &floating_[kWater][row];
-    WetRows::Span& span = wet_[y];
+    RowSpan& span = wet_[y];
     while (span.count() > 0 && !(water[span.begin] > 0))
         ++span.begin;
     while (span.count() > 0 && !(water[span.end - 1] > 0))
@@ -303,7 +303,7 @@ std::vector<WetRows> WaterSheet::Share(std::span<const uint8_t> numbers, size_t 
     std::vector<WetRows> parts(waters, WetRows(layer_.width, layer_.height));
     Chance chance(RandomBuffer::Next16Bits());
     for (int y = 0; y < wet_.height(); ++y) {
-        const WetRows::Span span = wet_[y];
+        const RowSpan span = wet_[y];
         const Row& columns = rows_[static_cast<size_t>(y)];
         uint8_t* row = numbers_ + columns.first;
         std::fill(row + columns.begin, row + columns.end, UINT8_MAX);

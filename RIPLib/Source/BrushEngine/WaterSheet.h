@@ -47,7 +47,7 @@ private:
     void Load(int y);
     void LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected);
     void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
-    void DryRow(int y, const WaterSettings&, uint8_t number, WetRows::Span);
+    void DryRow(int y, const WaterSettings&, uint8_t number, RowSpan);
     void Flow(const WaterSettings&, uint8_t number, const WetRows& due);
     WetRows RunPass(const WaterPass&, const WetRows& due); // returns where it has run
     std::vector<WetRows> Share(std::span<const uint8_t> numbers, size_t waters);

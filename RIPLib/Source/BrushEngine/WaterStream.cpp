@@ -251,8 +251,8 @@ size_t WaterStream::Size(const PictureView& layer) {
 }
 
 // Of a row within reach of the water, the columns that count, in whole eights.
-WetRows::Span WaterStream::Around(const Band& band, int y) const {
-    const WetRows::Span near = band.wet.Near(y, 3 * band.pass.reach);
+RowSpan WaterStream::Around(const Band& band, int y) const {
+    const RowSpan near = band.wet.Near(y, 3 * band.pass.reach);
     if (near.count() == 0) return {0, 0};
     return {std::max(near.begin - kAtOnce, 0) / kAtOnce * kAtOnce,
             (std::min(near.end + kAtOnce, width_) + kAtOnce - 1) / kAtOnce * kAtOnce};
@@ -275,7 +275,7 @@ void WaterStream::Run(const WaterPass& pass, const WetRows& wet, int top, int bo
 
 // Beyond its edges the layer goes on as it ends.
 void WaterStream::Look(const Band& band, int y) {
-    const WetRows::Span span = Around(band, y);
+    const RowSpan span = Around(band, y);
     if (span.count() == 0) return;
     const WashRow row = band.row(std::clamp(y, 0, height_ - 1));
     float *draw = At(Draw, y), *water = At(Water, y);
@@ -295,7 +295,7 @@ void WaterStream::Look(const Band& band, int y) {
         }
 }
 
-void WaterStream::ForPageEdge(int y, WetRows::Span row, const auto& neighbour, const auto& use) const {
+void WaterStream::ForPageEdge(int y, RowSpan row, const auto& neighbour, const auto& use) const {
     constexpr int kFarthest = WaterPass::kFarthest;
     const auto on_page = [this](int v, int h) {
         return v >= page_.top && v < page_.bottom && h >= page_.left && h < page_.right;
@@ -314,7 +314,7 @@ void WaterStream::ForPageEdge(int y, WetRows::Span row, const auto& neighbour, c
 // it gives would arrive here without being taken there.
 void WaterStream::Choose(const Band& band, int y) {
     const WaterPass& pass = band.pass;
-    const WetRows::Span span = Around(band, y), wet = band.wet[y];
+    const RowSpan span = Around(band, y), wet = band.wet[y];
     float *ways = At(Ways, y), *amount = At(Amount, y);
     if (wet.count() == 0) return void(std::fill(amount + span.begin, amount + span.end, 0.0f));
     Chance chance(pass.seed, y + offset_v_);
@@ -349,7 +349,7 @@ void WaterStream::Choose(const Band& band, int y) {
 }
 
 void WaterStream::MakeRoom(const Band& band, int y) {
-    const WetRows::Span span = Around(band, y);
+    const RowSpan span = Around(band, y);
     float* room = At(Room, y);
     if (y < 0 || y >= height_) return void(std::fill(room + span.begin, room + span.end, 1.0f));
     if (span.count() == 0) return;
@@ -366,7 +366,7 @@ void WaterStream::MakeRoom(const Band& band, int y) {
 }
 
 void WaterStream::Give(const Band& band, int y) {
-    const WetRows::Span span = Around(band, y);
+    const RowSpan span = Around(band, y);
     if (y < 0 || y >= height_) {
         for (int line = Given; line < kLines; ++line)
             std::fill(At(line, y) + span.begin, At(line, y) + span.end, 0.0f);
@@ -389,9 +389,9 @@ void WaterStream::Give(const Band& band, int y) {
     Mix(band, y, span);
 }
 
-void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
+void WaterStream::Mix(const Band& band, int y, RowSpan span) {
     const auto [dy, dx] = band.pass.mixes_with;
-    const WetRows::Span wet = band.wet[y];
+    const RowSpan wet = band.wet[y];
     float* mixed[] = {At(Mixed, y), At(Mixed + 1, y), At(Mixed + 2, y)};
     const auto keep_apart = [&](int begin, int end) {
         for (float* line : mixed)
@@ -421,7 +421,7 @@ void WaterStream::Mix(const Band& band, int y, WetRows::Span span) {
 }
 
 void WaterStream::Arrive(const Band& band, int y) {
-    WetRows::Span span = band.wet.Near(y, band.pass.reach);
+    RowSpan span = band.wet.Near(y, band.pass.reach);
     if (span.count() == 0) return;
     span = {std::max(span.begin, 0) / kAtOnce * kAtOnce,
             (std::min(span.end, width_) + kAtOnce - 1) / kAtOnce * kAtOnce};
@@ -446,7 +446,7 @@ void WaterStream::Arrive(const Band& band, int y) {
     if (row.numbers) TakeOver(band, y, {span.begin, std::min(span.end, width_)}, row.wash[kWater]);
 }
 
-void WaterStream::TakeOver(const Band& band, int y, WetRows::Span span, const float* water) {
+void WaterStream::TakeOver(const Band& band, int y, RowSpan span, const float* water) {
     const float* before = At(Water, y);
     Chance chance(~band.pass.seed, y + offset_v_);
     for (int x = span.begin; x < span.end; ++x)

@@ -59,16 +59,16 @@ private:
         const auto turn = static_cast<int>(lines_ == 5 ? place % 5 : place % 9);
         return cells_ + (line * lines_ + turn) * pitch_ + EightFloats::kAtOnce;
     }
-    WetRows::Span Around(const Band&, int y) const;
+    RowSpan Around(const Band&, int y) const;
     void Look(const Band&, int y);
     void Choose(const Band&, int y);
     void MakeRoom(const Band&, int y);
     void Give(const Band&, int y);
-    void Mix(const Band&, int y, WetRows::Span);
+    void Mix(const Band&, int y, RowSpan);
     void Arrive(const Band&, int y);
-    void TakeOver(const Band&, int y, WetRows::Span, const float* water);
+    void TakeOver(const Band&, int y, RowSpan, const float* water);
     // Calls for each pixel of a row whose neighbour there lies across the edge of the page.
-    void ForPageEdge(int y, WetRows::Span, const auto& neighbour, const auto& use) const;
+    void ForPageEdge(int y, RowSpan, const auto& neighbour, const auto& use) const;
 
     int width_ = 0, height_ = 0, offset_h_ = 0, offset_v_ = 0, pitch_ = 0;
     CRect page_{};  // in the layer's pixels; empty without a document

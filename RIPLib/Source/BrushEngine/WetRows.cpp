@@ -8,17 +8,17 @@ bool tile_is_untouched(const IPictureDatabase& plane, int column, int row) {
     return control.IsConstant() && control.GetConstValue() == plane.GetConstValue();
 }
 
-WetRows::Span WetRows::Near(int y, int reach) const {
-    Span near;
+RowSpan WetRows::Near(int y, int reach) const {
+    RowSpan near;
     for (int row = y - reach; row <= y + reach; ++row)
         near.Add((*this)[row]);
-    return near.count() > 0 ? Span{near.begin - reach, near.end + reach} : Span{};
+    return near.count() > 0 ? RowSpan{near.begin - reach, near.end + reach} : RowSpan{};
 }
 
 WetRows WetRows::Grown(int reach) const {
     WetRows grown(width_, height());
     for (int y = 0; y < height(); ++y)
-        if (const Span near = Near(y, reach); near.count() > 0)
+        if (const RowSpan near = Near(y, reach); near.count() > 0)
             grown[y] = {std::max(near.begin, 0), std::min(near.end, width_)};
     return grown;
 }
@@ -27,13 +27,13 @@ CRect WetRows::Bounds() const {
     CRect bounds;
     bounds.Nullify();
     for (int y = 0; y < height(); ++y)
-        if (const Span span = (*this)[y]; span.count() > 0) bounds.Add({y, span.begin, y + 1, span.end});
+        if (const RowSpan span = (*this)[y]; span.count() > 0) bounds.Add({y, span.begin, y + 1, span.end});
     return bounds;
 }
 
 int WetRows::Pixels() const {
     int pixels = 0;
-    for (const Span& span : spans_)
+    for (const RowSpan& span : spans_)
         pixels += span.count();
     return pixels;
 }
@@ -44,7 +44,7 @@ void WetRows::ForBands(const std::function<void(const Rect&)>& use, int rows) co
         CRect bounds;
         bounds.Nullify();
         for (int y = top; y < bottom; ++y)
-            if (const Span span = (*this)[y]; span.count() > 0) bounds.Add({y, span.begin, y + 1, span.end});
+            if (const RowSpan span = (*this)[y]; span.count() > 0) bounds.Add({y, span.begin, y + 1, span.end});
         Rect band;
         if (bounds.Null()) continue;
         bounds.TGet(band);
@@ -56,7 +56,7 @@ FlowWindow::FlowWindow(IPictureDatabase& plane, int width, int height)
     : plane_(plane), width_(width), height_(height), pitch_(width + 2 * kReach),
       cells_(static_cast<size_t>(10 * pitch_)) {}
 
-void FlowWindow::Load(int y, WetRows::Span span) {
+void FlowWindow::Load(int y, RowSpan span) {
     const int begin = std::max(span.begin, 0), end = std::min(span.end, width_);
     uint32_t* cells = before(y);
     plane_.pb_get(std::clamp(y, 0, height_ - 1), begin, end - begin, cells + begin);
@@ -65,17 +65,17 @@ void FlowWindow::Load(int y, WetRows::Span span) {
     std::copy_n(cells + span.begin, span.count(), after(y) + span.begin);
 }
 
-void FlowWindow::Store(int y, WetRows::Span span) {
+void FlowWindow::Store(int y, RowSpan span) {
     const int begin = std::max(span.begin, 0), end = std::min(span.end, width_);
     if (y >= 0 && y < height_) plane_.pb_put(y, begin, end - begin, after(y) + begin);
 }
 
-void GrainWindow::Load(int y, WetRows::Span span) {
+void GrainWindow::Load(int y, RowSpan span) {
     read_grain(y + top_ + *glbUmbrane.grain_y_offset, span.begin + left_ + *glbUmbrane.grain_x_offset, span.count(),
                (*this)[y] + span.begin);
 }
 
-void read_selection(const PictureView& document, const PictureView& picture, int y, WetRows::Span span, uint8_t* out) {
+void read_selection(const PictureView& document, const PictureView& picture, int y, RowSpan span, uint8_t* out) {
     std::vector<uint32_t> pixels(static_cast<size_t>(span.count()));
     const bool layer = !picture.is_document;
     document.color->pb_get_extended(y + (layer ? picture.offset_v : 0), span.begin + (layer ? picture.offset_h : 0),

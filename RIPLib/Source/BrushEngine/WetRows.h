@@ -5,6 +5,7 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
+#include "RIPLib/Source/Raster/RowSpan.h"
 
 #include <functional>
 #include <vector>
@@ -14,13 +15,6 @@ bool tile_is_untouched(const IPictureDatabase&, int column, int row);
 
 class WetRows {
 public:
-    struct Span {
-        int begin = INT16_MAX, end = 0;
-
-        int count() const { return std::max(end - begin, 0); }
-        void Add(const Span& other) { *this = {std::min(begin, other.begin), std::max(end, other.end)}; }
-    };
-
     WetRows(int width, int height) : width_(width), spans_(static_cast<size_t>(height)) {}
 
     // Adds the cells of a rectangle that pass a test, which the plane's background must not.
@@ -35,7 +29,7 @@ public:
                 const int left = column * kTileSide, top = row * kTileSide;
                 for (int y = std::max(top, area.top); tile && y < std::min(top + kTileSide, area.bottom); ++y) {
                     const uint32_t* cells = tile->GetData() + (y - top) * kTileSide;
-                    Span span{std::max(left, area.left), std::min(left + kTileSide, area.right)};
+                    RowSpan span{std::max(left, area.left), std::min(left + kTileSide, area.right)};
                     while (span.begin < span.end && !is_wet(cells[span.begin - left]))
                         ++span.begin;
                     while (span.begin < span.end && !is_wet(cells[span.end - 1 - left]))
@@ -46,9 +40,9 @@ public:
     }
 
     int height() const { return static_cast<int>(spans_.size()); }
-    Span& operator[](int y) { return spans_[static_cast<size_t>(y)]; }
-    Span operator[](int y) const { return y >= 0 && y < height() ? spans_[static_cast<size_t>(y)] : Span{}; }
-    Span Near(int y, int reach) const; // of any row; it may reach beyond the picture
+    RowSpan& operator[](int y) { return spans_[static_cast<size_t>(y)]; }
+    RowSpan operator[](int y) const { return y >= 0 && y < height() ? spans_[static_cast<size_t>(y)] : RowSpan{}; }
+    RowSpan Near(int y, int reach) const; // of any row; it may reach beyond the picture
     WetRows Grown(int reach) const;
     CRect Bounds() const; // null when all is dry
     int Pixels() const;   // within the spans
@@ -57,7 +51,7 @@ public:
 
 private:
     int width_;
-    std::vector<Span> spans_;
+    std::vector<RowSpan> spans_;
 };
 
 // The rows of a plane round the one from which paint flows, as they were before the pass and as they become. Beyond
@@ -68,8 +62,8 @@ public:
 
     FlowWindow(IPictureDatabase& plane, int width, int height);
 
-    void Load(int y, WetRows::Span);  // takes the place of the row five above
-    void Store(int y, WetRows::Span); // the same span
+    void Load(int y, RowSpan);  // takes the place of the row five above
+    void Store(int y, RowSpan); // the same span
     // Both by column, from -kReach on.
     uint32_t* before(int y) { return row(y); }
     uint32_t* after(int y) { return row(y) + pitch_; }
@@ -89,7 +83,7 @@ void flow_through(const WetRows& wet, Load load, Flow flow, Store store) {
     constexpr int kReach = FlowWindow::kReach;
     const CRect bounds = wet.Bounds();
     if (bounds.Null()) return;
-    const auto call = [](auto& step, int y, WetRows::Span span) {
+    const auto call = [](auto& step, int y, RowSpan span) {
         if (span.count() > 0) step(y, span);
     };
     for (int y = bounds.top - 2 * kReach; y < bounds.bottom + 2 * kReach; ++y) {
@@ -106,7 +100,7 @@ public:
         : left_(p.offset_h), top_(p.offset_v), pitch_(p.width + 2 * FlowWindow::kReach),
           cells_(static_cast<size_t>(5 * pitch_)) {}
 
-    void Load(int y, WetRows::Span);
+    void Load(int y, RowSpan);
     uint8_t* operator[](int y) { return &cells_[static_cast<size_t>((y + 10) % 5 * pitch_ + FlowWindow::kReach)]; }
 
 private:
@@ -115,7 +109,7 @@ private:
 };
 
 // How far the document's selection holds part of a row of a picture in it: 255 selected, 0 outside.
-void read_selection(const PictureView& document, const PictureView& picture, int y, WetRows::Span, uint8_t* out);
+void read_selection(const PictureView& document, const PictureView& picture, int y, RowSpan, uint8_t* out);
 
 // Part of a row of the paper, which repeats in all directions; 0 without a paper.
 void read_grain(int row, int column, int count, uint8_t* out);

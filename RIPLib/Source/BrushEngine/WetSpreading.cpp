@@ -63,7 +63,7 @@ private:
     };
     const Row& row(int v) const { return rows_[v + FlowWindow::kReach]; }
 
-    void Load(int y, WetRows::Span span) {
+    void Load(int y, RowSpan span) {
         paint_.Load(y, span);
         std::replace(paint_.before(y) + span.begin, paint_.before(y) + span.end, 0u, kNoPaint);
         grain_.Load(y, span);
@@ -79,7 +79,7 @@ private:
             if (pixels[i] >> 24 == 255 && paint_.before(y)[span.begin + i] == kNoPaint) selected[i] = 0;
     }
 
-    void FlowRow(int y, WetRows::Span span) {
+    void FlowRow(int y, RowSpan span) {
         for (int i = 0, v = y - FlowWindow::kReach; i < std::ssize(rows_); ++i, ++v)
             rows_[i] = {paint_.before(v), paint_.after(v), grain_[v], selected_[v]};
         FindWays(span);
@@ -90,7 +90,7 @@ private:
     }
 
     // For each pixel of the span, the straight and the slanting step that draw its paint most.
-    void FindWays(WetRows::Span span) {
+    void FindWays(RowSpan span) {
         const auto at = [&](Step to) {
             return Line{row(to.v).before + span.begin + to.h, row(to.v).grain + span.begin + to.h};
         };
