@@ -459,6 +459,35 @@ private:
     static inline int counter = -1;
 };
 
+// A connection to a Wayland desktop beside the library's own; on any other it does nothing.
+class WaylandDesktop {
+public:
+    WaylandDesktop() {
+        if (!QGuiApplication::platformName().startsWith("wayland")) return;
+        QLibrary library("wayland-client", 0);
+        const auto connect = reinterpret_cast<void* (*)(const char*)>(library.resolve("wl_display_connect"));
+        ask_ = reinterpret_cast<int (*)(void*)>(library.resolve("wl_display_roundtrip"));
+        disconnect_ = reinterpret_cast<void (*)(void*)>(library.resolve("wl_display_disconnect"));
+        if (connect && ask_ && disconnect_) connection_ = connect(nullptr);
+    }
+    WaylandDesktop(const WaylandDesktop&) = delete;
+    WaylandDesktop& operator=(const WaylandDesktop&) = delete;
+    ~WaylandDesktop() {
+        if (connection_) disconnect_(connection_);
+    }
+
+    // Until it has read what the keyboard did while it stood still. It may answer one question before that, not two.
+    void Await() {
+        for (int question = 0; connection_ && question < 2; ++question)
+            ask_(connection_);
+    }
+
+private:
+    int (*ask_)(void*) = nullptr;
+    void (*disconnect_)(void*) = nullptr;
+    void* connection_ = nullptr;
+};
+
 class DesktopHost : public Host {
 public:
     DesktopHost(std::unique_ptr<QGuiApplication> application, std::vector<std::string> files)
@@ -617,20 +646,6 @@ private:
         }
     }
 
-    // A desktop that stood still reads what the keyboard did meanwhile before it answers somebody new.
-    static void AwaitWaylandDesktop() {
-        if (!QGuiApplication::platformName().startsWith("wayland")) return;
-        QLibrary library("wayland-client", 0);
-        const auto connect = reinterpret_cast<void* (*)(const char*)>(library.resolve("wl_display_connect"));
-        const auto ask = reinterpret_cast<int (*)(void*)>(library.resolve("wl_display_roundtrip"));
-        const auto disconnect = reinterpret_cast<void (*)(void*)>(library.resolve("wl_display_disconnect"));
-        if (!connect || !ask || !disconnect) return;
-        if (void* desktop = connect(nullptr)) {
-            ask(desktop);
-            disconnect(desktop);
-        }
-    }
-
     // On Wayland it is a timer in the program that repeats a held key. When the program, the desktop or the machine was
     // busy, it may speak before the news that the key was released long ago.
     void DropLateRepeats() {
@@ -639,7 +654,7 @@ private:
         if (inputs.empty() || inputs.front().kind != Kind::keyRepeat) return;
         const double now = SecondsSinceStart();
         if (now - std::exchange(lastRepeat_, now) < kQuickly) return;
-        AwaitWaylandDesktop();
+        wayland_.Await();
         const auto isRelease = [code = inputs.front().keyCode](const HostInput& input) {
             return input.kind == Kind::keyUp && input.keyCode == code;
         };
@@ -670,6 +685,7 @@ private:
     std::unique_ptr<QSocketNotifier> visitors_;
     QTimer wake_;
     double lastRepeat_ = 0;
+    WaylandDesktop wayland_;
     QuitSignals quitSignals_;
     bool unsaved_ = false;
     bool sessionEnds_ = false;
