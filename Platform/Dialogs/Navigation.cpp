@@ -443,8 +443,7 @@ struct NavChooser {
     }
 
     void updateAccept() {
-        ControlRef button = nullptr;
-        GetDialogItemAsControl(dialog, kAccept, &button);
+        const ControlRef button = field(kAccept);
         const bool possible = purpose == Purpose::folder || pathTyped() ||
                               (purpose == Purpose::save ? !textOf(kName).empty() : !files->selection().empty());
         if (possible != IsControlActive(button)) possible ? ActivateControl(button) : DeactivateControl(button);
@@ -477,12 +476,14 @@ struct NavChooser {
 
     // --- What the user does
 
-    // Who goes on in the list means what is chosen there.
-    bool pathTyped() const {
+    bool hasFocus(ControlRef control) const {
         ControlRef focus = nullptr;
         GetKeyboardFocus(window, &focus);
-        return focus != files->control() && textOf(kPath) != files->folder();
+        return focus == control;
     }
+
+    // Who goes on in the list means what is chosen there.
+    bool pathTyped() const { return !hasFocus(files->control()) && textOf(kPath) != files->folder(); }
 
     void accept() {
         const bool byKey = GetDialogKeyboardFocusItem(dialog) == kPath; // who presses Return there looks on
@@ -492,9 +493,7 @@ struct NavChooser {
         }
         const std::vector<const FolderItem*> chosen = files->selection();
         const bool entersFolder = chosen.size() == 1 && chosen[0]->isFolder;
-        ControlRef focus = nullptr;
-        GetKeyboardFocus(window, &focus);
-        if (entersFolder && (purpose == Purpose::open || focus == files->control())) {
+        if (entersFolder && (purpose == Purpose::open || hasFocus(files->control()))) {
             goTo(files->pathOf(*chosen[0]));
             return;
         }
@@ -705,17 +704,13 @@ struct NavChooser {
     }
 
     bool isKeyIn(ControlRef control, const EventRecord& event, char key) const {
-        if (event.what != keyDown) return false;
-        ControlRef focus = nullptr;
-        GetKeyboardFocus(window, &focus);
-        return focus == control && (event.message & charCodeMask) == static_cast<uint32_t>(key);
+        return event.what == keyDown && hasFocus(control) &&
+               (event.message & charCodeMask) == static_cast<uint32_t>(key);
     }
 
     // Who has clicked the way to a folder types the name next, or that of a file in it.
     void goOnWithName(const std::string& before) const {
-        ControlRef focus = nullptr;
-        GetKeyboardFocus(window, &focus);
-        if (focus == placeList || (purpose == Purpose::save && files->folder() != before)) goOnInFolder();
+        if (hasFocus(placeList) || (purpose == Purpose::save && files->folder() != before)) goOnInFolder();
     }
 
     void run() {
