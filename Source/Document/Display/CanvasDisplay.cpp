@@ -81,7 +81,6 @@ private:
     const uint32_t* WithOnionSkins(const VisibleTile& tile, ITile* colors);
 
     bool IsCurrent(const cruiser* item) const { return item == doc.current_layer; }
-    COffsetAffine2D ToBand(const cruiser* item) const;
     template <typename Function>
     bool ForTiles(const picture& p, int h, int v, const Rect& area, Function fn) const {
         return for_visible_tiles(p, h, v, area, page, band.rect, view, [&](const VisibleTile& tile) {
@@ -269,11 +268,11 @@ bool BandPainter::PaintItems() {
 }
 
 // Shapes and text draw themselves in the band's own coordinates.
-COffsetAffine2D BandPainter::ToBand(const cruiser* item) const {
-    COffsetAffine2D to_band = on_whole_pixels(view.picture_to_window);
-    to_band.Translate({-band.rect.left * kFixedOne, -band.rect.top * kFixedOne});
-    if (item->selected) to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
-    return to_band;
+COffsetAffine2D to_band(const CanvasTransforms& view, const Rect& band, const cruiser& item) {
+    COffsetAffine2D map = on_whole_pixels(view.picture_to_window);
+    map.Translate({-band.left * kFixedOne, -band.top * kFixedOne});
+    if (item.selected) map.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
+    return map;
 }
 
 // By how much averaged pixels reach beyond the paint that is in them. A layer that shows its clear pixels ends sharply.
@@ -310,15 +309,16 @@ bool BandPainter::PaintItem(cruiser* item) {
         return true;
     case CruiserKind::Shape: {
         auto* s = static_cast<shape*>(drawn);
-        if (s->is_filled()) screen_render_shape(s, ToBand(item), band.pixels, rows, columns, &whole, false);
-        if (s->is_stroked()) screen_render_shape(s, ToBand(item), band.pixels, rows, columns, &whole, true);
+        const COffsetAffine2D map = to_band(view, band.rect, *item);
+        if (s->is_filled()) screen_render_shape(s, map, band.pixels, rows, columns, &whole, false);
+        if (s->is_stroked()) screen_render_shape(s, map, band.pixels, rows, columns, &whole, true);
         return true;
     }
     case CruiserKind::Text: {
-        DTAffine2D to_band;
-        to_band.Init(ToBand(item));
+        DTAffine2D map;
+        map.Init(to_band(view, band.rect, *item));
         CText* text = static_cast<text_cruiser*>(drawn)->text;
-        if (text) text->Render(to_band, band.pixels, rows, columns, &whole);
+        if (text) text->Render(map, band.pixels, rows, columns, &whole);
         return true;
     }
     default:
@@ -427,14 +427,11 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
         CText* text = static_cast<text_cruiser*>(item)->text;
         const Rect met = common_part(offset_rect(item->bounds, drag_delta_x, drag_delta_y), shown);
         if (!text || EmptyRect(&met)) continue;
-        COffsetAffine2D to_band = on_whole_pixels(doc->transforms.picture_to_window);
-        to_band.Translate({-band.left * kFixedOne, -band.top * kFixedOne});
-        to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
-        DTAffine2D transform;
-        transform.Init(to_band);
+        DTAffine2D map;
+        map.Init(to_band(doc->transforms, band, *item));
         const Rect whole = offset_rect(band, -band.left, -band.top);
         const bool is_typed = tool == ToolNumber::Text && item == doc->current_layer;
-        text->RenderSelection(transform, pixels, whole.bottom, whole.right, &whole, is_typed);
+        text->RenderSelection(map, pixels, whole.bottom, whole.right, &whole, is_typed);
     }
 }
 
