@@ -10,6 +10,7 @@
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
@@ -317,9 +318,8 @@ bool set_brush_looks(const std::string& name) {
     bool played = false;
     {
         const RecordingPause pause;
-        const bool frames = std::exchange(save_frames_on_playback, false);
+        const ScopedValue no_frames(save_frames_on_playback, false);
         played = playback_session(look, kBrushLookSession);
-        save_frames_on_playback = frames;
     }
     if (is_recording()) {
         record_state_stuff();

@@ -16,6 +16,7 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -220,14 +221,13 @@ void do_fill(int16_t source, bool record) {
     bool recorded = false, cancelled = true;
     if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
         cancelled = false;
-        const int16_t usual = std::exchange(fill_with, source >= 0 ? source : fill_with);
+        const ScopedValue wanted(fill_with, source >= 0 ? source : fill_with);
         const filling done{fill_with, fill_opacity};
         constexpr int16_t kNoCloneSource = 52;
         if (!fill_rect(*target, false))
             stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
         else if (recorded = record; recorded)
             rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
-        fill_with = usual;
     }
     prefs.preserve_transparency = preserved;
     if (cancelled) return conversion.TakeBack();

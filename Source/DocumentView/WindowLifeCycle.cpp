@@ -10,6 +10,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -59,18 +60,6 @@ using Tessary::Umbrane::Tools::CToolSelector;
 std::vector<canvas*> buffers;
 
 namespace {
-
-// For documents that come to the front without being chosen: the recording doesn't follow them yet.
-class RecordedDocumentKept {
-public:
-    explicit RecordedDocumentKept(canvas* shown) : before_(std::exchange(recorded_document, shown)) {}
-    ~RecordedDocumentKept() { recorded_document = before_; }
-    RecordedDocumentKept(const RecordedDocumentKept&) = delete;
-    RecordedDocumentKept& operator=(const RecordedDocumentKept&) = delete;
-
-private:
-    canvas* before_;
-};
 
 int16_t Narrow(int value) { return static_cast<int16_t>(value); }
 
@@ -249,7 +238,7 @@ bool make_edit_window(canvas* doc, bool vuvudAzo) {
 
     {
         // The command that makes the document records it.
-        const RecordedDocumentKept kept(doc);
+        const ScopedValue unrecorded(recorded_document, doc);
         make_buffer_active(doc);
         if (!vuvudAzo) {
             zoom_to_fit(false);
@@ -461,7 +450,7 @@ bool UmbrDocWindow::CloseFile(bool ask) {
     if (wasCurrent) rec_current_document();
     if (wasCurrent || IsWindowHilited(window)) {
         canvas* next = DocumentBehind(window);
-        const RecordedDocumentKept kept(next);
+        const ScopedValue unrecorded(recorded_document, next); // nobody has chosen it
         if (next) SelectWindow(next->GetEditArea()->GetWindow());
         make_buffer_active(next);
     }

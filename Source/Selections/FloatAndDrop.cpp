@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -214,11 +215,9 @@ bool float_current_selection(canvas* doc, bool copy) {
 }
 
 bool float_rectangle(canvas* doc, const Rect& area, bool copy) {
-    const bool was_rect = std::exchange(doc->rect_selection, true);
+    const ScopedValue rectangular(doc->rect_selection, true);
     doc->effect_rect = area;
-    const bool floated = float_current_selection(doc, copy);
-    doc->rect_selection = was_rect;
-    return floated;
+    return float_current_selection(doc, copy);
 }
 
 void CMDFloat(const CMDParams& params) {

@@ -8,6 +8,7 @@
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Core/Qz/ResourceFile.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Display/CanvasDisplay.h"
@@ -40,7 +41,7 @@ bool can_quit = false;
 
 // On a full disk each of them would complain; the user gets one question instead.
 static bool SaveWhatIsKept() {
-    const bool silent = std::exchange(NoAlerts, true);
+    const ScopedValue silent(NoAlerts, true);
     const int told = alerts_so_far();
     const bool colours = test_color_set_changes(), mixer = ColorMixPersistData();
     leave_cloner_category(); // or the next start finds the brush tool among the cloners
@@ -50,7 +51,6 @@ static bool SaveWhatIsKept() {
     save_paper_states();
     save_auto_painting_style();
     const bool settings = write_quit_data();
-    NoAlerts = silent;
     return colours && mixer && settings && alerts_so_far() == told;
 }
 

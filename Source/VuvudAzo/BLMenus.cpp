@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/EditArea.h"
@@ -116,9 +117,8 @@ void refill_scratch_pad(canvas& pad) {
     } else if (bl_canvas_current_fill == kPicture) {
         fill_with_document(pad, *selected_document);
     } else if (bl_canvas_current_fill == kPattern) {
-        const double opacity = std::exchange(fill_opacity, 1.0);
+        const ScopedValue opaque(fill_opacity, 1.0);
         do_fill(kCloneSource, false);
-        fill_opacity = opacity;
     } else {
         cover(pad, [&](int, int) { return pad.paper_color; });
     }

@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -279,7 +280,7 @@ void reset_interface() {
 }
 
 void show_brush_settings() {
-    const bool stopped = std::exchange(stop_update, true);
+    const ScopedValue stopped(stop_update, true);
     show_brush_method();
     display_brush_caution_icon();
     for (const BrushSlider& slider : kSliders)
@@ -298,7 +299,6 @@ void show_brush_settings() {
     draw_brush_preview(false);
     dim_brush_controls();
     enable_disable_objects_in_updt_cat(false, UpdateCategory::BuiltBrush, false);
-    stop_update = stopped;
 }
 
 // --- Scripts

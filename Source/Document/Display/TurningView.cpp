@@ -1,6 +1,7 @@
 #include "Source/Document/Display/TurningView.h"
 
 #include "Source/Core/Rectangles.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Picture.h"
@@ -24,11 +25,9 @@ TurningView::TurningView(canvas& document) : doc(document) {
     to_upright.Init(doc.picture_centre, middle, doc.zoom, kUpright);
     upright = NewPort(side, side);
     const Rect all{0, 0, static_cast<int16_t>(side), static_cast<int16_t>(side)};
-    const CanvasTransforms turned = std::exchange(doc.transforms, to_upright);
-    const auto managed = std::exchange(prefs.color_management, false); // the window's colours are, later
+    const ScopedValue turned_back(doc.transforms, to_upright);
+    const ScopedValue unmanaged(prefs.color_management, false); // the window's colours are, later
     draw_picture(&doc, {.port = upright, .image_area = all, .content_area = all}, nullptr, nullptr);
-    prefs.color_management = managed;
-    doc.transforms = turned;
     running = this;
 }
 

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Scripting/Recording.h"
@@ -201,9 +202,8 @@ void BLBroadcaster::broadcastMessage(BLMessage message) {
 // The points that the user has set for cloning stay.
 static void build_borrowed_brush() {
     const RecordingPause pause;
-    const bool resets = std::exchange(reset_clone_points_on_brush_build, false);
+    const ScopedValue kept(reset_clone_points_on_brush_build, false);
     build_current_variant(false);
-    reset_clone_points_on_brush_build = resets;
 }
 
 BLBrushController& BLBrushController::instance() {
