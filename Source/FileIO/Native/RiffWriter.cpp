@@ -8,6 +8,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -483,18 +484,26 @@ int16_t save_data(canvas* doc, bool with_resources) {
 
 namespace {
 
-// -1 when it can't be written.
-int16_t open_own_fork(const FSSpec& file, const FInfo& info) {
-    FSpCreateResFile(&file, info.fdCreator, info.fdType, 0);
-    return open_resource_file(&file, fsRdWrPerm, false, false);
-}
+constexpr int16_t kNotBeside = 1938;
 
-void add_records(int16_t fork, std::vector<stored_record>& records) {
-    for (stored_record& record : records) {
-        const auto size = static_cast<int32_t>(record.data.size());
-        ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
-        add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
+// What a file has no place for goes beside it, perhaps with small pictures of a document.
+bool write_beside(const FSSpec& file, std::vector<stored_record>& records, canvas* pictured) {
+    FInfo info;
+    FSpGetFInfo(&file, &info);
+    FSpCreateResFile(&file, info.fdCreator, info.fdType, 0);
+    const int16_t fork = open_resource_file(&file, fsRdWrPerm, false, false);
+    if (fork == -1) return false;
+    {
+        const ResUpdateScope together;
+        for (stored_record& record : records) {
+            const auto size = static_cast<int32_t>(record.data.size());
+            ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
+            add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
+        }
+        if (pictured) save_thumbnail_resources(pictured, fork);
     }
+    CloseResFile(fork);
+    return ResError() == noErr;
 }
 
 } // namespace
@@ -503,12 +512,7 @@ void write_paper_colour(canvas& doc, const FSSpec& file) {
     if (doc.paper_color == 0xFFFFFF && ResourceForkSize(PathFromSpec(file)) == 0) return;
     std::vector<stored_record> records = pack_records(doc, record_handler::OfCanvas);
     std::erase_if(records, [](const auto& r) { return r.type != 'PCOL'; });
-    FInfo info;
-    FSpGetFInfo(&file, &info);
-    const int16_t fork = open_own_fork(file, info);
-    if (fork == -1) return;
-    add_records(fork, records);
-    CloseResFile(fork);
+    if (!write_beside(file, records, nullptr)) say_of_file(kNotBeside, PathFromSpec(file).c_str());
 }
 
 void write_resources(canvas* doc) {
@@ -522,16 +526,10 @@ void write_resources(canvas* doc) {
 
     FSSpec file;
     if (getCanvasFSSpec(doc, &file) != noErr) return;
+    if (!write_beside(file, records, doc))
+        return static_cast<void>(say_of_file(kNotBeside, final_name_on_disk(*doc).c_str()));
     FInfo info;
     FSpGetFInfo(&file, &info);
-    const int16_t fork = open_own_fork(file, info);
-    if (fork == -1) return;
-    {
-        const ResUpdateScope together;
-        add_records(fork, records);
-        save_thumbnail_resources(doc, fork);
-    }
-    CloseResFile(fork);
     constexpr uint16_t kOwnIcon = 0x0400;
     info.fdFlags |= kOwnIcon;
     FSpSetFInfo(&file, &info);
