@@ -42,10 +42,9 @@ void recall_paper(const std::string& name) {
     update_selector_picture(Papers, name);
 }
 
-void recall_gradient(const std::string& name, const std::optional<ramp_record>& ramp) {
+void recall_gradient(const std::optional<ramp_record>& ramp) {
     if (!ramp) return;
     global_ramp = ramp;
-    global_ramp_name = name;
     ramp_type_index = ramp->type;
     ramp_angle = ramp->angle;
     ramp_spirality = ramp->spirality;
@@ -100,10 +99,8 @@ void recall_chosen_item(LibraryKind kind) {
     BigReader in(record);
     const std::string name(in.Pascal());
     if (kind == Papers) return recall_paper(name);
-    const bool found = !name.empty() && goto_library_item(kind, name);
-    if (!found) set_library_item_by_index(kind, 0);
-    if (kind == Gradients) recall_gradient(name, unpack_ramp(in.Bytes(in.Left())));
-    if (!found) return;
+    if (name.empty() || !goto_library_item(kind, name)) return set_library_item_by_index(kind, 0);
+    if (kind == Gradients) recall_gradient(unpack_ramp(in.Bytes(in.Left())));
     if (kind == Patterns) recall_pattern_settings(in);
     if (kind == Nozzles) recall_nozzle_settings(in);
     if (kind == Weaves) recall_threads(unpack_weaving(in.Bytes(in.Left())), name);

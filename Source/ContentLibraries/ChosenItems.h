@@ -5,6 +5,6 @@
 #include "Source/ContentLibraries/LibraryKinds.h"
 
 void store_chosen_items();
-// Takes it up again, or else the first item. An edited gradient need not be in the library; without its paper, that of
-// the style of automatic painting stays.
+// Takes it up again, or else the first item; in place of a paper that is gone, that of the style of automatic painting
+// stays.
 void recall_chosen_item(LibraryKind kind);
