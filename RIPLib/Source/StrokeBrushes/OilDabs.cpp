@@ -173,7 +173,8 @@ void CDigitalOilTool::DoDabDown(const CColorMixTabletPoint& pen, CRect& changed)
     if (!AimAt(pen.at, path_.position == gCRPoint{} ? pen.at : path_.position) && path_.direction == gCRPoint{})
         AimAt(pen.at, pen.at);
     dab_ = Dab::Standing;
-    const gCRPoint half = DabDirection() * (diameter_ / 4);
+    const bool flat = brush().oil_profile >= DabProfile::FlatRake; // others set round dots
+    const gCRPoint half = DabDirection() * (diameter_ / (flat ? 4 : 2));
     trailing_ = EdgeAt(pen.at) - half;
     DoQuad(EdgeAt(pen.at) + half, changed);
     ShiftNoise(RoundReal(path_.LastStep() * 100 + 100));

@@ -12,6 +12,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/brushcontrols/MediaControls.h"
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -70,7 +71,8 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
 
 // Rakes and ribbons lie across the way they take.
 bool is_rake() { return bdef.stroke_type == StrokeType::Rake; }
-bool lies_across() { return is_rake() || bdef.dab_type == DabType::Rendered; }
+bool is_ribbon() { return bdef.dab_type == DabType::Rendered; }
+bool lies_across() { return is_rake() || is_ribbon(); }
 
 } // namespace
 
@@ -91,12 +93,24 @@ DrawPointProcessor& DrawPointProcessor::Instance() {
 void DrawPointProcessor::QueueFirst(const BrushSavePnt& p) {
     DrawRemaining();
     anchor = p;
+    begins = true;
     step = 0;
     BrushSavePnt drawn = p;
     draw_first_point(&drawn);
 }
 
+// A bending brush paints nothing until it has come down, which takes it some steps. A quick hand makes long ones.
+void DrawPointProcessor::ComeDown(const BrushSavePnt& p) const {
+    constexpr int kSteps = 5;
+    const double way = Offset(anchor, p).Length(), step = 1.05 * std::max(1.0f, least_step());
+    for (int i = 1; i <= kSteps && way > kSteps * step; ++i) {
+        BrushSavePnt drawn = Between(anchor, p, i * step / way);
+        draw_next_point(&drawn);
+    }
+}
+
 void DrawPointProcessor::DrawTo(const BrushSavePnt& p) {
+    if (std::exchange(begins, false) && bdef.is_deformable_brush()) ComeDown(p);
     BrushSavePnt drawn = anchor = p;
     draw_next_point(&drawn);
 }
@@ -224,10 +238,12 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     constrain_org[1] = picture.y;
     // Without a path under the pen the stroke begins where it first meets one.
     SnapToShape::m_bNeedDrawStart = !SnapToShape::Begin(picture, snap);
-    ribbon_start.clear();
+    start.clear();
+    strongest = sample;
     if (SnapToShape::m_bNeedDrawStart) return;
-    if (bdef.dab_type == DabType::Rendered)
-        ribbon_start = {picture};
+    const bool may_press_harder = p.pressure != global_mouse_pressure && !bdef.continuous_time_deposition;
+    if (is_ribbon() || may_press_harder)
+        start = {picture};
     else
         BeginPiece(picture);
 }
@@ -253,6 +269,7 @@ void StrokePoints::JoinPieces() const {
 
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     const BrushSavePnt p = ToWindow(sample);
+    if (p.pressure > strongest.pressure) strongest = sample;
     if (p.x == last[0] && p.y == last[1]) {
         // A resting pen only paints with brushes whose paint goes on flowing.
         DrawPointProcessor::Instance().DrawRun();
@@ -308,23 +325,24 @@ BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
 
 // The tip moves a little also when a hand only sets a dot, of which a ribbon would show a sliver.
 bool StrokePoints::IsStillDot(const BrushSavePnt& p) const {
-    if (ribbon_start.empty()) return false;
-    const Offset way(ribbon_start.front(), p);
-    return way.Length() < brush_radius() / 2;
+    constexpr double kTremble = 1.5; // in the window
+    if (start.empty()) return false;
+    const Offset way(start.front(), p);
+    return way.Length() < (is_ribbon() ? brush_radius() / 2 : kTremble * kOne / area->GetCanvas()->zoom);
 }
 
-void StrokePoints::BeginRibbon() {
+void StrokePoints::DrawStart() {
     DrawPointProcessor& points = DrawPointProcessor::Instance();
     bool first = true;
-    for (const BrushSavePnt& p : std::exchange(ribbon_start, {}))
+    for (const BrushSavePnt& p : std::exchange(start, {}))
         std::exchange(first, false) ? BeginPiece(p) : points.QueueNext(p);
 }
 
 void StrokePoints::Draw(BrushSavePnt p, bool snap) {
     p = Constrained(p);
     if (!SnapToShape::Move(p, snap)) return;
-    if (IsStillDot(p)) return ribbon_start.push_back(p);
-    BeginRibbon();
+    if (IsStillDot(p)) return start.push_back(p);
+    DrawStart();
     if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
         BeginPiece(p);
     else
@@ -344,6 +362,28 @@ void DrawPieceOfRibbon(BrushSavePnt middle) {
         p.x -= ToFixed(half * std::cos(angle));
         if (bdef.brush_source == BrushSource::Color) p.pressure = Truncate(middle.pressure * std::sin(angle));
         i == 0 ? draw_first_point(&p) : draw_next_point(&p);
+    }
+}
+
+// Whether a stroke's dabs, which overlap, cover more than one alone.
+bool builds_up() {
+    const bool prints = bdef.dab_type == DabType::Circular || bdef.dab_type == DabType::StaticBristle ||
+                        bdef.dab_type == DabType::Eraser;
+    const bool covers =
+        bdef.profile == DabProfile::Trapezoid && bdef.opacity == 1 && bdef.opacity_animator == Animator::None;
+    return prints && !covers && bdef.stroke_type == StrokeType::Single && bdef.jitter == 0;
+}
+
+// As many dabs as lie over each other in a stroke, by going to and fro.
+void DrawPress(const BrushSavePnt& place) {
+    constexpr int kSteps = 12;
+    BrushSavePnt pen = place;
+    BrushTrackingState state{.point = &pen};
+    const double sway = brush_radius() * size_share(&state) / 20;
+    for (int i = 0; i < kSteps; ++i) {
+        BrushSavePnt p = place;
+        if (i % 2 == 0) p.x += ToFixed(sway);
+        draw_next_point(&p);
     }
 }
 
@@ -415,18 +455,24 @@ void StrokePoints::EndPiece(bool snap) {
     points.DrawRun();
     BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
-    if (!ribbon_start.empty() && (rests || IsStillDot(p))) {
-        DrawPieceOfRibbon(*std::ranges::max_element(ribbon_start, {}, &BrushSavePnt::pressure));
-        ribbon_start.clear();
+    bool is_dot = npoints == 1 || rests;
+    if (!start.empty() && (rests || IsStillDot(p))) {
+        is_dot = true;
+        p = strongest;
+        p.x = start.front().x;
+        p.y = start.front().y;
+        is_ribbon() ? DrawPieceOfRibbon(p) : BeginPiece(p);
+        start.clear();
     } else if (!rests) {
-        BeginRibbon();
+        DrawStart();
         if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
             BeginPiece(p);
         else
             points.QueueNext(p);
     }
     points.DrawRemaining();
-    if (npoints == 1 && bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush()) DrawPuff(p);
+    if (is_dot && bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush()) DrawPuff(p);
+    if (is_dot && builds_up()) DrawPress(p);
     draw_end();
 }
 

@@ -32,11 +32,13 @@ public:
     void Clear() { holding = holding_step = false; }
 
 private:
+    void ComeDown(const BrushSavePnt& next) const;
     void DrawTo(const BrushSavePnt&);
     void QueueStep(const BrushSavePnt& p);
 
     BrushSavePnt anchor; // the last point drawn
     BrushSavePnt run_start, run_end;
+    bool begins = false;                        // nothing is drawn after the first point yet
     bool holding = false, holding_step = false; // the step from the anchor to the start of the run
     double step = 0;                            // how long the last one was
 };
@@ -61,7 +63,7 @@ private:
     void BeginPiece(const BrushSavePnt& picture);
     void EndPiece(bool snap);
     void JoinPieces() const;
-    void BeginRibbon();
+    void DrawStart();
     void Draw(BrushSavePnt picture, bool snap);
     void CatchUp(bool snap);
     double LeastWay() const;
@@ -80,8 +82,9 @@ private:
     bool constrained = false;
     bool moved = false; // far enough to tell a direction
     Fixed constrain_org[2] = {};
-    std::optional<double> direction;        // chosen when it has
-    std::vector<BrushSavePnt> ribbon_start; // of a ribbon that may yet become a dot
+    std::optional<double> direction; // chosen when it has
+    std::vector<BrushSavePnt> start; // in the picture, of a stroke that may yet become a dot
+    BrushSavePnt strongest;          // the sample where the pen pressed most
 };
 
 // Onto the line through the origin; y points down, angles turn upwards. Points are 16.16.

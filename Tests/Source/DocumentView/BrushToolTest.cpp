@@ -181,7 +181,6 @@ TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     points.Begin(*area, sample(0, 0.9), false, false);
     points.Add(sample(1, 0.95), false);
     points.Add(sample(2, 0.05), false);
-    EXPECT_EQ(nstroke, 1);
     points.Add(sample(3, 0.1), false);
     points.End(false);
     g_brush_inbetweens = 3;
