@@ -189,8 +189,11 @@ bool fillbitset(const PixelTarget& target, const FillRegion& region) {
 }
 
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
-    constexpr int kAll = 256;
-    if (antialias) region.grow_bitset_area();
+    constexpr int kAll = 256, kSoftEdge = 4;
+    if (antialias) {
+        region.grow_bitset_area();
+        region.reach_under_lines(kSoftEdge);
+    }
     const bool covers = fills_transparency(region), on_layer = target.as_layer();
     const uint32_t seed = region.seed_pix;
     PixelsBefore before(target, region.totrect);

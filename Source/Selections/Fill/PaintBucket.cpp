@@ -3,10 +3,12 @@
 #include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -28,6 +30,8 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
+
+#include <map>
 
 namespace {
 
@@ -70,13 +74,37 @@ bool is_beside_selection(canvas& doc, Point seed) {
     return true;
 }
 
+// What was poured is even and ends where its colour does: a line whose colour is near it stays when the area gets
+// another colour.
+struct {
+    const canvas* document = nullptr;    // the last one
+    std::map<uint32_t, int16_t> colours; // each with the tolerance it was poured with
+} poured;
+
+int16_t tolerance_at(const PixelTarget& target, Point seed) {
+    if (std::exchange(poured.document, &target.document()) != &target.document()) poured.colours.clear();
+    if (bucket.feather || !bucket.antialias) return bucket.tolerance;
+    uint32_t pixel = 0;
+    target.read(seed.v, seed.h, std::span(&pixel, 1));
+    const auto found = poured.colours.find(pixel & kColourBits);
+    const bool clear = target.as_layer() && is_nearly_clear(pixel);
+    return !clear && found != poured.colours.end() && bucket.tolerance <= found->second ? 0 : bucket.tolerance;
+}
+
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     constexpr int16_t kRestIsFilled = 291;
     const WhatToFill what = what_to_fill(target);
     const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
     const bool rest = fills_the_rest(target, what, seed);
-    if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
-    rec_bucket_fill(seed, limit);
+    const bool by_colour = what == WhatToFill::region && !target.mask();
+    const int16_t wanted = bucket.tolerance, used = by_colour ? tolerance_at(target, seed) : wanted;
+    {
+        const ScopedValue tolerance(bucket.tolerance, used);
+        if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
+        rec_bucket_fill(seed, limit);
+    }
+    if (used != wanted) rec_bucket_options();
+    if (by_colour && fill_with == kFillColour) poured.colours[pBSR->color & kColourBits] = wanted;
     if (rest) show_hint(kRestIsFilled);
     tell_if_hidden(&target.pixels());
     if (alert) caution_alrt(alert);

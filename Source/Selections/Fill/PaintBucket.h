@@ -25,5 +25,6 @@ void tell_if_colour_not_poured(); // when the user has chosen one
 std::optional<PixelTarget> bucket_target(canvas* doc);
 WhatToFill what_to_fill(const PixelTarget& target);
 bool is_locked_out(const PixelTarget& target, Point seed);
-void rec_bucket_fill(Point seed, const Rect* limit);
+void rec_bucket_options();
+void rec_bucket_fill(Point seed, const Rect* limit); // with its options
 void rec_mask_threshold();

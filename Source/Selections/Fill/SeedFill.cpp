@@ -32,7 +32,9 @@ FillRegion::FillRegion(const SeedSearch& wanted)
     const Rect whole = search.target.document().whole();
     SectRect(&search.limit, &whole, &search.limit);
     if (!search.target.as_layer()) search.reading = LayerReading::stored;
-    if (search.target.as_layer() && search.match == Match::cel) clearness.resize(bitset.size() * 8);
+    const bool by_colour = search.match == Match::tolerance && search.reading == LayerReading::stored;
+    if (search.match == Match::cel ? search.target.as_layer() != nullptr : by_colour && !search.target.mask())
+        openness.resize(bitset.size() * 8);
 }
 
 void FillRegion::Read(int y, int x, int count, uint32_t* out) const {
@@ -80,7 +82,11 @@ void FillRegion::Compare(int piece, int y) {
         break;
     }
     const size_t row_start = size_t{1} * y * bitrowbytes;
-    if (!clearness.empty()) std::transform(pixels, pixels + count, &clearness[row_start * 8 + first], top_byte);
+    if (!openness.empty())
+        std::transform(pixels, pixels + count, &openness[row_start * 8 + first], [&](uint32_t pixel) {
+            if (search.match == Match::cel) return top_byte(pixel);
+            return search.only_paint && is_nearly_clear(pixel) ? 0u : 255u - weighted_rgb_diff(pixel, seed);
+        });
     if (search.only_paint)
         for (int i = 0; i < count; ++i)
             matches[first - start + i] &= !is_nearly_clear(pixels[i]);
@@ -89,7 +95,7 @@ void FillRegion::Compare(int piece, int y) {
         for (int i = 0; i < count; ++i)
             if (selected_amount(pixels[i]) == 0) {
                 matches[first - start + i] = 0;
-                if (!clearness.empty()) clearness[row_start * 8 + first + i] = 0;
+                if (!openness.empty()) openness[row_start * 8 + first + i] = 0;
             }
     }
     uint8_t* out = &open[row_start + start / 8];
@@ -207,7 +213,7 @@ void FillRegion::grow_bitset_area() {
 
 // What is more covered than the pixel it comes from, but not wholly.
 void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
-    const auto clear = [this](int x, int y) { return clearness[size_t{8} * y * bitrowbytes + x]; };
+    const auto clear = [this](int x, int y) { return openness[size_t{8} * y * bitrowbytes + x]; };
     const Rect& limit = search.limit;
     for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
         const int x = from.h + dx, y = from.v + dy;
@@ -219,8 +225,8 @@ void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
     }
 }
 
-void FillRegion::reach_under_lines() {
-    if (clearness.empty()) return;
+void FillRegion::reach_under_lines(int most_pixels) {
+    if (openness.empty()) return;
     std::vector<Point> reached;
     const Rect searched = totrect;
     for (int y = searched.top; y < searched.bottom; ++y)
@@ -228,13 +234,12 @@ void FillRegion::reach_under_lines() {
             for (Point from{static_cast<int16_t>(y), static_cast<int16_t>(x)}; from.h < x + count; ++from.h)
                 ReachFrom(from, reached);
         });
-    while (!reached.empty()) {
-        const Point from = reached.back();
-        reached.pop_back();
-        const Rect place{from.v, from.h, static_cast<int16_t>(from.v + 1), static_cast<int16_t>(from.h + 1)};
-        UnionRect(&totrect, &place, &totrect);
-        ReachFrom(from, reached);
-    }
+    for (int pixels = 1; !reached.empty(); ++pixels)
+        for (const Point& from : std::exchange(reached, {})) {
+            const Rect place{from.v, from.h, static_cast<int16_t>(from.v + 1), static_cast<int16_t>(from.h + 1)};
+            UnionRect(&totrect, &place, &totrect);
+            if (pixels < most_pixels) ReachFrom(from, reached);
+        }
 }
 
 void FillRegion::for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const {

@@ -48,7 +48,8 @@ public:
     void seed_fill_search(Point seed);
     void find_colors_in_rt(); // all that match, together or not
     void grow_bitset_area();  // by one pixel
-    void reach_under_lines(); // of a cel: the soft edges, up to where a line covers most
+    // Into the soft edges of lines, up to where a line covers most.
+    void reach_under_lines(int most_pixels = INT_MAX);
 
     const uint8_t* row(int y) const { return &bitset[size_t{1} * y * bitrowbytes]; }
     bool is_marked(int x, int y) const { return tbit(row(y), x); }
@@ -72,6 +73,7 @@ private:
     std::vector<uint8_t> bitset;
     // Pixels that match and are not marked yet. They are compared piece by piece as the search gets there.
     std::vector<uint8_t> open, compared;
-    std::vector<uint8_t> clearness; // of a layer between whose lines is searched, for each of its pixels
+    // How open each pixel is: between the lines of a layer how clear, by colour how near to the seed's.
+    std::vector<uint8_t> openness;
     uint32_t spans = 0;
 };
