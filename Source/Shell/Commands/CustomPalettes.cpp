@@ -225,7 +225,12 @@ void restore_custom_palettes() {
 }
 
 void tear_off_menu(int32_t choice, score_card_object* target) {
-    if (!target) target = CustomPalettes::Create(kNewWindow, CustomPalettes::kNextFreeNumber, {}, kOneRow, true);
+    if (!target) {
+        Rect window = kNewWindow;
+        const auto step = static_cast<int16_t>(custom_palettes().size() * 2 * score_card_object::kHeaderHeight);
+        OffsetRect(&window, step, step); // leaves the titles of the others in sight
+        target = CustomPalettes::Create(window, CustomPalettes::kNextFreeNumber, {}, kOneRow, true);
+    }
     const MenuRef menu = GetMenuHandle(static_cast<MenuID>(choice >> 16));
     const std::string* guid = menu ? GetMenuItemGuid(menu, static_cast<int16_t>(choice)) : nullptr;
     if (!guid) return;
