@@ -2,7 +2,14 @@
 
 #include "Platform/Basics/Blanks.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Windows/Help.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
+
+void explain_name(bool refused) {
+    constexpr int16_t kTakenOrNoFileName = 331;
+    refused ? show_hint(kTakenOrNoFileName) : void(HMHideTag());
+}
 
 NameDialog::NameDialog(int16_t id, const std::string& proposed, size_t longest)
     : CDialogHandler(id, nullptr), longest(longest) {
@@ -19,6 +26,7 @@ void NameDialog::OnNullEvent(const EventRecord&) {
     if (ok_allowed == good) return;
     ok_allowed = good;
     ok_allowed ? Enable(kOk) : Disable(kOk);
+    explain_name(!good && !Typed().empty());
 }
 
 bool NameDialog::OnOk() {

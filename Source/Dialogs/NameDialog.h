@@ -5,6 +5,9 @@
 
 #include <string>
 
+// A hint says why a typed name can't be had, until it can.
+void explain_name(bool refused);
+
 class NameDialog : public CDialogHandler {
 public:
     NameDialog(int16_t id, const std::string& proposed, size_t longest = 31);

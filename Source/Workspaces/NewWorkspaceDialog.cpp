@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/NameDialog.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
@@ -33,6 +34,7 @@ private:
         const bool good = TQzStringUTF8::FromUTF8(name).IsFolderNameCompliant() && TextOf(typed) != no_base_label() &&
                           !std::ranges::count(CWorkspaceManager::GetInstance()->GetWorkspaceNames(), name);
         good ? Enable(kStdOkItemIndex) : Disable(kStdOkItemIndex);
+        explain_name(!good && !name.empty());
         return good;
     }
 
