@@ -15,6 +15,8 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -145,7 +147,8 @@ bool strokes_share_undo = false;
 void start_undo_stroke_start() {
     if (strokes_share_undo) return;
     constexpr int16_t kStroke = 1;
-    const ScopedValue may_be_idle(stroke_begins, true);
+    // In a script each stroke keeps its step: its Undos mean the same strokes on any picture.
+    const ScopedValue may_be_idle(stroke_begins, !is_recording() && !global_pbs);
     start_undo_for_painting(kStroke);
 }
 

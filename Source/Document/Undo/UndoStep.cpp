@@ -80,11 +80,11 @@ bool is_idle(undo_stack_entry& step) {
            });
 }
 
-// True when the step has gone.
-bool drop_if_idle(undo_stack_entry* step) {
+// True when the step has gone. What could not be saved may have changed.
+bool drop_if_idle(undo_stack_entry* step, bool all_saved) {
     if (std::exchange(open_stroke.step, nullptr) != step) return false;
     canvas& doc = *step->canvas;
-    if (is_idle(*step)) {
+    if (all_saved && is_idle(*step)) {
         discard_step(step);
         doc.dirty = open_stroke.was_changed;
         return true;
@@ -399,7 +399,7 @@ void discard_open_step() {
 }
 
 void done_with_undo() {
-    undo_errors_in_operation = 0;
+    const bool all_saved = std::exchange(undo_errors_in_operation, 0) == 0;
     ApplyUnderpainting();
     dispose_raster_copies(canvas::main_buffer);
     undo_stack_entry* step = std::exchange(open_undo_step, nullptr);
@@ -414,7 +414,7 @@ void done_with_undo() {
             hand_back(step->*plane.copy);
     }
     step->aliased = false;
-    if (!drop_if_idle(step)) note_step(*step);
+    if (!drop_if_idle(step, all_saved)) note_step(*step);
 }
 
 void note_step(const undo_stack_entry& step) {
