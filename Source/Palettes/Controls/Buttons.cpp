@@ -224,6 +224,8 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
     if (!PtInRect(where, &gContainmentRect)) {
         card->controls.Remove(&button);
         ShowPoof(where, kPoofSize);
+        if (card->controls.Items().empty())
+            Tessary::Umbrane::UI::Palettes::CustomPalettes::DeleteCustomPalettes({&card, 1});
         return true;
     }
     const auto cell = [](int offset) {
