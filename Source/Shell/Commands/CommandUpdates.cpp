@@ -11,6 +11,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -50,7 +51,7 @@ struct ItemRule {
 };
 
 // Entries of the list of reasons that belong to no fact.
-enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile, kTakesAGroup, kLeftFrame };
+enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile, kTakesAGroup, kLeftFrame, kTextIsCopied };
 
 std::string reason(int16_t entry) {
     constexpr int16_t kReasons = 1811;
@@ -106,6 +107,12 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
 // A group is copied whole.
 void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
     if (get_update_cat_value(MenuFact::SeveralLayersSelected) == 1) enable(params, menu, false, reason(kTakesAGroup));
+}
+
+// Letters go only into texts.
+void explain_pasting_text(const CMDUpdateParams& params, MenuRef menu) {
+    if (canvas::main_buffer && get_update_cat_value(MenuFact::Clipboard) == 0 && text_clipboard_has_text())
+        enable(params, menu, false, reason(kTextIsCopied));
 }
 
 // Leaving a frame of a movie stores it.
@@ -180,7 +187,7 @@ constexpr ItemRule rules[] = {
     {"Resize", "2 ~7"},
     {"AddColor", "!66"},
     {"ClearMask", "2 25"},
-    {"Paste", "2 77"},
+    {.name = "Paste", .facts = "2 77", .more = explain_pasting_text},
     {"Collapse", "32 116 4 177"},
     {"AutoClone", "3 72 !17 ~33 ~25 !75"},
     {"SelectALL", "2 31"},
@@ -189,7 +196,7 @@ constexpr ItemRule rules[] = {
     {.name = "Copy", .facts = "27 !17", .more = advise_grouping},
     {.name = "Cut", .facts = "27 !17 ~28", .more = advise_grouping},
     {"Clear", "27 !17 !37 ~28 ~46 ~38 ~39"},
-    {"Clipboard", "77"},
+    {.name = "Clipboard", .facts = "77", .more = explain_pasting_text},
     {"DryCanvas", "2 79"},
     {"DiffuseDigitalWaterColor", "2 79"},
     {"DryWetWaterColorLayer", "2 3 !17 78"},
