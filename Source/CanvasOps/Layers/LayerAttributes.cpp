@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
@@ -142,6 +143,14 @@ void change_methods(layer* item, int16_t method, int16_t depth_method) {
     note_change(Change::layers);
 }
 
+enum : int16_t { kGroupHasNoBlend = 332, kImageLayersHaveRelief };
+
+// The menu goes back to what it was.
+void refuse_method(int16_t why) {
+    if (active_item()) show_hint(why);
+    show_values_of(active_item());
+}
+
 struct layer_opacity : undo_item {
     layer* item;
     uint16_t opacity;
@@ -264,7 +273,7 @@ void respond_composite_menu() {
     } else if (consists_of_shapes(active_item())) {
         change_selected_shapes(kShapeMethodCommand, [](shape& item) { item.set_method(is_outline(item), algorithm); });
     } else {
-        return show_values_of(active_item());
+        return refuse_method(kGroupHasNoBlend);
     }
     rec_short_parameter_change(parameter_compositing_method, algorithm);
 }
@@ -272,7 +281,7 @@ void respond_composite_menu() {
 void respond_composite_depth_menu() {
     layer* item = current_layer();
     if (!item || (item->kind != CruiserKind::Layer && item->kind != CruiserKind::Plugin))
-        return show_values_of(active_item());
+        return refuse_method(kImageLayersHaveRelief);
     // Without a plane of its own the layer would go on hiding the relief below.
     if (depth_algorithm != Renderer::kIgnoreDepth) create_impasto_db(item);
     change_methods(item, item->method, depth_algorithm);
@@ -292,11 +301,14 @@ void set_shape_linewidth(Fixed width) {
 // One step for all of them, however many they are.
 void opacity_floating_respond_proc() {
     if (!active_item()) return;
+    constexpr int16_t kTextHasItsOwn = 284;
     const fixed_value recorded{floater_opacity};
     const auto opacity = static_cast<uint16_t>(std::clamp<Fixed>(floater_opacity, 0, UINT16_MAX));
     const bool undoable = init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_opacity, false);
     for (cruiser* item : selected_leaves()) {
-        if (auto* pixels = dynamic_cast<layer*>(item)) {
+        if (item->kind == CruiserKind::Text) {
+            show_hint(kTextHasItsOwn);
+        } else if (auto* pixels = dynamic_cast<layer*>(item)) {
             if (undoable) add_undo_item(std::make_unique<layer_opacity>(pixels));
             pixels->opacity = opacity;
             show_change(item);
