@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/Reshaping.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
@@ -148,7 +149,13 @@ bool flip(bool sideways, int16_t token) {
 void flip_by_hand(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    reshape_by_hand(*doc, [&] { return flip(sideways, token) && !is_channel(doc->get_selected_mask()); });
+    const mask_entry* mask = doc->get_selected_mask();
+    reshape_by_hand(*doc, [&] {
+        constexpr int16_t kMaskAlone = 334;
+        const bool flipped = flip(sideways, token);
+        if (flipped && mask && mask->kind == MaskKind::LayerMask) show_hint(kMaskAlone);
+        return flipped && !is_channel(mask);
+    });
 }
 
 void flip_canvas(bool sideways, int16_t token) {
