@@ -4,6 +4,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Selections/SelectionState.h"
@@ -18,7 +19,7 @@ public:
     MaskDialog(int16_t id, int16_t menu) : CDialogHandler(id, nullptr) {
         if (!Dialog()) return;
         masks.Install(main_rsrcid, Dialog(), kMask, menu, nullptr, &place, true);
-        stuff_mask_menu(masks.menu);
+        chosen = stuff_mask_menu(masks.menu);
         ways.Install(main_rsrcid, Dialog(), kWay, kWays, nullptr, &way, true);
     }
 
@@ -43,14 +44,19 @@ protected:
 
     Popup masks, ways;
     int16_t place = 1, way = 1;
+    int16_t chosen = 0; // of the masks
 };
 
-// A new channel has a name, which is made up when nobody gives one, and no old values.
+// A new channel has a name, which is made up when nobody gives one, and no old values. A layer's mask that was just
+// made waits for what is to show.
 class SaveDialog : public MaskDialog {
 public:
     SaveDialog() : MaskDialog(1331, 183) {
         if (!Dialog()) return;
+        const mask_entry* entry = get_indexed_mask(chosen, false);
+        if (entry && entry->kind == MaskKind::LayerMask && !has_content(entry->mask->pixels)) place = chosen + 2;
         masks.Modify();
+        recheck_popup(&masks, true);
         OnPlace();
     }
     Str255 name = {};
