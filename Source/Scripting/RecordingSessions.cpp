@@ -33,8 +33,12 @@ static void rec_tool_in_hand() {
 }
 
 session_channel* start_recording_session(bool full) {
+    constexpr int16_t kLockedOrFull = 563;
     session_channel* channel = token_start(session_storage_type, kScriptSession);
-    if (!channel) return nullptr;
+    if (!channel) {
+        stop_alert(kLockedOrFull);
+        return nullptr;
+    }
     channel->flags |= session_channel::kReceivesAll;
     end_typing(); // no letter goes on from one that isn't recorded
     rec_script_version_number_direct(channel, kScriptVersion);

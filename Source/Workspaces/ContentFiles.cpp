@@ -41,7 +41,7 @@ OSErr UmbraneContents::Open(const unsigned char* name, ContentDomain domain, OST
     OSErr error = GetUserFolderInfo(name, found);
     if (error == fnfErr && fileType && !isFolder)
         error = create_resource_file(name, found.vRefNum, found.dirID, fileType, kUmbraneSignature, true, nullptr);
-    return error ? error : PrepareForUse(name, found, fsRdWrShPerm);
+    return error ? error : PrepareForUse(name, found, fsCurPerm);
 }
 
 OSErr UmbraneContents::GetFSRef(FSRef* ref, const unsigned char* name) const {
