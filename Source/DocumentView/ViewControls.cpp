@@ -37,15 +37,28 @@ auto EdgeOf(int16_t tool, const char* source) {
     };
 }
 
+std::vector<const rect_rb_icon_object*> ToolButtons() {
+    std::vector<const rect_rb_icon_object*> buttons;
+    const palette* toolbox = CPaletteMgr::GetAt(PaletteNumber::Tools);
+    for (palette_obj* control : toolbox ? toolbox->controls.Items() : std::vector<palette_obj*>())
+        if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(control)) buttons.push_back(icon);
+    return buttons;
+}
+
 // The button of the tool whose settings the property bar shows, with its sign and its name.
 const rect_rb_icon_object* ToolButton() {
     constexpr int16_t kLayerAdjuster = 5; // its place in the toolbox
-    const palette* toolbox = CPaletteMgr::GetAt(PaletteNumber::Tools);
-    for (palette_obj* control : toolbox ? toolbox->controls.Items() : std::vector<palette_obj*>())
-        if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(control);
-            icon && (has_command_controls() ? icon->choice == kLayerAdjuster : icon->selected))
-            return icon;
+    for (const rect_rb_icon_object* icon : ToolButtons())
+        if (has_command_controls() ? icon->choice == kLayerAdjuster : icon->selected) return icon;
     return nullptr;
+}
+
+// Room for the longest name, so that the bar's controls stay where they are when one of them changes the tool.
+int NameWidth(const rect_rb_icon_object& button) {
+    int width = 0;
+    for (const rect_rb_icon_object* other : ToolButtons())
+        if (share_bar(other->choice, button.choice)) width = std::max<int>(width, label_width(other->name));
+    return width;
 }
 
 constexpr int kHeadingMargin = 12, kSign = 18, kSignAndGap = kSign + 6;
@@ -69,7 +82,7 @@ void show_tool_heading() {
     if (!name || !button) return;
     const int16_t tool = CToolSelector::CurrentTool();
     const bool paintsWithBrush = tool == ToolNumber::Brush || tool == ToolNumber::Cloner;
-    name->width = static_cast<int16_t>(2 * kHeadingMargin + kSignAndGap + label_width(button->name));
+    name->width = static_cast<int16_t>(2 * kHeadingMargin + kSignAndGap + NameWidth(*button));
     change_palette_state(heading, paintsWithBrush ? kChosenBrush : kToolName, false);
     adjust_docking_windows();
 }

@@ -157,6 +157,13 @@ void set_tool_toolbox(int16_t position) {
     if (position >= 0 && position < static_cast<int16_t>(std::size(kToolbox))) set_tool(kToolbox[position]);
 }
 
+bool share_bar(int16_t position, int16_t other) {
+    const auto state = [](int16_t place) {
+        return std::ranges::find(kControls, kToolbox[place], &Controls::tool)->state;
+    };
+    return state(position) == state(other);
+}
+
 void tool_double_click(int16_t position) {
     if (position < 0 || position >= static_cast<int16_t>(std::size(kToolbox))) return;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();

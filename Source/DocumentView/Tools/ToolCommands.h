@@ -25,6 +25,7 @@ void rec_subtool(int16_t id, int16_t index);
 // By the place in the toolbox, 0 to 30; others do nothing.
 void set_tool_toolbox(int16_t position);
 void tool_double_click(int16_t position);
+bool share_bar(int16_t position, int16_t other); // the property bar's controls are the same for both
 
 // Tools that share a button: rectangle, oval, lasso; layer adjuster, selection adjuster.
 int16_t get_subtool();
