@@ -56,14 +56,16 @@ void Stack(palette* p) {
     Invalidate(p);
 }
 
-// In the dock the list of layers takes the height that the other cards leave.
+// In the dock the list of layers takes the height that the other cards leave. Where the column has to scroll anyway, it
+// needn't be the shortest.
 void StretchLayers(palette* p) {
-    constexpr int kBelowDock = 8;
+    constexpr int kBelowDock = 8, kThreeRows = 114;
     score_card_object* layers = CScoreCardMgr::GetAt(CardNumber::Layers);
     if (!is_docked(p) || !layers || layers->owner != p || !layers->Visible() || layers->closed) return;
     const int room = Monitors::instance().getMain(false).bottom - kBelowDock - palette_bounds(p).top;
     const int spare = room - score_card_list_metrics(p).total;
-    layers->OnParentResize(0, std::max(spare, layers->min_content_height - layers->content_height));
+    const int least = layers->min_content_height - layers->content_height;
+    layers->OnParentResize(0, spare < least ? least + kThreeRows : spare);
 }
 
 // No header is cut at the top: the column goes on past it, or back to where it begins.
