@@ -9,6 +9,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -326,6 +327,7 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     for (int16_t i = std::min(row, last); i <= std::max(row, last); ++i) {
         cruiser* item = get_indexed_floating_picture(i);
         if (item->is_hidden() != were_hidden) continue;
+        tell_if_more_shows(item, were_hidden);
         show_item(canvas::main_buffer, item, were_hidden);
         rec_floater_list_attributes(item);
     }

@@ -102,7 +102,9 @@ void flip(bool& setting) {
 // --- Rulers and guides
 
 void CMDToggleRulers(const CMDParams&) {
-    if (canvas::main_buffer) flip(canvas::main_buffer->rulers->shown);
+    if (!canvas::main_buffer) return;
+    flip(canvas::main_buffer->rulers->shown);
+    if (const UmbrEditArea* area = UmbrEditArea::GetCurrent()) tell_if_rulers_covered(*area);
 }
 void CMDToggleSnapToRulers(const CMDParams&) {
     if (canvas::main_buffer) flip(canvas::main_buffer->rulers->snap);
