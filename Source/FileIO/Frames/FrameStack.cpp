@@ -343,6 +343,7 @@ void revert_frame() {
     clear_drawing_buffer();
     forget_steps(*doc);
     frame_chan->layers.GoBack(*doc);
+    if (!emptyqueue(&doc->user_masks)) frame_chan->layers_are_saved = false; // channels stay as they are now
     doc->dirty = false;
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
