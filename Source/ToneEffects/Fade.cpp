@@ -187,7 +187,9 @@ bool partial_undo(double fraction) {
     if (p.kind == CruiserKind::WaterColor) {
         auto& layer = static_cast<water_color_layer&>(p);
         layer.draw_R(nullptr, false);
-        layer.FindWater(layer.Ways());
+        WaterWays ways = layer.Ways();
+        if (step->water_ways) ways.FadeLights(*step->water_ways, fraction);
+        layer.FindWater(ways);
     }
     if (p.kind == CruiserKind::LiquidInk) static_cast<liquid_ink_layer&>(p).m2d_draw_R(nullptr);
     if (!p.is_document) recompute_mask_bounds(static_cast<layer*>(&p), true); // what was erased comes back

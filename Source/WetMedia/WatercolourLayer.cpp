@@ -1,5 +1,6 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -35,7 +36,9 @@ constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearWhitePixel, 
                                       {&picture::depth_plane, 0, kDyeData},
                                       {&picture::wet_plane, 0, kFloatData}};
 
-constexpr uint8_t kNoWater = 255;
+constexpr uint8_t kNoWater = 255, kAllPaint = 255;
+
+bool lifts_paint() { return bdef.pen_type == PenMethod::WetRemoveDensity; }
 
 CRect wide(const Rect& r) { return {r.top, r.left, r.bottom, r.right}; }
 
@@ -126,7 +129,7 @@ water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
 bool water_color_layer::Commit() { return commit_wet_layer(this); }
 
 void water_color_layer::ForgetWater() {
-    waters.clear(), water_numbers.clear(), water_levels.clear();
+    waters.clear(), water_numbers.clear(), water_levels.clear(), paint_left.clear();
     wet_area = still_wet = painted = {};
     next_row = 0, rounds = 0;
     WaterSheet::ForgetMemory();
@@ -138,10 +141,26 @@ WaterWays water_color_layer::Ways() {
     Rect area;
     UnionRect(&wet_area, &still_wet, &area);
     WaterWays ways{waters, {}, offset_rect(area, offset_h, offset_v)};
-    for (int y = area.top; !water_numbers.empty() && y < area.bottom; ++y)
-        ways.numbers.insert(ways.numbers.end(), &water_numbers[PixelAt(y, area.left)],
-                            &water_numbers[PixelAt(y, area.left)] + RectWidthOf(area));
+    const auto copy = [&](const std::vector<uint8_t>& from, std::vector<uint8_t>& to) {
+        for (int y = area.top; !from.empty() && y < area.bottom; ++y)
+            to.insert(to.end(), &from[PixelAt(y, area.left)], &from[PixelAt(y, area.left)] + RectWidthOf(area));
+    };
+    copy(water_numbers, ways.numbers), copy(paint_left, ways.paint_left);
     return ways;
+}
+
+void WaterWays::FadeLights(const WaterWays& before, double share) {
+    size_t i = 0;
+    for (int y = area.top; !paint_left.empty() && y < area.bottom; ++y)
+        for (int x = area.left; x < area.right; ++x, ++i) {
+            const Rect& known = before.area;
+            const bool lifted =
+                !before.paint_left.empty() && y >= known.top && y < known.bottom && x >= known.left && x < known.right;
+            const uint8_t old =
+                lifted ? before.paint_left[static_cast<size_t>(y - known.top) * RectWidthOf(known) + (x - known.left)]
+                       : kAllPaint;
+            paint_left[i] = RoundHalfUp<uint8_t>(paint_left[i] + (old - paint_left[i]) * share);
+        }
 }
 
 void water_color_layer::FindWater(const WaterWays& ways) {
@@ -151,15 +170,20 @@ void water_color_layer::FindWater(const WaterWays& ways) {
     found.Bounds().TGet(wet_area);
     NumberOf(ways.waters.empty() ? WaterSettings(bdef) : ways.waters.front());
     LearnLevels(found);
-    if (ways.numbers.empty()) return;
+    const bool numbered = !ways.numbers.empty(), lifted = !ways.paint_left.empty();
+    if (!numbered && !lifted) return;
     for (const WaterSettings& settings : ways.waters)
         NumberOf(settings);
+    if (lifted) paint_left.assign(PixelAt(height, 0), kAllPaint);
     const Rect all = whole(), area = offset_rect(ways.area, -offset_h, -offset_v);
     Rect kept;
     SectRect(&area, &all, &kept);
     for (int y = kept.top; y < kept.bottom; ++y)
         for (int x = kept.left; x < kept.right; ++x) {
-            const uint8_t known = ways.numbers[static_cast<size_t>(y - area.top) * RectWidthOf(area) + (x - area.left)];
+            const size_t there = static_cast<size_t>(y - area.top) * RectWidthOf(area) + (x - area.left);
+            if (lifted) paint_left[PixelAt(y, x)] = ways.paint_left[there];
+            if (!numbered) continue;
+            const uint8_t known = ways.numbers[there];
             if (uint8_t& number = water_numbers[PixelAt(y, x)]; number != kNoWater && known != kNoWater) number = known;
         }
 }
@@ -204,7 +228,7 @@ void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
             std::copy_n(&old[old_row * static_cast<size_t>(y - old_planes.top) + (kept.left - old_planes.left)],
                         RectWidthOf(kept), &values[PixelAt(y, kept.left)]);
     };
-    move(water_levels, 0), move(water_numbers, kNoWater);
+    move(water_levels, 0), move(water_numbers, kNoWater), move(paint_left, kAllPaint);
     for (Rect* r : {&wet_area, &still_wet, &painted}) {
         OffsetRect(r, old_planes.left, old_planes.top);
         SectRect(r, &all, r);
@@ -214,6 +238,7 @@ void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
 
 void water_color_layer::add_wet_rect(const Rect& r) {
     if (drying) RunDry();
+    if (lifts_paint()) return; // and brings no water
     const uint8_t number = NumberOf(WaterSettings(bdef));
     if (number != painting) TakeUpPaint();
     painting = number, rounds = 0;
@@ -223,6 +248,12 @@ void water_color_layer::add_wet_rect(const Rect& r) {
     UnionRect(&wet_area, &touched, &wet_area);
     UnionRect(&painted, &touched, &painted);
     if (next_row > 0) UnionRect(&still_wet, &touched, &still_wet);
+}
+
+uint8_t* water_color_layer::PaintLeft(int y, int x) {
+    if (dry() || (paint_left.empty() && !lifts_paint())) return nullptr;
+    if (paint_left.empty()) paint_left.assign(PixelAt(height, 0), kAllPaint);
+    return &paint_left[PixelAt(y, x)];
 }
 
 // What was painted flows as its brush says. Where other water stood, either may have the pixel, the more often the more
@@ -296,7 +327,7 @@ water_color_layer::Turn water_color_layer::BeginTurn(int steps) {
         if (drying) drying->pace.left -= water.Pixels() / 2.0;
     }
     const std::span<const uint8_t> selected = drying ? drying->selected : std::span<const uint8_t>{};
-    return {WaterSheet(view, water, steps, &document, selected), steps, size, new_round};
+    return {WaterSheet(view, water, steps, &document, selected, paint_left), steps, size, new_round};
 }
 
 // False when the turn is over.

@@ -9,8 +9,11 @@
 // How the water of a layer flows: for a copy, and for Undo, which brings water back.
 struct WaterWays {
     std::vector<WaterSettings> waters;
-    std::vector<uint8_t> numbers = {}; // which of them each pixel of an area has; empty for one water
-    Rect area{};                       // in the document
+    std::vector<uint8_t> numbers = {};    // which of them each pixel of an area has; empty for one water
+    Rect area{};                          // in the document
+    std::vector<uint8_t> paint_left = {}; // there, too, where some was lifted
+
+    void FadeLights(const WaterWays& before, double share); // towards those that were there
 };
 
 struct water_color_layer : layer {
@@ -26,6 +29,7 @@ struct water_color_layer : layer {
 
     bool dry() const { return waters.empty(); } // nothing flows
     void add_wet_rect(const Rect& r);           // paint landed there
+    uint8_t* PaintLeft(int y, int x);           // from a pixel on; null while nothing is to be noted
 
     // One step of flowing and drying; what changed, in the layer's own pixels.
     bool suspension_loop(std::vector<Rect>* changed);
@@ -70,6 +74,7 @@ private:
     int rounds = 0;                     // since somebody painted there
     std::vector<uint8_t> water_numbers; // which of the waters each pixel has; empty while there is only one
     std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
+    std::vector<uint8_t> paint_left;    // by brushes that lifted some while it is wet; empty as long as none did
     Rect painted{};                     // since then
     uint8_t painting = 0;               // the number of that water
     std::unique_ptr<Drying> drying;     // begun and not ended

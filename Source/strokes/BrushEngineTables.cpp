@@ -215,6 +215,10 @@ void add_document_functions(UmbraneGlobalFunctions& f) {
     f.add_wet_rect = [](picture* p, const Rect& r) {
         if (p->kind == CruiserKind::WaterColor) static_cast<water_color_layer*>(p)->add_wet_rect(r);
     };
+    f.paint_left = [](picture* p, int row, int column) -> uint8_t* {
+        return p->kind == CruiserKind::WaterColor ? static_cast<water_color_layer*>(p)->PaintLeft(row, column)
+                                                  : nullptr;
+    };
 }
 
 // The stroke, the brush and what the user chose for it.

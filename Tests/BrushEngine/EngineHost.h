@@ -321,6 +321,7 @@ inline void EngineHost::connect() {
     f.output_point_update = [](Rect* dab, int16_t, bool) { current()->updates.push_back(*dab); };
     f.prepare_digital_wet = [](picture* p) { HostPicture::of(p).add_digital_wet(); };
     f.touch_digital_wet = [](picture*) {};
+    f.paint_left = [](picture*, int, int) -> uint8_t* { return nullptr; };
     f.view_picture = [](picture* p) { return HostPicture::of(p).view; };
     f.view_document = [](canvas* c) {
         DocumentView view;

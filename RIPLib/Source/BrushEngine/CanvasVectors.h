@@ -27,6 +27,7 @@ struct VectorBrushMessage {
     uint32_t* depth_row = nullptr;
     uint32_t* wet_row = nullptr;
     const uint32_t* selection_row = nullptr; // the mask is the top byte
+    uint8_t* paint_left = nullptr;           // in running watercolour, by brushes that lift; 255 is all
     int16_t x = 0;                           // the first pixel in the picture
     int16_t y = 0;
     uint32_t rounding = 0; // the place of its random roundings, by where it lies in the dab

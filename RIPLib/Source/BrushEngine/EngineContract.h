@@ -167,6 +167,8 @@ struct UmbraneGlobalFunctions {
     void (*touch_digital_wet)(picture*) = nullptr;
     // Adds to the wet part of a watercolour layer.
     void (*add_wet_rect)(picture*, const Rect&) = nullptr;
+    // Where it notes, from a pixel on, how much paint was left there by brushes that lift; null while it needn't.
+    uint8_t* (*paint_left)(picture*, int row, int column) = nullptr;
 };
 
 extern UmbraneGlobalContext glbUmbrane;

@@ -103,11 +103,12 @@ void lay_mask(const DabInTile& in, uint16_t flags) {
     });
 }
 
-void lay_wet(const DabInTile& in, int pixels, int wet, int own_selection) {
+void lay_wet(const DabInTile& in, int pixels, int wet, int own_selection, picture* water = nullptr) {
     for_each_run(in, MessageFlag::Grain | MessageFlag::Wet, [&](VectorBrushMessage& run, int row, int column) {
         run.pixels = tile_row(in.info, pixels, row) + column;
         run.wet_row = tile_row(in.info, wet, row) + column;
         keep_own_selection(run, tile_row(in.info, own_selection, row) + column);
+        if (water) run.paint_left = glbFunc.paint_left(water, run.y, run.x);
         vectorproc(&run, in.state);
     });
 }
@@ -148,7 +149,7 @@ void grain_mask_tile(const pen_header* dab, Point at, tileinfo* info, picture* t
     lay_mask({dab, at, info, target, state}, MessageFlag::Grain);
 }
 void grain_wet_tile(const pen_header* dab, Point at, tileinfo* info, picture* target, BrushStateRec* state) {
-    if (info->tile[1] && info->tile[2]) lay_wet({dab, at, info, target, state}, 2, 1, 1);
+    if (info->tile[1] && info->tile[2]) lay_wet({dab, at, info, target, state}, 2, 1, 1, target);
 }
 void grain_digital_wet_tile(const pen_header* dab, Point at, tileinfo* info, picture* target, BrushStateRec* state) {
     if (info->tile[0] && info->tile[3]) lay_wet({dab, at, info, target, state}, 3, 0, 0);

@@ -106,8 +106,9 @@ EACH_PROCESSOR void dry(const WaterSettings& settings, const float* soaks, int c
 WaterSheet::Memory WaterSheet::spare_memory;
 
 WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document,
-                       std::span<const uint8_t> selected)
-    : layer_(layer), wet_(wet), changed_(layer.width, layer.height), rows_(static_cast<size_t>(layer.height)),
+                       std::span<const uint8_t> selected, std::span<const uint8_t> paint_left)
+    : layer_(layer), paint_left_(paint_left), wet_(wet), changed_(layer.width, layer.height),
+      rows_(static_cast<size_t>(layer.height)),
       selective_(document && (document->selection_masks || !selected.empty())), crew_(threads_for(wet)),
       streams_(threads_for(wet) > 1 ? size_t{2} * threads_for(wet) : 1) {
     size_t size = kAtOnce;
@@ -181,9 +182,24 @@ void WaterSheet::Load(int y) {
     load(*layer_.depth, settled_);
     layer_.wet->pb_get(y, span.begin, span.count(), cells.data());
     std::ranges::transform(cells, &floating_[kWater][first], [](uint32_t cell) { return std::bit_cast<float>(cell); });
+    ShadeLights(y, span, false);
     const int v = y + layer_.offset_v, h = span.begin + layer_.offset_h;
     read_grain(v - *glbUmbrane.grain_row_org, h - *glbUmbrane.grain_col_org, span.count(), &soak_[first]);
     read_grain(v + *glbUmbrane.grain_y_offset, h + *glbUmbrane.grain_x_offset, span.count(), &rise_[first]);
+}
+
+// Between the paint that is there, and what would be if none had been lifted.
+void WaterSheet::ShadeLights(int y, RowSpan span, bool as_lifted) {
+    if (paint_left_.empty()) return;
+    constexpr int kAll = 255, kLeast = 16; // with less, the rounded rest would tell too little
+    const size_t row = rows_[static_cast<size_t>(y)].first;
+    for (int x = span.begin; x < span.end; ++x) {
+        const int left = std::max<int>(paint_left_[static_cast<size_t>(y) * layer_.width + x], kLeast);
+        if (left == kAll) continue;
+        const float share = as_lifted ? static_cast<float>(left) / kAll : float{kAll} / static_cast<float>(left);
+        for (int c = 0; c < kDyes; ++c)
+            floating_[c][row + x] *= share, settled_[c][row + x] *= share;
+    }
 }
 
 void WaterSheet::LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected) {
@@ -200,6 +216,7 @@ void WaterSheet::Store() {
     for (int y = 0; y < changed_.height(); ++y) {
         const RowSpan span = changed_[y];
         if (span.count() == 0) continue;
+        ShadeLights(y, span, true);
         const size_t first = rows_[static_cast<size_t>(y)].first + static_cast<size_t>(span.begin);
         const float* const floating[] = {floating_[0] + first, floating_[1] + first, floating_[2] + first};
         const float* const settled[] = {settled_[0] + first, settled_[1] + first, settled_[2] + first};

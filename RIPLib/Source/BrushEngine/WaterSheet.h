@@ -11,9 +11,10 @@
 class WaterSheet {
 public:
     // With room for so many steps of flowing. Given the document, water stops where its selection ends; or where one
-    // does that is given for all of the layer's pixels.
+    // does that is given for all of the layer's pixels. Where brushes lifted paint, it flows as if none were missing,
+    // and the lights stay.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr,
-               std::span<const uint8_t> selected = {});
+               std::span<const uint8_t> selected = {}, std::span<const uint8_t> paint_left = {});
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;
     WaterSheet& operator=(const WaterSheet&) = delete;
@@ -46,6 +47,7 @@ private:
     void ShareMemory(size_t cells, const PictureView* document);
     void Load(int y);
     void LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected);
+    void ShadeLights(int y, RowSpan, bool as_lifted);
     void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
     void DryRow(int y, const WaterSettings&, uint8_t number, RowSpan);
     void Flow(const WaterSettings&, uint8_t number, const WetRows& due);
@@ -58,6 +60,7 @@ private:
     WashRow KeptAt(int y);
 
     PictureView layer_;
+    std::span<const uint8_t> paint_left_;
     WetRows wet_, changed_;
     std::vector<Row> rows_;
     Memory memory_;                                                  // of all that follows

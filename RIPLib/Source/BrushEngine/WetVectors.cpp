@@ -7,6 +7,7 @@
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -53,9 +54,10 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
         };
         dye.StoreLimit(mixed(dye.GetCyan(), paint.cyan), mixed(dye.GetMagenta(), paint.magenta),
                        mixed(dye.GetYellow(), paint.yellow));
-        run->colors()[i] = dye.Get();
+        const bool changes = std::exchange(run->colors()[i], dye.Get()) != dye.Get();
         const float wetter = std::bit_cast<float>(run->wet_row[i]) + static_cast<float>(masked ? c * m : c) * water;
         run->wet_row[i] = std::bit_cast<uint32_t>(wetter);
+        if (run->paint_left && changes) run->paint_left[i] = 255; // who paints on a light opens it to the wash
     });
 }
 
@@ -133,6 +135,7 @@ void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
             dye.Store(kept(dye.GetCyan()), kept(dye.GetMagenta()), kept(dye.GetYellow()));
             *entry = dye.Get();
         }
+        if (run->paint_left) run->paint_left[i] = static_cast<uint8_t>(kept(run->paint_left[i]));
     });
 }
 

@@ -50,8 +50,9 @@ uint32_t WCWaterAdd(uint32_t water, Fixed amount, float share) {
 }
 
 PaintTarget::PaintTarget(picture* target, canvas* document)
-    : view(glbFunc.view_picture(target)), selection(target, document), luck_(RandomBuffer::Next16Bits()),
-      plane_(view.color, kColorPlane), dye_(view.digital_wet, kDigitalWetPlane), water_(view.wet, kWetPlane) {
+    : view(glbFunc.view_picture(target)), selection(target, document), target_(target),
+      luck_(RandomBuffer::Next16Bits()), plane_(view.color, kColorPlane), dye_(view.digital_wet, kDigitalWetPlane),
+      water_(view.wet, kWetPlane) {
     const MaskView mask = painted_mask();
     if (override_depth) {
         plane_ = {mask.kind == MaskKind::Image ? view.depth : nullptr, kDepthPlane};

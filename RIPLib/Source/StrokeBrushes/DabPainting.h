@@ -11,6 +11,7 @@
 
 #include <functional>
 #include <span>
+#include <utility>
 
 // Tiles that will change are saved for undo; the others are only read.
 enum class TileUse : uint8_t { Change, Read };
@@ -98,6 +99,8 @@ struct PaintedTile {
     int left, top;
     uint32_t luck; // of the dab
     float water_share = 1;
+    uint8_t* paint_left = nullptr; // where lights were lifted from running water: of the tile's first pixel
+    int layer_width = 0;
 
     bool is_mask() const { return kind >= MaskInPixels; }
     uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
@@ -111,7 +114,8 @@ struct PaintedTile {
         } else if (kind == Pixels) {
             cells[i] = NewBrushMix(color, cells[i], amount);
         } else if (kind == Dye) {
-            cells[i] = WCDyeAdd(color, cells[i], amount, Chance(x, y));
+            const uint32_t before = std::exchange(cells[i], WCDyeAdd(color, cells[i], amount, Chance(x, y)));
+            if (paint_left && cells[i] != before) paint_left[(y - top) * layer_width + x - left] = 255;
             water[i] = WCWaterAdd(water[i], amount, water_share);
         } else {
             mask_value(x, y) = NewBrushMaskMix(static_cast<uint8_t>(color), mask_value(x, y), amount);
@@ -177,14 +181,16 @@ public:
         const bool dyes = kind_ == PaintedTile::Dye && purpose == TileUse::Change;
         (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
             if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top, luck_});
+            uint8_t* paint_left = glbFunc.paint_left(target_, top - bounds.top, left - bounds.left);
             water_.ForTiles(part, purpose, [&](uint32_t* water, int, int, const CRect&) {
-                use(PaintedTile{part, kind_, cells, water, left, top, luck_, water_share});
+                use(PaintedTile{part, kind_, cells, water, left, top, luck_, water_share, paint_left, view.width});
             });
         });
     }
 
 private:
     PaintedTile::Kind kind_ = PaintedTile::Pixels;
+    picture* target_;
     uint32_t luck_;
     PlaneTiles plane_, dye_, water_;
 };
