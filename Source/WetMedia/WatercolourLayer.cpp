@@ -95,6 +95,7 @@ void change_cells(water_color_layer* item, void (*change)(const WetCell&)) {
     painted.ForBands([item](const Rect& band) { item->draw_R(&band, false); });
     WaterSettings water(bdef);
     water.stays_on_page = true;
+    water.capillary_factor = std::min(water.capillary_factor, bdef.wetness / 4000); // or hard edges would fray
     item->FindWater({{water}});
 }
 
