@@ -152,6 +152,23 @@ TEST_F(Media, AThinBrushLaysThickOilSmoothly) {
     EXPECT_LT(steps / heights, 0.06);
 }
 
+TEST_F(Media, TheEdgeOfThickOilDigsNoPitsIntoWhatLiesThere) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_load = 1, brush.depth = 1.8f, brush.grain = 0;
+    for (const float radius : {60.0f, 18.0f}) {
+        brush.radius = radius;
+        Take(DabType::DigitalOilTool);
+        Line(40, 100, 440, 110);
+    }
+    const auto height = [&](int h, int v) {
+        return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768;
+    };
+    for (int h = 100; h < 380; ++h)
+        for (int v = 76; v < 100; ++v)
+            ASSERT_GT(3 * height(h, v), 2 * std::min(height(h, v - 1), height(h, v + 1))) << h << ' ' << v;
+}
+
 TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
     brush.radius = 20, brush.oil_load = 1, brush.oil_bristling = 0.8f, brush.depth = 4, brush.grain = 0;

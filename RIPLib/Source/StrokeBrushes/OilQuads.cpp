@@ -110,9 +110,9 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
             const auto i = static_cast<size_t>(x - row.begin);
             const bool inner = row.IsFull(x);
             if (inner && skip_painted_ && repeat.recent.IsRendered(x, y)) continue;
-            const Spot spot{
-                &painted.pixels[i], painted.Height(i), painted.Protection(i), painted.grain[i], x, y, !inner};
-            const bool full = ApplyPaint(spot, row.Texture(x), row.Coverage(x));
+            const Spot spot{&painted.pixels[i], painted.Height(i), painted.Protection(i), painted.grain[i], x, y,
+                            row.Coverage(x)};
+            const bool full = ApplyPaint(spot, row.Texture(x));
             if (!inner) continue;
             begun |= full;
             if (!full) begun ? --last : ++first;
@@ -122,10 +122,10 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
     }
 }
 
-bool CDigitalOilTool::ApplyPaint(const Spot& spot, gCRPoint texture, float coverage) {
-    if (coverage < kNothing || brush().opacity < kNothing || opacity_expression_ < kNothing) return false;
+bool CDigitalOilTool::ApplyPaint(const Spot& spot, gCRPoint texture) {
+    if (spot.coverage < kNothing || brush().opacity < kNothing || opacity_expression_ < kNothing) return false;
     if (on_layer_ && ((*spot.pixel >> 24 == 255 && !pBSR->alter_transparency) || spot.protection == 255)) return false;
-    Deposit deposit{.alpha = coverage};
+    Deposit deposit{.alpha = spot.coverage};
     if (!AccumulatePixelComponents(texture, deposit)) return false;
     const float laid = ApplyBrushProfile(texture, deposit) ? DepthGrainMergePixel(spot, deposit) : deposit.alpha;
     return deposit.fall_off > 0.8f && laid > 0.2f * deposit.alpha;
@@ -251,7 +251,7 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         const float most = std::min(1.0f, fullness + there * depth_inverse_) * depth_scale_;
         const float ploughed = std::min(there, most * (1 - d.profile * d.fall_off));
         height = std::max(fresh, carried + (ploughed - carried) * wetness_ * pressure_) * depth_expression_;
-        if (spot.on_edge && there > 0) height = std::min(there, height);
+        if (spot.coverage < 1 && there > 0) height = std::min(there, there + (height - there) * spot.coverage);
     }
     if (d.soft && there > 0 && height > 0 && there > fresh)
         height = std::min(there, there + (height - there) * amount / 255);

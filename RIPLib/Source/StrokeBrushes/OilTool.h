@@ -51,7 +51,7 @@ private:
         int protection;  // by the selection, to 255
         int grain;
         int x, y;
-        bool on_edge;
+        float coverage; // less than 1 on the edge
     };
 
     // The stroke itself, and where it comes round the edges of a pattern.
@@ -107,7 +107,7 @@ private:
     // --- Paint into pixels: OilQuads.cpp
     void DrawQuad(const BrushEdge& from, const BrushEdge& to); // and wherever it comes round
     void DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat&);
-    bool ApplyPaint(const Spot&, gCRPoint texture, float coverage);
+    bool ApplyPaint(const Spot&, gCRPoint texture);
     bool AccumulatePixelComponents(gCRPoint texture, Deposit&) const;
     bool ApplyBrushProfile(gCRPoint texture, Deposit&) const;
     float DepthGrainMergePixel(const Spot&, const Deposit&) const;
