@@ -276,9 +276,12 @@ bool save_numbered_files() {
     multiframe_file& frames = *frame_chan;
     canvas* doc = frames.document;
     const NamedAfterMovie named(frames, 0);
-    if (!get_save_file(doc, true)) return false;
-    const std::string name = doc->getNameOnDisk().UTF8();
-    if (!test_numbered_filename(name, frames.count())) return stop_alert(kNoRoomForNumbers), false;
+    std::string name;
+    for (bool first = true; !test_numbered_filename(name, frames.count()); first = false) {
+        if (!first) stop_alert(kNoRoomForNumbers);
+        if (!get_save_file(doc, first)) return false;
+        name = doc->getNameOnDisk().UTF8();
+    }
     if (!may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count())) return false;
     int16_t result = write_numbered_files(frames, name);
     while (result == kNotToBeLost && save_layers_meanwhile(frames))
