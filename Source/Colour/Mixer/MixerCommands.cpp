@@ -77,10 +77,11 @@ bool load(const MixerFile& file, const std::string& path) {
 }
 
 void ask_and_load(const MixerFile& file) {
-    const OSType types[] = {file.type, 'TEXT'};
+    constexpr OSType kColourSet = 'PCST'; // has the same lines
+    const OSType types[] = {file.type, 'TEXT', kColourSet};
     FSSpec chosen;
     OSType type = 0;
-    if (POpenFileDialog(&chosen, type, PStr(IndexedString(kTextList, file.open_prompt)), &file == &kColours ? 2 : 1,
+    if (POpenFileDialog(&chosen, type, PStr(IndexedString(kTextList, file.open_prompt)), &file == &kColours ? 3 : 1,
                         types, DoUpdateEvent, nullptr, &(SavedSFState::GetInstance()->*file.folder)))
         load(file, PathFromSpec(chosen));
 }
