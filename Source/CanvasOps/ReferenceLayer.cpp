@@ -395,6 +395,7 @@ layer* create_reference(picture* source, const ref_trans& t, bool retain_mask, b
     item->ref_transform = t;
     item->ref_retain_mask = retain_mask;
     item->ref_shown = 1;
+    item->ref_interpolation = kBilinear;
     item->mask_on = true;
     item->opacity = UINT16_MAX;
     render_reference(*item);
