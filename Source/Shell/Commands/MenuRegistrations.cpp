@@ -53,7 +53,7 @@ constexpr MenuRegistration registrations[] = {
     {"2E 7D 32D", 7, "Canvas Size"},
     {"10T", 10, "Canvas Toggle Impasto"},
     {"11T", 11, "Canvas Toggle Tracing Paper"},
-    {"2E 16E 18E", 18, "Capture Brush|Capture Grad|Capture Texture"},
+    {"2E 16E 18E", 18, "Capture Brush|Capture Grad|Capture Texture|Edit Rectangular Selection"},
     {"107D", 107, "Check Out Pattern|Make Fractal Pattern"},
     {"17D 27E 28D 37D 38D 39D 46D", 27, "Clear"},
     {"2E 81E", 81, "Clear Impasto"},
