@@ -236,7 +236,7 @@ DTBounds DTCurveTransformation::BezierPictureBounds() const {
 
 void DTCurveTransformation::RenderBezierIntoPicture(CPicture* picture, const CRect& rect,
                                                     const DTAffine2D& view) const {
-    constexpr CPixel kBezierColor{0x0000FF};
+    constexpr CPixel kBezierColor{0x4080FF};
     if (fCurveMode == kNoCurve) return;
     std::vector<Vector2D> line;
     for (const Sample& sample : fSegments)
