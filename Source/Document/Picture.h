@@ -142,6 +142,13 @@ struct marquee_edge {
     Fixed x0, y0, x1, y1;
 };
 
+// What the paint bucket has filled with one colour.
+struct poured_area {
+    Point seed;
+    uint32_t colour;
+    int16_t tolerance;
+};
+
 struct canvas : picture {
     // The active document, or null.
     static canvas* main_buffer;
@@ -193,6 +200,7 @@ struct canvas : picture {
     mutable queue masks;                         // and mask_lines() in Selections/Masks/Channels.h
     int16_t first_mask_row = 0;                  // that the palette shows
     std::vector<marquee_edge> marquee_edges;
+    std::vector<poured_area> poured; // since it was opened
     crop_info* crop = nullptr;
     std::unique_ptr<ghost_info> ghost;
     std::unique_ptr<frisket_backup> reselect;

@@ -27,11 +27,10 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Fill/FillApplication.h"
 #include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
-
-#include <map>
 
 namespace {
 
@@ -75,20 +74,25 @@ bool is_beside_selection(canvas& doc, Point seed) {
 }
 
 // What was poured is even and ends where its colour does: a line whose colour is near it stays when the area gets
-// another colour.
-struct {
-    const canvas* document = nullptr;    // the last one
-    std::map<uint32_t, int16_t> colours; // each with the tolerance it was poured with
-} poured;
-
+// another colour. Elsewhere that colour may lie between others that belong to it, as in a scan.
 int16_t tolerance_at(const PixelTarget& target, Point seed) {
-    if (std::exchange(poured.document, &target.document()) != &target.document()) poured.colours.clear();
     if (bucket.feather || !bucket.antialias) return bucket.tolerance;
     uint32_t pixel = 0;
     target.read(seed.v, seed.h, std::span(&pixel, 1));
-    const auto found = poured.colours.find(pixel & kColourBits);
-    const bool clear = target.as_layer() && is_nearly_clear(pixel);
-    return !clear && found != poured.colours.end() && bucket.tolerance <= found->second ? 0 : bucket.tolerance;
+    std::vector<poured_area> alike;
+    std::ranges::copy_if(target.document().poured, std::back_inserter(alike), [=](const poured_area& area) {
+        return area.colour == (pixel & kColourBits) && area.tolerance >= bucket.tolerance;
+    });
+    if (alike.empty()) return bucket.tolerance;
+    FillRegion even({.target = target,
+                     .limit = target.document().whole(),
+                     .match = Match::exact_colour,
+                     .only_paint = target.as_layer() != nullptr});
+    even.flood_search(seed);
+    const bool is_poured = std::ranges::any_of(alike, [&](const poured_area& area) {
+        return PtInRect(area.seed, &even.totrect) && even.is_marked(area.seed.h, area.seed.v);
+    });
+    return is_poured ? 0 : bucket.tolerance;
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
@@ -104,7 +108,8 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
         rec_bucket_fill(seed, limit);
     }
     if (used != wanted) rec_bucket_options();
-    if (by_colour && fill_with == kFillColour) poured.colours[pBSR->color & kColourBits] = wanted;
+    if (by_colour && fill_with == kFillColour)
+        target.document().poured.push_back({seed, pBSR->color & kColourBits, wanted});
     if (rest) show_hint(kRestIsFilled);
     tell_if_hidden(&target.pixels());
     if (alert) caution_alrt(alert);

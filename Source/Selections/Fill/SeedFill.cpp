@@ -222,24 +222,26 @@ void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
         if (clear(x, y) == 0 || clear(x, y) >= clear(from.h, from.v)) continue;
         sbit(&bitset[size_t{1} * y * bitrowbytes], x);
         SetPt(&reached.emplace_back(), x, y);
+        const Rect place{reached.back().v, reached.back().h, static_cast<int16_t>(y + 1), static_cast<int16_t>(x + 1)};
+        UnionRect(&totrect, &place, &totrect);
     }
 }
 
 void FillRegion::reach_under_lines(int most_pixels) {
     if (openness.empty()) return;
-    std::vector<Point> reached;
-    const Rect searched = totrect;
-    for (int y = searched.top; y < searched.bottom; ++y)
-        for_each_run(y, searched.left, searched.right, [&](int x, int count) {
-            for (Point from{static_cast<int16_t>(y), static_cast<int16_t>(x)}; from.h < x + count; ++from.h)
-                ReachFrom(from, reached);
+    std::vector<Point> edge;
+    const int last = search.target.document().height - 1;
+    for (int y = totrect.top; y < totrect.bottom; ++y) {
+        const uint8_t *above = row(std::max(y - 1, 0)), *below = row(std::min(y + 1, last));
+        for_each_run(y, totrect.left, totrect.right, [&](int x, int count) {
+            for (int h = x; h < x + count; ++h)
+                if (h == x || h == x + count - 1 || !tbit(above, h) || !tbit(below, h))
+                    SetPt(&edge.emplace_back(), h, y);
         });
-    for (int pixels = 1; !reached.empty(); ++pixels)
-        for (const Point& from : std::exchange(reached, {})) {
-            const Rect place{from.v, from.h, static_cast<int16_t>(from.v + 1), static_cast<int16_t>(from.h + 1)};
-            UnionRect(&totrect, &place, &totrect);
-            if (pixels < most_pixels) ReachFrom(from, reached);
-        }
+    }
+    for (int pixels = 0; pixels < most_pixels && !edge.empty(); ++pixels)
+        for (const Point& from : std::exchange(edge, {}))
+            ReachFrom(from, edge);
 }
 
 void FillRegion::for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const {
