@@ -8,17 +8,18 @@
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/ThumbnailRows.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Native/RiffPreview.h"
 
 #include <algorithm>
 #include <fstream>
-#include <utility>
 
 int16_t getTileFactor(Fixed scale) {
     constexpr int16_t kFactors[] = {1, 2, 3, 4, 5, 6, 8, 10, 12, 15, 20, 24, 30, 40, 60, 80, 120, 240};
@@ -78,21 +79,29 @@ document_thumbnail createThumbnail(canvas* document) {
     return thumbnail;
 }
 
+namespace {
+
+// Null for what has no own preview, or would keep the painter waiting.
+canvas* read_for_preview(const FSSpec& file) {
+    constexpr int kMostPixels = 40000000;
+    OSType type = 0;
+    if (!get_cfs_type(&file, &type, false) || type == 'RIFF' || !needs_own_preview(type)) return nullptr;
+    const ScopedValue silent(NoAlerts, true);
+    if (type == kFrameStackType) return read_first_frame(file);
+    std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
+    const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
+    int16_t rows = 0, columns = 0;
+    if (!kind || !kind->measure(in, file, rows, columns) || rows * columns > kMostPixels) return nullptr;
+    std::ifstream whole(PathFromSpec(file), std::ios::binary);
+    return kind->read(whole, {.file = file, .quiet = true, .placing = true, .report_errors = false});
+}
+
+} // namespace
+
 PicHandle preview_of_file(const FSSpec& file) {
-    constexpr int kMostPixels = 40000000; // larger ones keep the painter waiting
     std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
     if (const PicHandle stored = read_RIFF_preview(in, &file)) return stored;
-    OSType type = 0;
-    const bool is_known = get_cfs_type(&file, &type, false) && type != 'RIFF' && needs_own_preview(type);
-    const document_kind* kind = is_known ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr;
-    int16_t rows = 0, columns = 0;
-    in.clear();
-    in.seekg(0);
-    if (!kind || !kind->measure(in, file, rows, columns) || rows * columns > kMostPixels) return nullptr;
-    const bool silent = std::exchange(NoAlerts, true);
-    std::ifstream whole(PathFromSpec(file), std::ios::binary);
-    canvas* document = kind->read(whole, {.file = file, .quiet = true, .placing = true, .report_errors = false});
-    NoAlerts = silent;
+    canvas* document = read_for_preview(file);
     if (!document) return nullptr;
     const document_thumbnail thumbnail = createThumbnail(document);
     dispose_cruiser(document);

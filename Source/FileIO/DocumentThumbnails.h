@@ -23,7 +23,9 @@ document_thumbnail createThumbnail(canvas* document);
 // readers don't know its kind. Null when there is none.
 PicHandle preview_of_file(const FSSpec& file);
 // Whether it is a type of which choosers of files can't make one by themselves.
-constexpr bool needs_own_preview(OSType type) { return type == 'RIFF' || type == 'TIFF' || type == '8BPS'; }
+constexpr bool needs_own_preview(OSType type) {
+    return type == 'RIFF' || type == 'TIFF' || type == '8BPS' || type == 'KVFS';
+}
 
 // The thumbnail as the icon and the preview of the document's file, in its open resource fork.
 void save_thumbnail_resources(canvas* document, int16_t fork);
