@@ -111,8 +111,9 @@ private:
     int64_t across, down; // in halves
 };
 
-// Turned lines would have steps if each pixel of the window showed only the nearest one.
-void gather_turned(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
+// Turned lines would have steps, and slightly reduced ones gaps, if each pixel of the window showed only the nearest
+// one.
+void gather_mixed(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
     constexpr Fixed kHalf = kFixedOne / 2;
     const auto mean = [opaque](const Neighbours& n) {
         if (n.IsFlat()) return static_cast<uint32_t>(n.top);
@@ -258,7 +259,7 @@ public:
         // Zoomed in, several rows of the window show the same one.
         if (upright && source_row == last_row) return scratch;
         last_row = source_row;
-        smooth ? gather_turned(s, e, false, scratch) : gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+        smooth ? gather_mixed(s, e, false, scratch) : gather(s.pixels, s.stride, e, s.a, s.b, scratch);
         if (transferred) transfer_colors(scratch, e.count);
         if (s.mask) mask_pixels(s, e, smooth, scratch);
         return scratch;
@@ -302,6 +303,11 @@ bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom) {
     Fixed a, b;
     view.Fetch(&a, &b, nullptr, nullptr);
     return a != 0 && b != 0 && zoom <= kFixedOne && prefs.flags & prefs_record::kAreaAveraging;
+}
+
+bool mixes_neighbours(const COffsetAffine2D& view, Fixed zoom) {
+    const bool would_skip = zoom < kFixedOne && reduction_at(zoom).span() == 1;
+    return is_smooth_when_turned(view, zoom) || (would_skip && prefs.flags & prefs_record::kAreaAveraging);
 }
 
 void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around) {
@@ -420,7 +426,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
         prefetch_area(s, RectWidthOf(part), RectHeightOf(part));
 
-    const bool smooth = is_smooth_when_turned(view, zoom);
+    const bool smooth = mixes_neighbours(view, zoom);
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
     if (smooth)
         begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
@@ -428,7 +434,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
         begin_at_tile(s, full, reduction, part);
     const int columns = RectWidthOf(part);
     const auto gather_page = [&](const RowExtent& e, uint32_t* out) {
-        smooth ? gather_turned(s, e, true, out) : gather(s.pixels, s.stride, e, s.a, s.b, out);
+        smooth ? gather_mixed(s, e, true, out) : gather(s.pixels, s.stride, e, s.a, s.b, out);
     };
 
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);

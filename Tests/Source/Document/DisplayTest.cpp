@@ -105,6 +105,28 @@ TEST_F(DisplayTest, LayersHaveNoSeamsAtAnyZoom) {
     }
 }
 
+TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLine) {
+    canvas* doc = Open(600, 600);
+    Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
+    layer* item = AddLayer(doc->bounds, 0xFF000000);
+    Paint(item, doc->bounds, [](int x, int) { return x % 10 == 5 ? 0u : 0xFF000000u; });
+    for (const double zoom : {0.68, 0.75, 0.9}) {
+        Show(300, 300, zoom);
+        Draw();
+        const std::vector<uint32_t> whole = AllShown();
+        for (int x = 5; x * zoom < 290; x += 10) {
+            const auto at = static_cast<int>(x * zoom);
+            uint32_t paint = 0;
+            for (int i = std::max(at - 2, 0); i <= at + 2; ++i)
+                paint += 255 - (whole[static_cast<size_t>(i)] & 255);
+            EXPECT_GT(paint, 120u) << zoom << ": " << x;
+        }
+        const Rect part{61, 87, 122, 201};
+        Draw(nullptr, &part);
+        EXPECT_EQ(AllShown(), whole) << zoom;
+    }
+}
+
 TEST_F(DisplayTest, APartThatBeginsWhereTilesMeetIsWhole) {
     canvas* doc = Open(600, 600);
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
