@@ -53,6 +53,35 @@ void simplify_edge_list(chain& points) {
     }
 }
 
+// Where a level side meets an upright one the cells cut off the corner.
+std::optional<CFixedPoint2> cut_corner(const chain& ring, size_t i) {
+    constexpr size_t kShortestSide = 3;
+    const auto at = [&](size_t k) { return ring[k % ring.size()]; };
+    const CFixedPoint2 before = at(i), after = at(i + 1);
+    bool from_level = true, from_upright = true, to_level = true, to_upright = true;
+    for (size_t k = 1; k <= kShortestSide; ++k) {
+        const CFixedPoint2 far_before = at(i + ring.size() - k), far_after = at(i + 1 + k);
+        from_level &= far_before.y == before.y, from_upright &= far_before.x == before.x;
+        to_level &= far_after.y == after.y, to_upright &= far_after.x == after.x;
+    }
+    if (from_level && to_upright) return CFixedPoint2(after.x, before.y);
+    if (from_upright && to_level) return CFixedPoint2(before.x, after.y);
+    return std::nullopt;
+}
+
+// From corner to corner, or once around.
+std::vector<chain> sides_of(const chain& ring) {
+    std::vector<chain> sides(1);
+    for (size_t i = 0; i < ring.size(); ++i) {
+        sides.back().push_back(ring[i]);
+        if (const auto corner = cut_corner(ring, i)) sides.back().push_back(*corner), sides.push_back({*corner});
+    }
+    if (sides.size() == 1) return sides.front().push_back(ring.front()), sides;
+    std::ranges::copy(sides.front(), std::back_inserter(sides.back()));
+    sides.erase(sides.begin());
+    return sides;
+}
+
 // Joins the pieces of outlines as they come, and makes paths of those that close.
 class Outlines {
 public:
@@ -100,12 +129,13 @@ private:
         ends[Key(longer->front())] = ends[Key(longer->back())] = longer;
     }
 
-    void convert_edge_list_to_frisket(chain& points) {
-        points.push_back(points.front());
-        simplify_edge_list(points);
+    void convert_edge_list_to_frisket(const chain& ring) {
         auto path = std::make_unique<frisket>();
         path->flags = frisket::kRendered;
-        path->points.assign(points.begin(), points.end());
+        for (chain& side : sides_of(ring)) {
+            simplify_edge_list(side);
+            path->points.insert(path->points.end(), side.begin(), side.end());
+        }
         remove_coincident_points(path.get());
         frisket_bounds(path.get());
         const double width = (path->bounds[2] - path->bounds[0]) / double{kFixedOne},

@@ -114,6 +114,22 @@ TEST_F(PathsTest, ARingIsTracedAndFittedWithItsArea) {
     EXPECT_NEAR(SelectedArea(), ring, ring / 100);
 }
 
+TEST_F(PathsTest, ABlockIsTracedWithSquareCorners) {
+    canvas* doc = Open(200, 200);
+    make_rect_selection(doc, {20, 30, 120, 160}, SelectionStyle::replace);
+    make_rect_selection(doc, {100, 30, 180, 90}, SelectionStyle::add);
+    const std::unique_ptr<frisket> group(generate_frisket_from_mask(doc, doc->whole()));
+    ASSERT_TRUE(group);
+    const auto* outline = static_cast<const frisket*>(group->holes.next);
+    EXPECT_EQ(outline->edge_count(), 6);
+    for (const CFixedPoint2 p : outline->points) {
+        constexpr double kOn = 0.01;
+        const double x = p.x / 65536.0, y = p.y / 65536.0;
+        EXPECT_NEAR(x, std::round(x / 10) * 10, kOn);
+        EXPECT_NEAR(y, std::round(y / 10) * 10, kOn);
+    }
+}
+
 TEST_F(PathsTest, UndoAndReselectBringBackEveryByte) {
     canvas* doc = Open(300, 300);
     make_oval_selection(doc, {20, 20, 280, 250}, SelectionStyle::replace);
