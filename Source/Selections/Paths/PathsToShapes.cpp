@@ -1,4 +1,5 @@
 // Making vector shapes of selection paths.
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/Picture.h"
@@ -17,7 +18,6 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathTracing.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
@@ -53,14 +53,21 @@ void add_with_holes(const frisket& path, canvas* doc, std::vector<shape*>& shape
     shape_bounds(outline);
 }
 
-// The selected paths as they are, unless one takes away from the others; then, or without any, the selection's outline.
+// The selected paths as they are, if each stands alone and adds; else the selection's outline.
 std::vector<shape*> shapes_of_selection(canvas* doc) {
-    bool inverted = false;
-    trav_ss([&](frisket* path) { inverted = inverted || path->has(frisket::kInverted); }, false);
+    std::vector<frisket*> paths;
+    bool alone = true;
+    const auto add = [&](frisket* path) {
+        for (const frisket* other : paths)
+            alone = alone && bounds_outside_bounds(path->bounds, other->bounds);
+        alone = alone && !path->has(frisket::kInverted);
+        paths.push_back(path);
+    };
+    trav_ss(add, false);
     std::vector<shape*> shapes;
     const auto convert = [&](frisket* path) { add_with_holes(*path, doc, shapes); };
-    if (!inverted && are_selected_friskets(doc))
-        trav_ss(convert, false);
+    if (alone && !paths.empty())
+        std::ranges::for_each(paths, convert);
     else if (const std::unique_ptr<frisket> traced{generate_frisket_from_mask(doc, doc->selection_bounds)})
         trav_q(&traced->holes, convert, true, false);
     return shapes;
