@@ -26,6 +26,7 @@ namespace {
 constexpr int kCell = score_card_object::kGridCell, kMargin = score_card_object::kGridMargin;
 constexpr int16_t kOneRow = kCell + 2 * kMargin;
 constexpr Rect kNewWindow{100, 100, 200, 200};
+constexpr size_t kLongestTitle = 32;
 
 // For each palette a line with its number, the count of its buttons and its title; then their commands.
 constexpr ResType kCustomPalettes = 'CPAL';
@@ -64,7 +65,6 @@ namespace Tessary::Umbrane::UI::Palettes::CustomPalettes {
 
 score_card_object* Create(const Rect& window, int16_t number, std::string_view name, int16_t contentHeight,
                           bool withWindow) {
-    constexpr size_t kLongestTitle = 32;
     if (!is_custom_card(number) || CScoreCardMgr::GetAt(number)) number = CScoreCardMgr::GetCount();
     if (!is_custom_card(number)) return nullptr;
     palette* p = withWindow ? create_empty_score_card_palette(window) : nullptr;
@@ -149,6 +149,15 @@ void MoveButton(score_card_object* card, CCustomPalCommand& command, int16_t col
     LayOut(card->owner);
 }
 
+std::string NextTitle() { return DefaultTitle(CScoreCardMgr::GetCount()); }
+
+void Rename(score_card_object* card, std::string_view name) {
+    if (name.empty()) return;
+    card->name = name.substr(0, kLongestTitle);
+    card->Update(true);
+    RebuildCustomPalettesMenu();
+}
+
 void DeleteCustomPalettes(std::span<score_card_object*> cards) {
     dispose_global_tool_tip();
     for (score_card_object*& entry : cards) {
@@ -224,12 +233,14 @@ void restore_custom_palettes() {
     }
 }
 
-void tear_off_menu(int32_t choice, score_card_object* target) {
-    if (!target) {
+void tear_off_menu(int32_t choice, score_card_object* target, std::string_view name) {
+    if (target) {
+        CustomPalettes::Rename(target, name);
+    } else {
         Rect window = kNewWindow;
         const auto step = static_cast<int16_t>(custom_palettes().size() * 2 * score_card_object::kHeaderHeight);
         OffsetRect(&window, step, step); // leaves the titles of the others in sight
-        target = CustomPalettes::Create(window, CustomPalettes::kNextFreeNumber, {}, kOneRow, true);
+        target = CustomPalettes::Create(window, CustomPalettes::kNextFreeNumber, name, kOneRow, true);
     }
     const MenuRef menu = GetMenuHandle(static_cast<MenuID>(choice >> 16));
     const std::string* guid = menu ? GetMenuItemGuid(menu, static_cast<int16_t>(choice)) : nullptr;

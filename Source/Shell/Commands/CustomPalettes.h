@@ -28,6 +28,8 @@ bool IsGridPositionEmpty(const score_card_object* card, int16_t column, int16_t 
 // Moves a button to the first place that is free from that cell on; the card grows where it has to.
 void MoveButton(score_card_object* card, Commands::CCustomPalCommand& command, int16_t column, int16_t row);
 
+std::string NextTitle(); // that of a new one without a name
+void Rename(score_card_object* card, std::string_view name);
 void DeleteCustomPalettes(std::span<score_card_object*> cards); // and clears the entries
 
 } // namespace Tessary::Umbrane::UI::Palettes::CustomPalettes
@@ -39,7 +41,8 @@ void RebuildCustomPalettesMenu();
 void save_custom_palettes();
 void restore_custom_palettes();
 
-// Gives a menu item, as MenuSelect names it, a button on a custom palette; without one, on a new one.
-void tear_off_menu(int32_t choice, score_card_object* target);
+// Gives a menu item, as MenuSelect names it, a button on a custom palette, which takes that name; without a palette, on
+// a new one.
+void tear_off_menu(int32_t choice, score_card_object* target, std::string_view name);
 // Lets the user choose both. `choice` may be 0.
 void do_tear_off_menu_dlog(int32_t choice);

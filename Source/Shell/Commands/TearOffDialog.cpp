@@ -14,6 +14,8 @@
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 
+namespace CustomPalettes = Tessary::Umbrane::UI::Palettes::CustomPalettes;
+
 namespace {
 
 bool IsMenu(MenuRef menu, int32_t choice) { return menu && GetMenuID(menu) == choice >> 16; }
@@ -40,19 +42,25 @@ public:
         targets.Modify();
         set_new_fkey_mitem(static_cast<int16_t>(proposed >> 16), static_cast<int16_t>(proposed));
         ShowChoice();
+        ShowName();
     }
 
     int32_t Choice() const { return new_menu_id * 65536 + new_menu_item_id; }
     score_card_object* Target() const { return target < kFirstPalette ? nullptr : cards.at(target - kFirstPalette); }
+    std::string Name() const { return TextIn(kName); }
 
 private:
     static constexpr int16_t kDialog = 526, kTargetMenu = 524, kFirstPalette = 3;
-    enum Item : int16_t { kOk = 1, kChosen = 5, kTarget = 7, kBox = 8 };
+    enum Item : int16_t { kOk = 1, kChosen = 5, kTarget = 7, kBox = 8, kName = 10 };
 
     void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
 
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
-        if (item == kTarget) popup_respond(&targets);
+        if (item == kTarget) {
+            popup_respond(&targets);
+            ShowChoice();
+            ShowName();
+        }
         return DialogChoice::None;
     }
 
@@ -69,15 +77,21 @@ private:
     }
 
     void ShowChoice() {
-        ok_allowed = CanBeTornOff(Choice());
+        const bool possible = CanBeTornOff(Choice());
+        ok_allowed = possible || (!Choice() && Target()); // which then only gets its name
         constexpr int16_t kNoButton = 280;
         Str255 text = {};
-        if (ok_allowed)
+        if (possible)
             GetMenuItemText(GetMenuHandle(new_menu_id), new_menu_item_id, text);
         else if (Choice())
             GetIndString(text, kTextList, kNoButton);
         SetText(kChosen, text);
         ok_allowed ? Enable(kOk) : Disable(kOk);
+    }
+
+    void ShowName() {
+        SetText(kName, PStr(Target() ? Target()->name : CustomPalettes::NextTitle()));
+        SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
     }
 
     const std::vector<score_card_object*> cards = custom_palettes();
@@ -127,6 +141,7 @@ private:
 void do_tear_off_menu_dlog(int32_t choice) {
     if (tearing_off_menu || IsMenu(apple_menu, choice) || IsMenu(help_menu, choice)) return;
     score_card_object* target = nullptr;
+    std::string name;
     {
         TearOffDialog dialog(choice);
         if (!dialog.Dialog()) return;
@@ -134,8 +149,9 @@ void do_tear_off_menu_dlog(int32_t choice) {
         if (!dialog.DoModal(true)) return;
         choice = dialog.Choice();
         target = dialog.Target();
+        name = dialog.Name();
     }
-    tear_off_menu(choice, target);
+    tear_off_menu(choice, target, name);
 }
 
 void CMDTearOffMenu(const CMDParams&) { do_tear_off_menu_dlog(0); }
