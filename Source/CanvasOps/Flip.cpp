@@ -149,11 +149,11 @@ bool flip(bool sideways, int16_t token) {
 void flip_by_hand(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    const mask_entry* mask = doc->get_selected_mask();
     reshape_by_hand(*doc, [&] {
         constexpr int16_t kMaskAlone = 334;
         const bool flipped = flip(sideways, token);
-        if (flipped && mask && mask->kind == MaskKind::LayerMask) show_hint(kMaskAlone);
+        const mask_entry* mask = doc->get_selected_mask();
+        if (flipped && mask && mask->kind == MaskKind::LayerMask) show_hint_once(kMaskAlone);
         return flipped && !is_channel(mask);
     });
 }

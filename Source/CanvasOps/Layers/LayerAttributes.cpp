@@ -307,7 +307,7 @@ void opacity_floating_respond_proc() {
     const bool undoable = init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_opacity, false);
     for (cruiser* item : selected_leaves()) {
         if (item->kind == CruiserKind::Text) {
-            show_hint(kTextHasItsOwn);
+            show_hint_once(kTextHasItsOwn);
         } else if (auto* pixels = dynamic_cast<layer*>(item)) {
             if (undoable) add_undo_item(std::make_unique<layer_opacity>(pixels));
             pixels->opacity = opacity;

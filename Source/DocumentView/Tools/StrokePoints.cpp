@@ -239,8 +239,9 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     // Without a path under the pen the stroke begins where it first meets one.
     SnapToShape::m_bNeedDrawStart = !SnapToShape::Begin(picture, snap);
     start.clear();
-    strongest = sample;
-    if (SnapToShape::m_bNeedDrawStart) return;
+    strongest = picture;
+    still = !SnapToShape::m_bNeedDrawStart;
+    if (!still) return;
     const bool may_press_harder = p.pressure != global_mouse_pressure && !bdef.continuous_time_deposition;
     if (is_ribbon() || may_press_harder)
         start = {picture};
@@ -269,7 +270,11 @@ void StrokePoints::JoinPieces() const {
 
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     const BrushSavePnt p = ToWindow(sample);
-    if (p.pressure > strongest.pressure) strongest = sample;
+    if (p.pressure > strongest.pressure) {
+        const BrushSavePnt first = std::exchange(strongest, p);
+        strongest.x = first.x;
+        strongest.y = first.y;
+    }
     if (p.x == last[0] && p.y == last[1]) {
         // A resting pen only paints with brushes whose paint goes on flowing.
         DrawPointProcessor::Instance().DrawRun();
@@ -324,11 +329,10 @@ BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
 }
 
 // The tip moves a little also when a hand only sets a dot, of which a ribbon would show a sliver.
-bool StrokePoints::IsStillDot(const BrushSavePnt& p) const {
+bool StrokePoints::IsStillDot(const BrushSavePnt& p) {
     constexpr double kTremble = 1.5; // in the window
-    if (start.empty()) return false;
-    const Offset way(start.front(), p);
-    return way.Length() < (is_ribbon() ? brush_radius() / 2 : kTremble * kOne / area->GetCanvas()->zoom);
+    const double least = is_ribbon() ? brush_radius() / 2 : kTremble * kOne / area->GetCanvas()->zoom;
+    return still = still && Offset(strongest, p).Length() < least;
 }
 
 void StrokePoints::DrawStart() {
@@ -341,7 +345,7 @@ void StrokePoints::DrawStart() {
 void StrokePoints::Draw(BrushSavePnt p, bool snap) {
     p = Constrained(p);
     if (!SnapToShape::Move(p, snap)) return;
-    if (IsStillDot(p)) return start.push_back(p);
+    if (IsStillDot(p) && !start.empty()) return start.push_back(p);
     DrawStart();
     if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
         BeginPiece(p);
@@ -455,12 +459,12 @@ void StrokePoints::EndPiece(bool snap) {
     points.DrawRun();
     BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
-    bool is_dot = npoints == 1 || rests;
-    if (!start.empty() && (rests || IsStillDot(p))) {
-        is_dot = true;
+    const bool is_dot = still && (rests || IsStillDot(p));
+    if (is_dot) {
+        strongest.time = p.time;
         p = strongest;
-        p.x = start.front().x;
-        p.y = start.front().y;
+    }
+    if (is_dot && !start.empty()) {
         is_ribbon() ? DrawPieceOfRibbon(p) : BeginPiece(p);
         start.clear();
     } else if (!rests) {

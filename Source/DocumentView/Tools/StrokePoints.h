@@ -59,7 +59,7 @@ public:
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
     BrushSavePnt ToPicture(BrushSavePnt p) const;
-    bool IsStillDot(const BrushSavePnt& picture) const;
+    bool IsStillDot(const BrushSavePnt& picture);
     void BeginPiece(const BrushSavePnt& picture);
     void EndPiece(bool snap);
     void JoinPieces() const;
@@ -84,7 +84,8 @@ private:
     Fixed constrain_org[2] = {};
     std::optional<double> direction; // chosen when it has
     std::vector<BrushSavePnt> start; // in the picture, of a stroke that may yet become a dot
-    BrushSavePnt strongest;          // the sample where the pen pressed most
+    bool still = false;              // it is one as yet
+    BrushSavePnt strongest;          // where it began, with the pen as it pressed most
 };
 
 // Onto the line through the origin; y points down, angles turn upwards. Points are 16.16.
