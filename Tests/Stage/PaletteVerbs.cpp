@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"
@@ -176,7 +175,7 @@ void TakeBrush(Stage&, StageWords& words) {
         throw StageFailure{"no brush " + category + ", " + variant};
     if (words.AtEnd()) return;
     set_max_radius(RoundHalfAway(words.Number() * kFixedOne), false);
-    standard_build_test(true);
+    brush_size_released();
 }
 
 void ChooseLayers(Stage&, StageWords& words) {
