@@ -36,7 +36,7 @@ constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearWhitePixel, 
                                       {&picture::depth_plane, 0, kDyeData},
                                       {&picture::wet_plane, 0, kFloatData}};
 
-constexpr uint8_t kNoWater = 255, kAllPaint = 255;
+constexpr uint8_t kNoWater = 255;
 
 bool lifts_paint() { return bdef.pen_type == PenMethod::WetRemoveDensity; }
 
@@ -274,6 +274,25 @@ void water_color_layer::TakeUpPaint() {
                 water_numbers[pixel] = painting;
             ++pixel;
         }
+    }
+    if (!paint_left.empty()) OpenLights(fresh);
+}
+
+// Paint that lands on a light runs on there, as far as water mostly does.
+void water_color_layer::OpenLights(const Rect& fresh) {
+    constexpr int kNear = 24, kFar = 48;
+    std::vector<size_t> edge, next;
+    for (int y = fresh.top; y < fresh.bottom; ++y)
+        for (size_t pixel = PixelAt(y, fresh.left); pixel < PixelAt(y, fresh.right); ++pixel)
+            if (paint_left[pixel] == kFreshPaint) paint_left[pixel] = kAllPaint, edge.push_back(pixel);
+    const size_t row = static_cast<size_t>(width), all = paint_left.size();
+    for (int far = 1; far < kFar && !edge.empty(); ++far) {
+        const int open = kAllPaint * std::min(kFar - far, kNear) / kNear;
+        for (const size_t pixel : edge)
+            for (const size_t beside : {pixel - 1, pixel + 1, pixel - row, pixel + row}) // wraps where there is none
+                if (beside < all && paint_left[beside] < open)
+                    paint_left[beside] = static_cast<uint8_t>(open), next.push_back(beside);
+        edge = std::exchange(next, {});
     }
 }
 

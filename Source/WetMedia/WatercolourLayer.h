@@ -62,6 +62,7 @@ private:
     void ForgetWater();
     size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
     void TakeUpPaint();
+    void OpenLights(const Rect& fresh);
     void LearnLevels(const WetRows&);
     void Settle();     // all dye stays where it is
     void NoteSpread(); // when its paint lies still: the thumbnail has waited for that

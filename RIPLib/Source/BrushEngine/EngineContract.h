@@ -80,6 +80,9 @@ struct UmbraneGlobalContext {
     Fixed* master_clone_following_amount = nullptr;
 };
 
+// How much lifting brushes leave of running watercolour: 1 to 255 parts; and the mark of who paints there since.
+constexpr uint8_t kAllPaint = 255, kFreshPaint = 0;
+
 // Pixel positions come as h before v, rows as row before column.
 struct UmbraneGlobalFunctions {
     using RowCombine = void (*)(uint32_t* destination, const uint32_t* source, int16_t count);

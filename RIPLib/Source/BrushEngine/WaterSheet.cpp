@@ -191,12 +191,13 @@ void WaterSheet::Load(int y) {
 // Between the paint that is there, and what would be if none had been lifted.
 void WaterSheet::ShadeLights(int y, RowSpan span, bool as_lifted) {
     if (paint_left_.empty()) return;
-    constexpr int kAll = 255, kLeast = 16; // with less, the rounded rest would tell too little
+    constexpr int kLeast = 16; // with less, the rounded rest would tell too little
     const size_t row = rows_[static_cast<size_t>(y)].first;
     for (int x = span.begin; x < span.end; ++x) {
         const int left = std::max<int>(paint_left_[static_cast<size_t>(y) * layer_.width + x], kLeast);
-        if (left == kAll) continue;
-        const float share = as_lifted ? static_cast<float>(left) / kAll : float{kAll} / static_cast<float>(left);
+        if (left == kAllPaint) continue;
+        const float share =
+            as_lifted ? static_cast<float>(left) / kAllPaint : float{kAllPaint} / static_cast<float>(left);
         for (int c = 0; c < kDyes; ++c)
             floating_[c][row + x] *= share, settled_[c][row + x] *= share;
     }

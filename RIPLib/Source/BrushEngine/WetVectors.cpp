@@ -57,7 +57,7 @@ void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix
         const bool changes = std::exchange(run->colors()[i], dye.Get()) != dye.Get();
         const float wetter = std::bit_cast<float>(run->wet_row[i]) + static_cast<float>(masked ? c * m : c) * water;
         run->wet_row[i] = std::bit_cast<uint32_t>(wetter);
-        if (run->paint_left && changes) run->paint_left[i] = 255; // who paints on a light opens it to the wash
+        if (run->paint_left && changes) run->paint_left[i] = kFreshPaint;
     });
 }
 
@@ -135,7 +135,7 @@ void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {
             dye.Store(kept(dye.GetCyan()), kept(dye.GetMagenta()), kept(dye.GetYellow()));
             *entry = dye.Get();
         }
-        if (run->paint_left) run->paint_left[i] = static_cast<uint8_t>(kept(run->paint_left[i]));
+        if (run->paint_left) run->paint_left[i] = static_cast<uint8_t>(std::max(kept(run->paint_left[i]), 1u));
     });
 }
 

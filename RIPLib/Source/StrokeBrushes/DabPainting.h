@@ -115,7 +115,7 @@ struct PaintedTile {
             cells[i] = NewBrushMix(color, cells[i], amount);
         } else if (kind == Dye) {
             const uint32_t before = std::exchange(cells[i], WCDyeAdd(color, cells[i], amount, Chance(x, y)));
-            if (paint_left && cells[i] != before) paint_left[(y - top) * layer_width + x - left] = 255;
+            if (paint_left && cells[i] != before) paint_left[(y - top) * layer_width + x - left] = kFreshPaint;
             water[i] = WCWaterAdd(water[i], amount, water_share);
         } else {
             mask_value(x, y) = NewBrushMaskMix(static_cast<uint8_t>(color), mask_value(x, y), amount);
