@@ -62,11 +62,18 @@ bool is_on_text(const DocEvent& e) {
     return false;
 }
 
-// The text that the tool made last, and the layer that was chosen before: it may be gone by now.
+// The text that was made or picked last, and the layer that was chosen before: it may be gone by now.
 struct {
     const cruiser* text = nullptr;
     cruiser* before = nullptr;
-} last_made;
+} last_taken;
+
+// From one text to the next it stays the same.
+cruiser* layer_before_text(canvas* doc) {
+    cruiser* chosen = doc->current_layer;
+    if (!selected_text(doc)) return chosen;
+    return chosen == last_taken.text ? last_taken.before : nullptr;
+}
 
 // The text that was left last, and the layer chosen since then.
 struct {
@@ -88,10 +95,9 @@ void text_layer_down(const DocEvent& e) {
     if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) return;
     const bool over_earlier_text = is_on_text(e);
     text_parameters first = next_text_settings();
-    cruiser* chosen = e.canvas->current_layer;
-    if (selected_text(e.canvas)) chosen = chosen == last_made.text ? last_made.before : nullptr;
+    cruiser* chosen = layer_before_text(e.canvas);
     text_cruiser* item = create_text_layer(e.canvas, place);
-    last_made = {item, chosen};
+    last_taken = {item, chosen};
     const Rect before = item->bounds;
     first.centre = item->text->Parameters().centre;
     if (first.curve_mode != kNoCurve) first.centre += item->text->GetCurve().WayTo(-first.text_offset);
@@ -206,9 +212,11 @@ void extend_text_selection(canvas* doc, uint8_t key) {
     text->SetSelection({stays, caret_after(*text, moves, key)});
 }
 
+void before_text_is_picked(canvas* doc, const cruiser* text) { last_taken = {text, layer_before_text(doc)}; }
+
 void leave_text(canvas* doc) {
     cruiser* text = doc->current_layer;
-    cruiser* before = text == last_made.text ? last_made.before : nullptr;
+    cruiser* before = text == last_taken.text ? last_taken.before : nullptr;
     deselect_floater(doc, true);
     if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
     last_left = {text, doc->current_layer};

@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+struct cruiser;
 struct text_cruiser;
 
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeTextTool();
@@ -24,7 +25,8 @@ void delete_text_character(canvas* doc, uint8_t key); // before the caret, or be
 void text_tool_return(canvas* doc);
 void move_text_caret(canvas* doc, uint8_t key); // an arrow, Home or End; the others change nothing
 void extend_text_selection(canvas* doc, uint8_t key);
-void leave_text(canvas* doc);        // for the layer that was chosen before it was made
+void before_text_is_picked(canvas* doc, const cruiser* text); // in a list: leaving it goes back to what is chosen now
+void leave_text(canvas* doc);        // for the layer that was chosen before it was made or picked
 void text_loop(canvas* doc);         // blinks the caret
 void text_tool_changed(canvas* doc); // an empty text goes; the layer adjuster takes the one that was just left
 void select_all_text(canvas* doc);   // of its current layer

@@ -45,6 +45,7 @@
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/brushcontrols/WaterControls.h"
 
@@ -177,6 +178,7 @@ void select_alone(canvas* doc, cruiser* item) {
     if (const auto selected = selected_floaters();
         item->selected && selected.size() == 1 && selected[0] == item && !may_be_in_part)
         return;
+    if (item->kind == CruiserKind::Text) before_text_is_picked(doc, item);
     dont_flo_reset = true;
     deselect_floater(doc, false);
     dont_flo_reset = false;
