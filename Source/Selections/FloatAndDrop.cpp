@@ -137,6 +137,7 @@ bool open_float_step(canvas* doc, picture* source, layer* item, bool copy) {
                             : init_floating_undo(doc, static_cast<layer*>(source), false, token_float, nullptr);
     if (!opened) return false;
     open_undo_step->position = item;
+    open_undo_step->chosen = selected_layers(doc);
     open_undo_step->has_variants = copy;
     if (copy) return true;
     open_undo_step->kind = kUndoFloated;
