@@ -81,7 +81,7 @@ void DigitalWet::ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool
     } else {
         doc->Invalidate();
     }
-    all_dry = false;
+    if (all_dry) SetWetRect(p); // a brush that lifts may have found none
 }
 
 void DigitalWet::PostDiffuse(picture* p, canvas* doc, bool preserve_transparency) {

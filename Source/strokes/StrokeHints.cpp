@@ -14,6 +14,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeUpdates.h"
 
@@ -83,6 +84,13 @@ void tell_if_nothing_to_lift() {
         show_hint(kNoWatercolour);
 }
 
+// Wet and dry paint look alike, and some other brushes dry it.
+void tell_if_nothing_is_wet() {
+    constexpr int16_t kAllIsDry = 335;
+    const DigitalWet* wet = main_drawing_picture->digital_wet;
+    if (bdef.pen_type == PenMethod::DigitalWetRemoveDensity && (!wet || wet->AllDry())) show_hint(kAllIsDry);
+}
+
 bool is_white(const picture_database& mask, const Rect& area) {
     constexpr uint8_t kWhite = 255;
     std::vector<uint8_t> row(RectWidthOf(area), kWhite); // as is what lies beyond the mask
@@ -119,6 +127,7 @@ void tell_if_stroke_left_no_trace() {
     tell_if_outside_selection();
     tell_if_without_paint();
     tell_if_nothing_to_lift();
+    tell_if_nothing_is_wet();
     tell_if_mask_stays_white();
     tell_if_stamp_has_no_source();
 }
