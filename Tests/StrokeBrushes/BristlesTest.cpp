@@ -129,6 +129,28 @@ TEST_F(Bristles, RunOutOfPaint) {
     EXPECT_LT(opacity(380), opacity(80) / 4);
 }
 
+// Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.
+TEST_F(Bristles, LeaveUnbrokenStreaks) {
+    host.set_color(0x808080);
+    host.brush.oil_load = 1;
+    host.brush.oil_bristling = host.brush.oil_blend = 0;
+    host.brush.v_jitter = 0.5f;
+    host.brush.feature_size = 1; // so close that they cover each other
+    std::vector<BrushSavePnt> points;
+    for (int h = 60; h <= 420; h += 10)
+        points.push_back(host.point(h, 120));
+    for (const int32_t type : {DabType::CamelHair, DabType::BristleBlend}) {
+        Fill(0xFFFFFF);
+        Stroke(points, type);
+        const auto shade = [&](int h, int v) { return static_cast<int>(host.document.pixel(h, v) & 255); };
+        int breaks = 0;
+        for (int v = 100; v < 140; ++v)
+            for (int h = 200; h < 280; ++h)
+                breaks += std::abs(shade(h, v) - shade(h + 1, v)) > 8;
+        EXPECT_EQ(breaks, 0) << type;
+    }
+}
+
 TEST_F(Bristles, StandInARowOnAKnife) {
     host.set_color(0);
     Stroke({host.point(240, 60), host.point(240, 100), host.point(240, 140)}, DabType::PaletteKnife);

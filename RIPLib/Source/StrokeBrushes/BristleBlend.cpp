@@ -41,7 +41,6 @@ private:
     PictureView view_; // of what is painted
     CRect bounds_;
     float trail_off_ = 0;
-    CVector2D heading_;
     float front_ = 0; // the foremost place of the brush, along its heading
     gCRandom noise_;
     int32_t noise_offset_ = 0;
@@ -139,10 +138,7 @@ void CBristleBlendBrush::Clump(BrushTrackingState* current) {
 // hair, and would pale it in one stroke.
 void CBristleBlendBrush::FindFront(const BrushTrackingState* previous, const BrushTrackingState* current) {
     constexpr float kClear = 1.5f;
-    const auto way = [&](Fixed BrushSavePnt::*axis) {
-        return static_cast<float>((static_cast<double>(current->point->*axis) - previous->point->*axis) / 65536);
-    };
-    if (CVector2D moved{way(&BrushSavePnt::x), way(&BrushSavePnt::y)}; moved.Unitize() > 0) heading_ = moved;
+    FindHeading(previous, current);
     front_ = -std::numeric_limits<float>::max();
     for (const TBristlePoint& bristle : bristles_)
         front_ = std::max(front_, heading_.Dot(bristle.current - CPoint2D{}) + kClear);
@@ -156,7 +152,8 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
     if (running.draws_depth) set_depth(current);
     const float blend = brush().oil_blend * 0.2f;
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
-    for (TBristlePoint& bristle : bristles_) {
+    for (TBristlePoint* next : FrontToRear()) {
+        TBristlePoint& bristle = *next;
         const float share = std::min(1.0f, bristle.amount);
         const CarriedPaint before = bristle.stroke_color;
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : before;

@@ -8,7 +8,9 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 namespace {
@@ -213,6 +215,7 @@ void CBristleBrush::ChargeFromMixer(TBristlePoint& bristle) {
 void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
     const float first_drop = size_share(current) * brush_radius() * brush().advance;
     const PlaneCorner corner;
+    heading_ = {};
     for (TBristlePoint& bristle : bristles_) {
         bristle.previous = bristle.current;
         if (IsLiquidInkBristleBrush()) {
@@ -242,6 +245,23 @@ void CBristleBrush::DragBristles(BrushTrackingState* current) {
             bristle.current.y += (globals_->random->URandom() - 0.5f) * jitter;
         }
     }
+}
+
+void CBristleBrush::FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current) {
+    const auto way = [&](Fixed BrushSavePnt::*axis) {
+        return static_cast<float>((static_cast<double>(current->point->*axis) - previous->point->*axis) / 65536);
+    };
+    if (CVector2D moved{way(&BrushSavePnt::x), way(&BrushSavePnt::y)}; moved.Unitize() > 0) heading_ = moved;
+}
+
+const std::vector<TBristlePoint*>& CBristleBrush::FrontToRear() {
+    order_.clear();
+    for (TBristlePoint& bristle : bristles_)
+        order_.push_back(&bristle);
+    std::ranges::stable_sort(order_, std::greater(), [this](const TBristlePoint* bristle) {
+        return heading_.Dot(bristle->current - CPoint2D{});
+    });
+    return order_;
 }
 
 CBristleBrush::StepOpacity::StepOpacity(BrushTrackingState* previous, BrushTrackingState* current)
@@ -290,7 +310,9 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
     const PlaneCorner corner;
-    for (TBristlePoint& bristle : bristles_) {
+    FindHeading(previous, current);
+    for (TBristlePoint* next : FrontToRear()) {
+        TBristlePoint& bristle = *next;
         uint32_t below = 0;
         if (takes_up) {
             const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);

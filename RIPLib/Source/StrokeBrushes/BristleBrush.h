@@ -65,6 +65,9 @@ protected:
     TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
     virtual void ChargeFromMixer(TBristlePoint&);
     void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
+    void FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current);
+    // So that those behind always cover those before them, and not only where a step ends.
+    const std::vector<TBristlePoint*>& FrontToRear();
     struct Opacities {
         float from, to;
     };
@@ -91,10 +94,14 @@ protected:
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 
     std::vector<TBristlePoint> bristles_;
+    CVector2D heading_;                    // of the stroke
     std::optional<CAntiAliasedLine> line_; // of the step being painted
     ColorsBelow below_;
     bool has_marked_ = false;
     BrushSavePnt touch_; // where the stroke began
+
+private:
+    std::vector<TBristlePoint*> order_;
 };
 
 // Settings of the current brush, kept within what can be painted.
