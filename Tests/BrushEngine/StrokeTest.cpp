@@ -43,6 +43,27 @@ TEST(Strokes, SpeedStaysBetweenThatOfItsSteps) {
         EXPECT_EQ(host.document.pixel(h, 41), paper) << h;
 }
 
+// A slanting line is as dark in every column as it is thick: no steps at its edges, no dents, no gaps in its middle.
+TEST(Strokes, LinesWithASmoothEdgeAreEven) {
+    for (const float radius : {1.0f, 2.0f, 4.0f, 10.0f, 35.0f, 100.0f}) {
+        EngineHost host(640, 300);
+        host.brush.radius = radius;
+        host.brush.min_radius_fraction = 1;
+        host.brush.profile = DabProfile::Trapezoid;
+        host.brush.behavior_flags = BehaviorFlag::FullEdge;
+        host.brush.advance = 0.08f;
+        host.build();
+        host.set_color(0);
+        host.stroke({Host::point(110, 130), Host::point(530, 170)});
+        for (int h = 220; h < 420; ++h) {
+            double thickness = 0;
+            for (int v = 0; v < 300; ++v)
+                thickness += 1 - (host.document.pixel(h, v) & 0xFF) / 255.0;
+            EXPECT_NEAR(thickness, 2 * radius * std::hypot(420, 40) / 420, 0.4) << radius << " at " << h;
+        }
+    }
+}
+
 // A brush file without any spacing must not keep the engine busy for ever.
 TEST(Strokes, NoSpacingStillEnds) {
     EngineHost host(240, 240);

@@ -47,6 +47,8 @@ std::vector<Fixed> compute_angles(const BrushDefinitionRecord& brush) {
 // Small dabs show where between two pixels they lie.
 int16_t subpixel_count(const BrushDefinitionRecord& brush, Fixed radius) {
     if (brush.dab_type == DabType::StaticBristle) return 4;
+    if (has_smooth_edge(brush) && radius >= 10 * kFixedOne)
+        return radius < 128 * kFixedOne ? 4 : radius < 512 * kFixedOne ? 2 : 1;
     return radius < 2 * kFixedOne ? 8 : radius < 10 * kFixedOne ? 4 : radius < 30 * kFixedOne ? 2 : 1;
 }
 
@@ -107,11 +109,20 @@ int16_t give_up(int16_t result) {
 
 } // namespace
 
+bool has_smooth_edge(const BrushDefinitionRecord& brush) {
+    return (brush.behavior_flags & BehaviorFlag::FullEdge) && brush.profile == DabProfile::Trapezoid &&
+           (brush.dab_type == DabType::Circular || brush.is_eraser()) && brush.stroke_type <= StrokeType::Multi;
+}
+
 PenSteps compute_pen_steps() {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     std::vector<Fixed> angles = compute_angles(brush);
     const int most_sizes = std::min(kMostSizes, kMostPens / static_cast<int>(angles.size()));
-    return {compute_radii(brush, most_sizes), std::move(angles)};
+    std::vector<Fixed> radii = compute_radii(brush, most_sizes);
+    if (has_smooth_edge(brush)) // half of the soft pixel lies outside
+        for (Fixed& radius : radii)
+            radius += std::min(radius, kFixedOne / 2);
+    return {std::move(radii), std::move(angles)};
 }
 
 int16_t build_brush(const uint8_t* penpic, bool show_progress) {

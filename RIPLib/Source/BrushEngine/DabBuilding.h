@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+struct BrushDefinitionRecord;
+
 struct DabDeleter {
     void operator()(pen_header* dab) const { ::operator delete(dab); }
 };
@@ -61,6 +63,9 @@ struct aa_pen {
 namespace BuildResult {
 enum : int16_t { Built = 0, Cancelled = 1, OutOfMemory = 11, NoCapturedDab = 292 };
 }
+
+// A hard round tip whose edge stays one pixel soft along the whole line. Of a rake the same flag softens the sides.
+bool has_smooth_edge(const BrushDefinitionRecord&);
 
 // Builds the pens of the current definition. penpic is the captured dab: bytes, penpic_nrows by penpic_ncols.
 int16_t build_brush(const uint8_t* penpic, bool show_progress);

@@ -133,6 +133,13 @@ private:
     std::array<int64_t, 4> matrix_;
 };
 
+// The distance of a point of the unit disc, as if it had as many pixels to the rim as the squeezed tip has there.
+int from_squeezed_rim(int d, Fixed x, Fixed y, double squeeze) {
+    const double h = x, v = y, length = std::sqrt(h * h + v * v);
+    const double steepness = length == 0 ? 1 / squeeze : std::sqrt(h * h + v * v / (squeeze * squeeze)) / length;
+    return kRim - RoundHalfUp((kRim - d) / steepness);
+}
+
 int32_t effective_profile(const BrushDefinitionRecord& brush) {
     if (brush.is_flat_brush() || brush.is_bristle_spray_brush() || brush.is_palette_knife() ||
         brush.is_digital_oil_brush())
@@ -200,6 +207,9 @@ PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius
         const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
+    // A tip less than two pixels thin keeps a full middle.
+    const double squeeze =
+        has_smooth_edge(brush) ? std::min(std::max<double>(brush.thinness, double(kFixedOne) / radius), 1.0) : 1;
     const auto draw = [=](pen_header& dab) {
         const StandardDab& standard = standard_dab();
         std::vector<Fixed> columns(size);
@@ -212,9 +222,10 @@ PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius
             for (int column = 0; column < size; ++column, ++out) {
                 Fixed x = columns[column], y = from_centre;
                 into_disc(x, y);
-                if (!penpic)
-                    *out = coverage(standard_dab_lookup(standard, x, y));
-                else if (std::abs(x) <= kFixedOne && std::abs(y) <= kFixedOne)
+                if (!penpic) {
+                    const int d = standard_dab_lookup(standard, x, y);
+                    *out = coverage(squeeze == 1 ? d : from_squeezed_rim(d, x, y, squeeze));
+                } else if (std::abs(x) <= kFixedOne && std::abs(y) <= kFixedOne)
                     *out = penpic_get_tmap(*penpic, (x + kFixedOne) / 2 * penpic->columns,
                                            (y + kFixedOne) / 2 * penpic->rows);
             }

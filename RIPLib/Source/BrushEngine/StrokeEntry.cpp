@@ -106,11 +106,32 @@ void taper_resaturation(Fixed dist) {
             : 0;
 }
 
+// How long the tip is in a direction, as a share of its radius.
+Fixed tip_length(Fixed ux, Fixed uy) {
+    const Fixed h = FixedProduct(running.backwards[0], ux) + FixedProduct(running.backwards[2], uy);
+    const Fixed v = FixedProduct(running.backwards[1], ux) + FixedProduct(running.backwards[3], uy);
+    return FixedVectorLength(h, v);
+}
+
+// A pixel that many dabs half cover fills up, and the line gets steps. Those of a smooth edge lie as far apart as they
+// can without a dent showing between them. Paler ones keep their spacing, which makes them even.
+Fixed smooth_edge_spacing(Fixed radius, Fixed ux, Fixed uy) {
+    constexpr double kDent = 0.15; // pixels
+    if (!has_smooth_edge(brush()) || pBSR->opacity < kFixedOne) return 0;
+    const double short_side = brush().thinness * radius / kFixedOne, fully_covered = 2 * std::max(short_side - 1, 0.0);
+    return FixedProduct(to_fixed(std::min(std::sqrt(8 * kDent * short_side), fully_covered)), tip_length(ux, uy));
+}
+
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
                      StructuredCloneParams& hose) {
     const PenRates rates(running.last_point, *p, dist);
     const Fixed acceleration = dist == 0 ? 0 : FixedQuotient(dist - running.velocity, dist);
-    Fixed step = dab_step(ux, uy), spacing = dab_spacing(*glbUmbrane.cur_radius, step);
+    Fixed step = dab_step(ux, uy);
+    const auto space = [&] {
+        const Fixed radius = *glbUmbrane.cur_radius;
+        return std::max(dab_spacing(radius, step), smooth_edge_spacing(radius, ux, uy));
+    };
+    Fixed spacing = space();
     Fixed& phase = running.to_next_dab ? *running.to_next_dab : running.to_next_dab.emplace(spacing);
 
     const auto lay = [&] {
@@ -134,7 +155,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
         lay();
         const bool turns = *glbUmbrane.n_ang_steps >= 2;
         if (turns) step = dab_step(ux, uy);
-        if (turns || *glbUmbrane.n_rad_steps >= 2) spacing = dab_spacing(*glbUmbrane.cur_radius, step);
+        if (turns || *glbUmbrane.n_rad_steps >= 2) spacing = space();
         left -= phase;
         phase = spacing;
     }
@@ -168,11 +189,7 @@ void set_stroke_state() {
     pBSR->smoothing_8 = static_cast<int16_t>(pBSR->smoothing >> 8);
 }
 
-Fixed dab_step(Fixed ux, Fixed uy) {
-    const Fixed h = FixedProduct(running.backwards[0], ux) + FixedProduct(running.backwards[2], uy);
-    const Fixed v = FixedProduct(running.backwards[1], ux) + FixedProduct(running.backwards[3], uy);
-    return FixedProduct(FixedVectorLength(h, v), to_fixed(brush().advance));
-}
+Fixed dab_step(Fixed ux, Fixed uy) { return FixedProduct(tip_length(ux, uy), to_fixed(brush().advance)); }
 
 Fixed dab_spacing(Fixed radius, Fixed step) {
     constexpr Fixed kLeast = kFixedOne / 16; // a brush file may ask for none, which would never end
