@@ -26,7 +26,7 @@ namespace {
 
 constexpr double kSampleTime = 1 / 200.0;
 constexpr double kSpeed = 2400; // pixels of the screen a second
-constexpr double kEdge = 2.7;   // pixels inside the dab, where the points between the samples don't reach
+constexpr double kEdge = 6;     // pixels inside the dab: farther than dabs lie apart, nearer than the last sample
 constexpr float kRadius = 20;
 constexpr int kSamples = 1000;
 
