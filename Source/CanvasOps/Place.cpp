@@ -46,8 +46,14 @@ public:
         : OutlineDialog(65, area, position ? &*position : nullptr), size{double(source.width), double(source.height)} {
         if (!Dialog()) return;
         const Rect& view = area.GetCanvas()->image_rect;
-        centre = middle = InPicture(
+        middle = InPicture(
             {static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
+        // A picture as large as the page covers it, though the page is a little beside the middle of its window.
+        const double beside = 2 * screen_pixel_picture_width(area);
+        const Place page{canvas::main_buffer->width / 2.0, canvas::main_buffer->height / 2.0};
+        if (std::abs(middle.x - page.x) <= beside) middle.x = page.x;
+        if (std::abs(middle.y - page.y) <= beside) middle.y = page.y;
+        centre = middle;
         percent[0] = percent[1] = fitting_scale(area, source);
         PutDouble(kAcross, percent[0]);
         PutDouble(kDown, percent[1]);
