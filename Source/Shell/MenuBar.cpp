@@ -304,6 +304,7 @@ void modal_menu_state(bool on) {
         for (const MenuItemIndex item : {1, 3, 4})
             if (item <= item_count(apple_menu)) DisableMenuItem(apple_menu, item);
     }
+    if (help_menu) in_modal_menu_state ? DisableMenuItem(help_menu, 0) : EnableMenuItem(help_menu, 0);
     UpdateContainer(kMainBar, !in_modal_menu_state);
     UpdateContainer(kPaletteBar, !in_modal_menu_state);
     namespace Messages = Tessary::Umbrane::Framework::Messages;

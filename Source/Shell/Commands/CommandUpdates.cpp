@@ -12,6 +12,7 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -51,7 +52,16 @@ struct ItemRule {
 };
 
 // Entries of the list of reasons that belong to no fact.
-enum : int16_t { kIsShipped = 401, kNoSavedStroke, kIsWet, kNoNozzleFile, kTakesAGroup, kLeftFrame, kTextIsCopied };
+enum : int16_t {
+    kIsShipped = 401,
+    kNoSavedStroke,
+    kIsWet,
+    kNoNozzleFile,
+    kTakesAGroup,
+    kLeftFrame,
+    kTextIsCopied,
+    kOldestStep
+};
 
 std::string reason(int16_t entry) {
     constexpr int16_t kReasons = 1811;
@@ -116,8 +126,11 @@ void explain_pasting_text(const CMDUpdateParams& params, MenuRef menu) {
 }
 
 // Leaving a frame of a movie stores it.
-void explain_undo_of_frames(const CMDUpdateParams& params, MenuRef menu) {
-    if (get_update_cat_value(MenuFact::CanUndo) == 0 && get_update_cat_value(MenuFact::Movie) == 1)
+void explain_end_of_undo(const CMDUpdateParams& params, MenuRef menu) {
+    if (!canvas::main_buffer || get_update_cat_value(MenuFact::CanUndo) != 0) return;
+    if (countqueue(&canvas::main_buffer->redo_queue) >= max_undo_vector)
+        enable(params, menu, false, reason(kOldestStep));
+    else if (get_update_cat_value(MenuFact::Movie) == 1)
         enable(params, menu, false, reason(kLeftFrame));
 }
 
@@ -207,7 +220,7 @@ constexpr ItemRule rules[] = {
     {"GroupFloaters", "32 !29 118 4"},
     {"UngroupFloaters", "32 118 33 4"},
     {"Redo", "3 101"},
-    {.name = "Undo", .facts = "3 99", .more = explain_undo_of_frames},
+    {.name = "Undo", .facts = "3 99", .more = explain_end_of_undo},
     {"Reselect", "2 22"},
     {"Save", "6"},
     {"Revert", "6 9"},
