@@ -1,6 +1,7 @@
 #include "Source/Document/Display/TileRasteriser.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "Frameworks/Renderer/Emap.h"
@@ -48,18 +49,27 @@ struct Neighbours {
     bool IsEvenlyClear() const {
         return (((top ^ bottom) & 0xFF000000FF000000) | ((top >> 24 ^ top >> 56) & 255)) == 0;
     }
-    // All four bytes, in pairs that have room for the products.
     uint32_t Mean() const {
-        const auto mean = [this](int shift) {
-            constexpr PixelPair kPairs = 0xFF00FF00FF00FF, kHalves = 0x80008000800080;
-            const PixelPair rows =
-                ((top >> shift & kPairs) * (256 - down) + (bottom >> shift & kPairs) * down + kHalves) >> 8 & kPairs;
-            const auto left = static_cast<uint32_t>(rows), right = static_cast<uint32_t>(rows >> 32);
-            return (left * (256 - across) + right * across + 0x800080) >> 8 & 0xFF00FF;
+        using Bytes [[gnu::vector_size(8)]] = uint8_t;
+        using Words [[gnu::vector_size(16)]] = uint16_t; // all bytes of both columns
+        const auto words = [](PixelPair pixels) {
+            return __builtin_convertvector(std::bit_cast<Bytes>(pixels), Words);
         };
-        return mean(0) | mean(8) << 8;
+        const auto between = [](Words from, Words to, uint32_t part) {
+            return ((from << 8) + (to - from) * static_cast<uint16_t>(part) + 128) >> 8;
+        };
+        const Words columns = between(words(top), words(bottom), down);
+        const Words mean = between(columns, __builtin_shuffle(columns, Words{4, 5, 6, 7, 0, 1, 2, 3}), across);
+        return static_cast<uint32_t>(std::bit_cast<PixelPair>(__builtin_convertvector(mean, Bytes)));
     }
 };
+
+// The last place before a seam of tiles lies at most a pixel from it, or the paint there could fall between two places.
+Fixed near_seam(Fixed at, Fixed step, Fixed low, Fixed high) {
+    if (at + step >= high) at = std::max(at, high - kFixedOne);
+    if (at - step < low) at = std::min(at, low + kFixedOne);
+    return at;
+}
 
 // At the rim of what may be read the last pixels repeat.
 template <typename Value>
@@ -67,6 +77,10 @@ Neighbours around(const Value* source, ptrdiff_t pitch, const Sampling& s, Fixed
     const auto pixel = [](Fixed at, Fixed low, Fixed high) {
         return static_cast<ptrdiff_t>(std::clamp(at >> 16, low >> 16, (high - 1) >> 16));
     };
+    if (s.a == 0 || s.b == 0) {
+        x = near_seam(x, std::abs(s.a + s.c), s.left, s.right);
+        y = near_seam(y, std::abs(s.b + s.d), s.top, s.bottom);
+    }
     x -= kFixedOne / 2, y -= kFixedOne / 2;
     const ptrdiff_t left = pixel(x, s.left, s.right), right = pixel(x + kFixedOne, s.left, s.right);
     const Value *top = source + pixel(y, s.top, s.bottom) * pitch,
@@ -114,13 +128,13 @@ private:
 // Turned lines would have steps, and slightly reduced ones gaps, if each pixel of the window showed only the nearest
 // one.
 void gather_mixed(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
-    constexpr Fixed kHalf = kFixedOne / 2;
+    constexpr Fixed kHalf = kFixedOne / 2, kRim = 3 * kHalf;
     const auto mean = [opaque](const Neighbours& n) {
         if (n.IsFlat()) return static_cast<uint32_t>(n.top);
         return opaque || n.IsEvenlyClear() ? n.Mean() : mean_paint(n);
     };
     const RowExtent inner = DetermineRotatedPixelExtents(
-        e.count, e.x, e.y, s.a, s.b, {s.left + kHalf, s.top + kHalf, s.right - kHalf, s.bottom - kHalf});
+        e.count, e.x, e.y, s.a, s.b, {s.left + kRim, s.top + kRim, s.right - kRim, s.bottom - kRim});
     Fixed x = e.x, y = e.y;
     int32_t i = 0;
     const auto at_rim = [&](int32_t end) {

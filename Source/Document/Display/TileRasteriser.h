@@ -1,5 +1,5 @@
 // Mapping tiles through the view onto a band of the window, at any zoom and rotation: the nearest pixel, or the mean of
-// four on turned pages, with tiles reduced by averaging blocks first when the view is zoomed out.
+// four on turned and slightly reduced pages, with tiles reduced by averaging blocks first when the view is zoomed out.
 #pragma once
 
 #include "Platform/Basics/Types.h"

@@ -127,6 +127,21 @@ TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLine) {
     }
 }
 
+TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLineWhereTilesMeet) {
+    canvas* doc = Open(20, 600);
+    for (const int line : {kTileSide - 1, kTileSide}) {
+        Paint(doc, doc->bounds, [line](int x, int) { return x == line ? 0u : 0xFFFFFFu; });
+        for (double corner = 0; corner < 1.5; corner += 0.1) {
+            Show(10, 300, 0.68, corner);
+            Draw();
+            uint32_t paint = 0;
+            for (int x = 0; x < 300; ++x)
+                paint += 255 - (Shown(3, x) & 255);
+            EXPECT_GT(paint, 120u) << line << " from " << corner;
+        }
+    }
+}
+
 TEST_F(DisplayTest, APartThatBeginsWhereTilesMeetIsWhole) {
     canvas* doc = Open(600, 600);
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
