@@ -68,8 +68,12 @@ private:
         for (int i = 0; i < n; ++i)
             P(i).corner = Straightness(i) <= 0;
         const auto settled = [&](int i) { return Straightness(i) > kCos10 || P(i).corner; };
+        // The tracing may cut a corner into several short pieces.
+        const auto is_cut = [&](int piece, int side) { return 8 * P(piece).length < P(side).length; };
         for (int i = 0; i < n; ++i) {
-            if (Straightness(i) < kCos45 && settled(i + 1) && settled(i - 1)) P(i).corner = true;
+            if (Straightness(i) < kCos45 && (settled(i + 1) || is_cut(i, i - 1)) &&
+                (settled(i - 1) || is_cut(i - 1, i)))
+                P(i).corner = true;
             for (const int end : {i, i + 1})
                 if (P(i).line && Straightness(end) < kCos10) P(end).corner = true;
         }
