@@ -32,22 +32,18 @@ ContentsManager& contents() { return *ContentsManager::GetInstance(); }
 
 struct Library {
     LibraryKind kind;
-    ContentType content;
     std::string prefs_libs::*chosen; // where the path of another than the default one is remembered
     LibraryPlace place;
     int16_t rsrcid = -1;
 
-    std::string default_name() const { return ContentsManager::DefaultFileName(content); }
+    std::string default_name() const { return default_library_name(kind); }
     LibraryPlace default_in(ContentDomain domain) const {
         return {default_name(), contents().GetVolRefNum(domain), contents().GetDirID(domain)};
     }
 };
 Library libraries[] = {
-    {Gradients, ContentType::Gradients, &prefs_libs::gradients},
-    {Weaves, ContentType::Weaves, &prefs_libs::weaves},
-    {Patterns, ContentType::Patterns, &prefs_libs::patterns},
-    {Nozzles, ContentType::Nozzles, &prefs_libs::nozzles},
-    {Portfolio, ContentType::ImagePortfolio, &prefs_libs::portfolio},
+    {Gradients, &prefs_libs::gradients}, {Weaves, &prefs_libs::weaves},       {Patterns, &prefs_libs::patterns},
+    {Nozzles, &prefs_libs::nozzles},     {Portfolio, &prefs_libs::portfolio},
 };
 Library& library_of(LibraryKind kind) { return *std::ranges::find(libraries, kind, &Library::kind); }
 bool is_pair(LibraryKind kind) { return kind == Patterns || kind == Nozzles; }

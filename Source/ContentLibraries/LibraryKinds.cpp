@@ -78,6 +78,18 @@ std::string get_library_item_str(LibraryKind kind) {
     return known.word ? IndexedString(known.word_list, known.word) : std::string();
 }
 
+std::string default_library_name(LibraryKind kind) {
+    using enum LibraryKind;
+    constexpr std::pair<LibraryKind, ContentType> kFiles[] = {
+        {Papers, ContentType::Papers},       {Looks, ContentType::BrushLooks}, {Portfolio, ContentType::ImagePortfolio},
+        {Gradients, ContentType::Gradients}, {Weaves, ContentType::Weaves},    {Patterns, ContentType::Patterns},
+        {Nozzles, ContentType::Nozzles},
+    };
+    for (const auto& [of_kind, content] : kFiles)
+        if (of_kind == kind) return ContentsManager::DefaultFileName(content);
+    return {};
+}
+
 LibraryPlace LibraryPlace::of(const FSSpec& file) { return {std::string(TextOf(file.name)), file.vRefNum, file.parID}; }
 
 std::string LibraryPlace::path() const {
@@ -98,8 +110,7 @@ bool LibraryPlace::is_shipped() const {
 std::string library_name_from_script(LibraryKind kind, const std::string& name) {
     if (kind == LibraryKind::Gradients || kind == LibraryKind::Weaves) {
         // Older versions kept both among the settings or the presets.
-        const std::string standard = ContentsManager::DefaultFileName(
-            kind == LibraryKind::Gradients ? ContentType::Gradients : ContentType::Weaves);
+        const std::string standard = default_library_name(kind);
         if (name == standard || name == default_name(ContentType::Settings, PlatformType::Own) ||
             name == default_name(ContentType::Presets, PlatformType::Common))
             return standard;

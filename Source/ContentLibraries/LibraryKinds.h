@@ -25,6 +25,7 @@ OSType get_library_ostype(LibraryKind kind);           // of its files; 0 when i
 OSType get_library_item_ostype(LibraryKind kind);      // of its items' records; 0 in container files
 OSType get_library_item_icon_ostype(LibraryKind kind); // of their icons, which libraries from elsewhere may lack
 std::string get_library_item_str(LibraryKind kind);    // the word for one of them
+std::string default_library_name(LibraryKind kind);    // of the file that is in use at first; empty when there is none
 
 // A library's file. All names of libraries and items are in Mac Roman.
 struct LibraryPlace {

@@ -78,7 +78,7 @@ public:
         if (kind == Weaves) init_weaves();
         const LibraryPlace current = current_library(kind);
         place = current.beside(library_name_from_script(kind, script_name));
-        const std::string standard = in_container(kind) ? "" : default_name();
+        const std::string standard = in_container(kind) ? "" : default_library_name(kind);
         if (!standard.empty() && place.name == standard) {
             const ContentsManager& contents = *ContentsManager::GetInstance();
             place = {standard, contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User)};
@@ -113,11 +113,6 @@ public:
     bool is_current = false;
 
 private:
-    std::string default_name() const {
-        return ContentsManager::DefaultFileName(kind == Papers      ? ContentType::Papers
-                                                : kind == Gradients ? ContentType::Gradients
-                                                                    : ContentType::Weaves);
-    }
     portfolio_port* Port() const {
         if (!is_current) return port.get();
         return kind == Portfolio ? GetImagePortfolioPort() : library_pair(kind).GetUserPortfolioPort();

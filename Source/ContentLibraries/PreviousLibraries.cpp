@@ -24,15 +24,17 @@ std::string library_text(LibraryText text) {
     return IndexedString(kLibraryTexts, text);
 }
 
-constexpr struct DefaultLibrary {
+constexpr struct {
     LibraryKind kind;
-    ContentType content;
-    uint32_t open_command;
-} kDefaults[] = {
-    {Papers, ContentType::Papers, 228},     {Gradients, ContentType::Gradients, 226},
-    {Weaves, ContentType::Weaves, 239},     {Looks, ContentType::BrushLooks, 223},
-    {Patterns, ContentType::Patterns, 229}, {Nozzles, ContentType::Nozzles, 227},
-};
+    uint32_t number;
+} kOpenCommands[] = {{Papers, 228}, {Gradients, 226}, {Weaves, 239}, {Looks, 223}, {Patterns, 229}, {Nozzles, 227}};
+
+std::string title_of_open_command(LibraryKind kind) {
+    Str255 title = {};
+    for (const auto& command : kOpenCommands)
+        if (command.kind == kind) get_command_title(get_guid(command.number), title);
+    return UTF8FromPascal(title);
+}
 
 ContentsManager& contents() { return *ContentsManager::GetInstance(); }
 
@@ -57,13 +59,13 @@ LibraryPlace place_to_keep(const LibraryPlace& own) {
 }
 
 // The file that is in use in place of the default one. Papers are copied over that.
-LibraryPlace library_elsewhere(const DefaultLibrary& standard) {
-    if (standard.kind == Papers) return {};
-    if (standard.kind == Looks) return chosen_brush_looks();
-    const LibraryPlace current = current_library(standard.kind);
-    if (get_library_item_ostype(standard.kind))
-        return current == users_own(ContentsManager::DefaultFileName(standard.content)) ? LibraryPlace{} : current;
-    PortfolioFolder& pair = library_pair(standard.kind);
+LibraryPlace library_elsewhere(LibraryKind kind) {
+    if (kind == Papers) return {};
+    if (kind == Looks) return chosen_brush_looks();
+    const LibraryPlace current = current_library(kind);
+    if (get_library_item_ostype(kind))
+        return current == users_own(default_library_name(kind)) ? LibraryPlace{} : current;
+    PortfolioFolder& pair = library_pair(kind);
     const LibraryPlace read = place_of(pair.GetApplicationPortfolioPort()),
                        users = place_of(pair.GetUserPortfolioPort());
     return !read.is_shipped() ? read : users == current ? LibraryPlace{} : users;
@@ -80,7 +82,6 @@ std::string title_of_own_libraries() { return UTF8FromMacRoman(library_text(kOwn
 
 bool may_restore_default_library(LibraryKind kind) {
     constexpr int16_t kBackToDefault = 322;
-    const DefaultLibrary& standard = *std::ranges::find(kDefaults, kind, &DefaultLibrary::kind);
     std::string gives_way;
     const auto tell = [&](LibraryText text, const LibraryPlace& file) {
         if (file.name.empty()) return;
@@ -89,13 +90,11 @@ bool may_restore_default_library(LibraryKind kind) {
             filled_text(UTF8FromMacRoman(library_text(text)), {path.filename(), title_of_folder(path.parent_path())}) +
             ' ';
     };
-    tell(kStays, library_elsewhere(standard));
-    tell(kIsKept, place_to_keep(users_own(ContentsManager::DefaultFileName(standard.content))));
+    tell(kStays, library_elsewhere(kind));
+    tell(kIsKept, place_to_keep(users_own(default_library_name(kind))));
     if (gives_way.empty()) return true;
-    Str255 command = {};
-    get_command_title(get_guid(standard.open_command), command);
     ParamTextUTF8(0, gives_way);
-    ParamTextUTF8(1, UTF8FromPascal(command));
+    ParamTextUTF8(1, title_of_open_command(kind));
     return caution_alrt(kBackToDefault) == 1;
 }
 
