@@ -324,26 +324,26 @@ static std::unique_ptr<cruiser_group> copy_layers(canvas& doc) {
     return copies;
 }
 
-void FrameLayers::Keep(canvas& doc, bool layers_changed) {
+void FrameLayers::KeepForRevert(canvas& doc, bool layers_changed) {
     constexpr uint32_t kNotDuplicated = kCruiserHidden | kCruiserLocked | kCruiserCloneReference;
-    kept.canvas = look_of(doc);
+    revert_to.canvas = look_of(doc);
     std::vector<cruiser*> layers = all_layers(doc);
-    if (layers_changed || layers != kept.originals) kept.copies = copy_layers(doc);
-    kept.originals = std::move(layers);
-    if (!kept.copies) return;
-    const std::vector<cruiser*> copies = all_layers(*kept.copies);
+    if (layers_changed || layers != revert_to.originals) revert_to.copies = copy_layers(doc);
+    revert_to.originals = std::move(layers);
+    if (!revert_to.copies) return;
+    const std::vector<cruiser*> copies = all_layers(*revert_to.copies);
     for (size_t i = 0; i < copies.size(); ++i)
-        copies[i]->flags = (copies[i]->flags & ~kNotDuplicated) | (kept.originals[i]->flags & kNotDuplicated);
+        copies[i]->flags = (copies[i]->flags & ~kNotDuplicated) | (revert_to.originals[i]->flags & kNotDuplicated);
 }
 
-void FrameLayers::GoBack(canvas& doc) {
+void FrameLayers::Revert(canvas& doc) {
     dry_canvas(doc);
-    put_colours(kept.canvas, doc);
-    if (!kept.copies) return;
+    put_colours(revert_to.canvas, doc);
+    if (!revert_to.copies) return;
     std::map<const cruiser*, cruiser*> copy_of;
-    const std::vector<cruiser*> copies = all_layers(*kept.copies);
+    const std::vector<cruiser*> copies = all_layers(*revert_to.copies);
     for (size_t i = 0; i < copies.size(); ++i)
-        copy_of[kept.originals[i]] = copies[i];
+        copy_of[revert_to.originals[i]] = copies[i];
     const auto renew = [&](Layers& layers) {
         Layers renewed;
         for (const cruiser* item : layers)
@@ -360,9 +360,9 @@ void FrameLayers::GoBack(canvas& doc) {
     cruiser* const current = copy_of[doc.current_layer];
     deselect_floater(&doc, false);
     free_records<cruiser>(doc.children, dispose_cruiser);
-    move_all(kept.copies->children, doc.children);
+    move_all(revert_to.copies->children, doc.children);
     set_floating_picture(&doc, current);
-    Keep(doc, true);
+    KeepForRevert(doc, true);
 }
 
 DocumentLent::DocumentLent(multiframe_file& frames)

@@ -52,10 +52,9 @@ public:
     bool LieOverBackground(int32_t frame) const;
     void PutOverBackground(canvas& doc, Layers visible) const; // those and all others in use
 
-    // What Revert goes back to: the frame as it is now. Its file has no layers, so these are copied when they are
-    // others.
-    void Keep(canvas& doc, bool layers_changed);
-    void GoBack(canvas& doc); // no step of undo may remain
+    // The frame as it is now. Its file has no layers, so these are copied when they are others.
+    void KeepForRevert(canvas& doc, bool layers_changed);
+    void Revert(canvas& doc); // no step of undo may remain
 
 private:
     using Pixels = std::vector<uint32_t>;
@@ -89,11 +88,11 @@ private:
         size_t look = 0;     // of all together
     } work;
 
-    struct Kept {
+    struct {
         Pixels canvas;
         std::unique_ptr<cruiser_group> copies; // null without memory: then the layers stay as they are
         std::vector<cruiser*> originals;       // in the same order
-    } kept;
+    } revert_to;
 };
 
 // While the document is lent to other frames, its layers, wet paint and relief are put aside, or they would lie over

@@ -191,7 +191,7 @@ void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (turn == Turn::toNew) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     frames.layers.TurnTo(frame, *doc, turn);
-    frames.layers.Keep(*doc, false);
+    frames.layers.KeepForRevert(*doc, false);
     if (is_current) {
         dirty_selection(nullptr);
         external_set_pencil(frames.drawing_mode);
@@ -259,7 +259,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
             return stop_alert(kNoMemoryMessage), false;
     if (!end_frame_access(doc)) return false;
     establish_frame(*frames, 0, false);
-    frames->layers.Keep(*doc, true);
+    frames->layers.KeepForRevert(*doc, true);
     doc->frame_stack = frames.release();
     doc->save_state = 1;
     show_frame_stack(doc->frame_stack);
@@ -323,7 +323,7 @@ bool save_current_frame(multiframe_file* frames) {
             error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
             return false;
         }
-        frames->layers.Keep(*doc, true);
+        frames->layers.KeepForRevert(*doc, true);
         doc->dirty = false;
         if (frames == frame_chan) inval_thumbnails();
     }
@@ -342,7 +342,7 @@ void revert_frame() {
     canvas* doc = frame_chan->document;
     clear_drawing_buffer();
     forget_steps(*doc);
-    frame_chan->layers.GoBack(*doc);
+    frame_chan->layers.Revert(*doc);
     if (!emptyqueue(&doc->user_masks)) frame_chan->layers_are_saved = false; // channels stay as they are now
     doc->dirty = false;
     const Rect whole = doc->whole();
