@@ -150,18 +150,17 @@ WaterWays water_color_layer::Ways() {
     return ways;
 }
 
+uint8_t WaterWays::PaintLeft(Point p) const {
+    if (paint_left.empty() || !PtInRect(p, &area)) return kAllPaint;
+    return paint_left[static_cast<size_t>(p.v - area.top) * RectWidthOf(area) + (p.h - area.left)];
+}
+
 void WaterWays::FadeLights(const WaterWays& before, double share) {
-    size_t i = 0;
-    for (int y = area.top; !paint_left.empty() && y < area.bottom; ++y)
-        for (int x = area.left; x < area.right; ++x, ++i) {
-            const Rect& known = before.area;
-            const bool lifted =
-                !before.paint_left.empty() && y >= known.top && y < known.bottom && x >= known.left && x < known.right;
-            const uint8_t old =
-                lifted ? before.paint_left[static_cast<size_t>(y - known.top) * RectWidthOf(known) + (x - known.left)]
-                       : kAllPaint;
-            paint_left[i] = RoundHalfUp<uint8_t>(paint_left[i] + (old - paint_left[i]) * share);
-        }
+    Point p{area.top, area.left};
+    for (uint8_t& left : paint_left) {
+        left = RoundHalfUp<uint8_t>(left + (before.PaintLeft(p) - left) * share);
+        if (++p.h == area.right) p = {static_cast<int16_t>(p.v + 1), area.left};
+    }
 }
 
 void water_color_layer::FindWater(const WaterWays& ways) {

@@ -13,6 +13,7 @@ struct WaterWays {
     Rect area{};                          // in the document
     std::vector<uint8_t> paint_left = {}; // there, too, where some was lifted
 
+    uint8_t PaintLeft(Point) const;
     void FadeLights(const WaterWays& before, double share); // towards those that were there
 };
 
