@@ -8,7 +8,6 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -28,7 +27,6 @@ void toggle_screen_mode() {
         window->window_into_full_screen();
     area.Show(true);
     CurrentHost().SetFullScreen(window->isFullScreenMode());
-    tell_if_rulers_covered(area);
 }
 
 void toggle_color_management() {

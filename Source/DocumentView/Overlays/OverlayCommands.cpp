@@ -102,9 +102,11 @@ void flip(bool& setting) {
 // --- Rulers and guides
 
 void CMDToggleRulers(const CMDParams&) {
+    constexpr int16_t kUnderBars = 228;
     if (!canvas::main_buffer) return;
     flip(canvas::main_buffer->rulers->shown);
-    if (const UmbrEditArea* area = UmbrEditArea::GetCurrent()) tell_if_rulers_covered(*area);
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (area && area->isFullScreenMode() && canvas::main_buffer->rulers->shown) show_hint(kUnderBars);
 }
 void CMDToggleSnapToRulers(const CMDParams&) {
     if (canvas::main_buffer) flip(canvas::main_buffer->rulers->snap);

@@ -7,7 +7,6 @@
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -244,11 +243,6 @@ void track_in_view(const UmbrEditArea& area, const std::function<void(Point)>& m
     while (TrackMouseLocation(GetWindowPort(area.GetWindow()), &where, &result) == noErr &&
            result != kMouseTrackingMouseUp)
         moved(where);
-}
-
-void tell_if_rulers_covered(const UmbrEditArea& area) {
-    constexpr int16_t kUnderBars = 228;
-    if (area.isFullScreenMode() && area.GetCanvas()->rulers->shown) show_hint_once(kUnderBars);
 }
 
 void ruler_hit(const DocEvent& e) {

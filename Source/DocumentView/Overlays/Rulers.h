@@ -16,8 +16,7 @@ struct ruler_rec {
 
 inline constexpr int kRulerWidth = 15;
 void draw_rulers(UmbrEditArea& area);
-void tell_if_rulers_covered(const UmbrEditArea& area); // by the bars of the full screen
-void ruler_hit(const DocEvent& e);                     // a press in them
+void ruler_hit(const DocEvent& e); // a press in them
 // Moves a 16.16 picture point, x first, onto the ticks when the rulers ask for that.
 void snap_to_ruler_ticks(const UmbrEditArea& area, Fixed* point);
 
