@@ -68,11 +68,19 @@ TBristlePoint CBristleBrush::NewBristle(float weight) {
     return bristle;
 }
 
+// The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Water and ink
+// close these by themselves.
+float CBristleBrush::HairDistance() const {
+    constexpr float kClosest = 1, kOfRadius = 0.25f;
+    if (brush().is_wet_brush() || IsLiquidInkBristleBrush() || IsBristleSpray()) return bristle_distance();
+    return std::min(bristle_distance(), std::max(kClosest, brush_radius() * kOfRadius));
+}
+
 // The speckles repeat cell by cell; those within the brush's circle are its bristles.
 void CBristleBrush::DoSetUp() {
     bristles_.clear();
     if (speckles.points.empty() && !install_speckle_fpu()) return;
-    const double cell = bristle_distance() / speckles.avgmindist; // in pixels
+    const double cell = HairDistance() / speckles.avgmindist; // in pixels
     const double in_a_cell = static_cast<double>(speckles.points.size()) * std::numbers::pi;
     const double cells = std::min(brush_radius() / cell, std::sqrt(kMostBristles / in_a_cell)); // of the radius
     const auto add = [&](double h, double v) {
@@ -128,6 +136,21 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     Update(changed, false);
 }
 
+// The way of a bristle in a touch, in pixels: row by row, without gaps unless water fills them.
+std::vector<CVector2D> CBristleBrush::WayOfTouch() const {
+    const float distance = HairDistance(), side = 1 + 1.5f * distance;
+    if (IsLiquidInkBristleBrush() || IsBristleSpray())
+        return {{distance, 0}, {0, 0}, {distance, 0}, {0, 0}, {distance, 0}};
+    const int rows = brush().is_wet_brush() ? 2 : Truncate(std::ceil(side));
+    std::vector<CVector2D> way;
+    for (int row = 0; row <= rows; ++row) {
+        const float v = side * (static_cast<float>(row) / static_cast<float>(rows) - 0.5f), h = side / 2;
+        way.push_back({row % 2 ? h : -h, v});
+        way.push_back({row % 2 ? -h : h, v});
+    }
+    return way;
+}
+
 // The print of the bristles where the brush came down. Each fills its place, and so meets its neighbours; those that
 // stand apart only go to and fro.
 void CBristleBrush::PaintTouch() {
@@ -141,13 +164,11 @@ void CBristleBrush::PaintTouch() {
         bristle.previous = bristle.ink.at = bristle.current;
         bristle.ink.size = 0; // the first drop falls at once
     }
-    constexpr std::array<CVector2D, 5> kFilling = {{{1.5f, 0}, {1.5f, 0.75f}, {0, 0.75f}, {0, 1.5f}, {1.5f, 1.5f}}};
-    constexpr std::array<CVector2D, 5> kToAndFro = {{{1, 0}, {0, 0}, {1, 0}, {0, 0}, {1, 0}}};
     BrushSavePnt before = touch_;
-    for (const CVector2D& place : IsLiquidInkBristleBrush() || IsBristleSpray() ? kToAndFro : kFilling) {
+    for (const CVector2D& place : WayOfTouch()) {
         BrushSavePnt after = touch_;
-        after.x += to_fixed(place.x * bristle_distance());
-        after.y += to_fixed(place.y * bristle_distance());
+        after.x += to_fixed(place.x);
+        after.y += to_fixed(place.y);
         BrushTrackingState last{.point = &before}, next{.point = &after, .dir_h = kFixedOne};
         ComputeBristles(&last, &next, false);
         PaintNextPoint(&last, &next, false, changed);

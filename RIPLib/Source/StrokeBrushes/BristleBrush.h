@@ -63,6 +63,8 @@ public:
 
 protected:
     TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
+    float HairDistance() const;
+    std::vector<CVector2D> WayOfTouch() const;
     virtual void ChargeFromMixer(TBristlePoint&);
     void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
     void FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current);
