@@ -59,6 +59,13 @@ void take_brush(const BrushDefinition& brush) {
     changed_mask |= ChangedSetting::Brush;
 }
 
+// By hand, not with a brush that clones.
+bool source_colors_chosen() {
+    if (!bdef.clone_sample) return false;
+    const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
+    return stored && !stored->clone_sample;
+}
+
 void show_current_brush() {
     CVariantLabel::getInstance()->SetBrushDisplayName(PStr(CurrentBrushSelection::getCategoryDisplayName()));
     CVariantLabel::getInstance()->SetVariantDisplayName(PStr(CurrentBrushSelection::getVariantDisplayName()));
@@ -134,6 +141,7 @@ bool set_brush_variant(int index) {
         return false;
     }
 
+    const bool had_source_colors = source_colors_chosen();
     variants.SelectByIndex(index);
     CurrentBrushSelection::setCategory(keys.category, shown_name(keys.category));
     CurrentBrushSelection::setVariant(key, variants.GetDisplayName(index));
@@ -146,6 +154,7 @@ bool set_brush_variant(int index) {
     show_current_brush();
     update_brush_datasources();
     if (!cloner_keeps_tool()) set_tool(ToolNumber::Brush);
+    if (had_source_colors && !bdef.clone_sample) tell_color_source();
     return true;
 }
 
