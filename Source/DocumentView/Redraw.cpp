@@ -55,7 +55,7 @@ void update_canvas(UmbrEditArea& area) {
 
 void draw_overlays(UmbrEditArea& area) {
     canvas* doc = area.GetCanvas();
-    const int16_t tool = CToolSelector::CurrentTool();
+    const int16_t tool = CToolSelector::ChosenTool();
     const bool isFront = doc == canvas::main_buffer;
     if (isFront) {
         area.screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);

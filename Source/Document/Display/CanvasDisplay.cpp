@@ -416,7 +416,7 @@ void lay_tracing(uint32_t* pixels, const uint32_t* tracing, int32_t count, float
 }
 
 void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
-    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool();
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::ChosenTool();
     if (tool != ToolNumber::Text && tool != ToolNumber::ShapeSelection) return;
     Rect shown;
     doc->transforms.window_rect_to_picture_rect(&band, &shown);

@@ -91,6 +91,10 @@ public:
     static CToolSelector& Instance();
     static CTool* GetCurrentTool() { return Instance().current.get(); } // never null
     static int16_t CurrentTool() { return GetCurrentTool()->id; }
+    // The current one, or that which it stands in for.
+    static int16_t ChosenTool() {
+        return Instance().suspended.empty() ? CurrentTool() : Instance().suspended.front()->id;
+    }
     CTool* operator->() const { return current.get(); }
 
     // Null for numbers that are no tool.
