@@ -461,7 +461,7 @@ Rect window_area(const canvas& doc, const DisplayTarget& target, const Rect* pic
     if (!picture_rect) return target.image_area;
     Rect window;
     doc.transforms.picture_rect_to_window_rect(&area, &window);
-    if (mixes_neighbours(doc.transforms.window_to_picture, doc.zoom)) InsetRect(&window, -1, -1);
+    if (doc.zoom <= kFixedOne) InsetRect(&window, -1, -1);
     return common_part(window, target.image_area);
 }
 

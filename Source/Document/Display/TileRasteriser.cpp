@@ -125,30 +125,72 @@ private:
     int64_t across, down; // in halves
 };
 
+uint32_t mean_of(const Neighbours& n, bool opaque) {
+    if (n.IsFlat()) return static_cast<uint32_t>(n.top);
+    return opaque || n.IsEvenlyClear() ? n.Mean() : mean_paint(n);
+}
+
 // Turned lines would have steps, and slightly reduced ones gaps, if each pixel of the window showed only the nearest
 // one.
 void gather_mixed(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
     constexpr Fixed kHalf = kFixedOne / 2, kRim = 3 * kHalf;
-    const auto mean = [opaque](const Neighbours& n) {
-        if (n.IsFlat()) return static_cast<uint32_t>(n.top);
-        return opaque || n.IsEvenlyClear() ? n.Mean() : mean_paint(n);
-    };
     const RowExtent inner = DetermineRotatedPixelExtents(
         e.count, e.x, e.y, s.a, s.b, {s.left + kRim, s.top + kRim, s.right - kRim, s.bottom - kRim});
     Fixed x = e.x, y = e.y;
     int32_t i = 0;
     const auto at_rim = [&](int32_t end) {
         for (; i < end; ++i, x += s.a, y += s.b)
-            out[i] = mean(around(s.pixels, s.stride, s, x, y));
+            out[i] = mean_of(around(s.pixels, s.stride, s, x, y), opaque);
     };
     at_rim(inner.count > 0 ? inner.first : e.count);
     for (const int32_t end = i + inner.count; i < end; ++i, x += s.a, y += s.b) {
         const Fixed column = x - kHalf, row = y - kHalf;
         const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(row >> 16) * s.stride + (column >> 16);
-        out[i] = mean({pair_of(p[0], p[1]), pair_of(p[s.stride], p[s.stride + 1]),
-                       static_cast<uint32_t>(column) >> 8 & 255, static_cast<uint32_t>(row) >> 8 & 255});
+        out[i] = mean_of({pair_of(p[0], p[1]), pair_of(p[s.stride], p[s.stride + 1]),
+                          static_cast<uint32_t>(column) >> 8 & 255, static_cast<uint32_t>(row) >> 8 & 255},
+                         opaque);
     }
     at_rim(e.count);
+}
+
+constexpr Fixed kRounding = kFixedOne / 256; // more than the steps through a tile add up to
+
+// Where the steps of a reduced view leave out a pixel, the one before it shows the mean of both.
+void gather_without_gaps(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
+    const auto covered = [](Fixed at, Fixed step, Fixed low, Fixed high) {
+        const Fixed first = at - step < low + kRounding ? low : at,
+                    last = at + step < high - kRounding ? at + step - kFixedOne : high - 1;
+        return std::pair(first >> 16, std::max(first, last) >> 16);
+    };
+    const auto [upper, lower] = covered(e.y, s.d, s.top, s.bottom);
+    const uint32_t *top = s.pixels + static_cast<ptrdiff_t>(upper) * s.stride,
+                   *bottom = s.pixels + static_cast<ptrdiff_t>(lower) * s.stride;
+    const auto mix = [&](int32_t i) {
+        constexpr uint32_t kHalf = 128;
+        const auto [left, right] = covered(e.x + i * s.a, s.a, s.left, s.right);
+        out[i] = mean_of({pair_of(top[left], top[right]), pair_of(bottom[left], bottom[right]), kHalf, kHalf}, opaque);
+    };
+    if (top != bottom || s.a >= 2 * kFixedOne) {
+        for (int32_t i = 0; i < e.count; ++i)
+            mix(i);
+        return;
+    }
+    gather(s.pixels, s.stride, e, s.a, s.b, out);
+    mix(0), mix(e.count - 1); // at the seams
+    const Fixed gap = s.a - kFixedOne;
+    const auto next_gap = [&](int32_t i) { return i + (kFixedOne - 1 - ((e.x + i * s.a) & 0xFFFF)) / gap; };
+    for (int32_t i = next_gap(0); i < e.count; i = next_gap(i + 1))
+        mix(i);
+}
+
+void gather_row(const Sampling& s, const RowExtent& e, bool smooth, bool opaque, uint32_t* out) {
+    const bool has_gaps = s.is_reduced && s.b == 0 && s.c == 0 && std::min(s.a, s.d) > kFixedOne + kRounding;
+    if (smooth)
+        gather_mixed(s, e, opaque, out);
+    else if (has_gaps)
+        gather_without_gaps(s, e, opaque, out);
+    else
+        gather(s.pixels, s.stride, e, s.a, s.b, out);
 }
 
 // Reduced and turned views jump through the tile, where the processor does not foresee them. A reduced one asks for
@@ -273,7 +315,7 @@ public:
         // Zoomed in, several rows of the window show the same one.
         if (upright && source_row == last_row) return scratch;
         last_row = source_row;
-        smooth ? gather_mixed(s, e, false, scratch) : gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+        gather_row(s, e, smooth, false, scratch);
         if (transferred) transfer_colors(scratch, e.count);
         if (s.mask) mask_pixels(s, e, smooth, scratch);
         return scratch;
@@ -319,11 +361,6 @@ bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom) {
     return a != 0 && b != 0 && zoom <= kFixedOne && prefs.flags & prefs_record::kAreaAveraging;
 }
 
-bool mixes_neighbours(const COffsetAffine2D& view, Fixed zoom) {
-    const bool would_skip = zoom < kFixedOne && reduction_at(zoom).span() == 1;
-    return is_smooth_when_turned(view, zoom) || (would_skip && prefs.flags & prefs_record::kAreaAveraging);
-}
-
 void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around) {
     Fixed a, b, c, d, h, v;
     view.Fetch(&a, &b, &c, &d, &h, &v);
@@ -364,6 +401,12 @@ RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fix
 }
 
 namespace {
+
+// Whether this view mixes neighbouring pixels: a turned one, and one that is reduced too little for whole blocks.
+bool mixes_neighbours(const COffsetAffine2D& view, Fixed zoom) {
+    const bool would_skip = zoom < kFixedOne && reduction_at(zoom).span() == 1;
+    return is_smooth_when_turned(view, zoom) || (would_skip && prefs.flags & prefs_record::kAreaAveraging);
+}
 
 Sampling sampling_of(const COffsetAffine2D& view, const Fixed* position, const TileSource& source) {
     Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .tile = source.tile, .stride = source.stride};
@@ -447,9 +490,6 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
     else if (is_reduced && ((full.b == 0 && full.c == 0) || (full.a == 0 && full.d == 0)))
         begin_at_tile(s, full, reduction, part);
     const int columns = RectWidthOf(part);
-    const auto gather_page = [&](const RowExtent& e, uint32_t* out) {
-        smooth ? gather_mixed(s, e, true, out) : gather(s.pixels, s.stride, e, s.a, s.b, out);
-    };
 
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);
     const int width = RectWidthOf(band.rect);
@@ -462,10 +502,10 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
             band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width + (part.left - band.rect.left) + e.first;
         switch (mode) {
         case TileMode::Copy:
-            gather_page(e, out);
+            gather_row(s, e, smooth, true, out);
             break;
         case TileMode::CopyTransfer:
-            gather_page(e, out);
+            gather_row(s, e, smooth, true, out);
             transfer_colors(out, e.count);
             break;
         case TileMode::Combine:

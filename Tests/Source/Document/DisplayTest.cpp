@@ -127,6 +127,21 @@ TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLine) {
     }
 }
 
+TEST_F(DisplayTest, ReducedViewsSkipNoThinLine) {
+    canvas* doc = Open(40, 900);
+    for (const double zoom : {0.3, 0.35, 0.45, 0.55, 0.6, 0.65}) {
+        for (int line = 200; line < 260; ++line) {
+            Paint(doc, doc->bounds, [line](int x, int) { return x == line ? 0u : 0xFFFFFFu; });
+            Show(10, 250, zoom);
+            Draw();
+            uint32_t paint = 0;
+            for (int x = 0; x < 250; ++x)
+                paint += 255 - (Shown(3, x) & 255);
+            EXPECT_GT(paint, 255 * zoom / 3) << zoom << ": " << line;
+        }
+    }
+}
+
 TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLineWhereTilesMeet) {
     canvas* doc = Open(20, 600);
     for (const int line : {kTileSide - 1, kTileSide}) {
