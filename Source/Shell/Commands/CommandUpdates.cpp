@@ -125,7 +125,7 @@ void explain_pasting_text(const CMDUpdateParams& params, MenuRef menu) {
         enable(params, menu, false, reason(kTextIsCopied));
 }
 
-// Leaving a frame of a movie stores it.
+// Only so many steps are kept, and none of a movie's frame that was left.
 void explain_end_of_undo(const CMDUpdateParams& params, MenuRef menu) {
     if (!canvas::main_buffer || get_update_cat_value(MenuFact::CanUndo) != 0) return;
     if (countqueue(&canvas::main_buffer->redo_queue) >= max_undo_vector)
