@@ -72,11 +72,10 @@ void to_picture(BrushSavePnt* p) {
 
 void mark_point(const BrushSavePnt& p, bool first) {
     UmbrEditArea* area = main_drawing_buffer->GetEditArea();
-    if (!area) return;
+    if (full_playback || !area) return;
     const Fixed place[2] = {p.x + GetOrgX() * kFixedOne, p.y + GetOrgY() * kFixedOne};
     Point mark;
     area->picture_fixed_to_window_point(place, &mark);
-    if (full_playback) return;
 
     const DrawingOverPicture drawing(*area);
     MoveTo(mark.h, mark.v);
