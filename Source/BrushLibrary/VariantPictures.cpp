@@ -2,6 +2,7 @@
 
 #include "Platform/Look/Surface.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ScopedValue.h"
@@ -40,7 +41,8 @@ void save_stroke(const std::string& path, int16_t width, int16_t height) {
     OwnedHandle painted = paint(white);
     if (painted && (whiteness(fore_rgb_color) >= kPaleColour || lightness(PicView(painted.get())) >= kPale)) {
         constexpr uint32_t kDark = 0x303848;
-        const ScopedValue chosen(fore_rgb_color, kDark), of_brush(pBSR->color, kDark);
+        const ScopedValue chosen(fore_rgb_color, kDark), varied(fore_hsv_color, rgb2hsv(kDark)),
+            of_brush(pBSR->color, kDark);
         BLBrushController::instance().setCurrentBrush(bdef, false, 0); // some take their colour here
         painted = paint(white);
     }
