@@ -63,7 +63,9 @@ outline_hit rt_pick_path(const UmbrEditArea& area, fixed_pair point) {
     outline_hit frontmost;
     for_each_shape(area.GetCanvas(), [&](shape* item) {
         if (!can_be_picked(item) || bounds_outside_bounds(around, item->bounds_fixed)) return;
-        if (const outline_hit hit = rt_pick_p_shape(area, item, point); hit.path) frontmost = hit;
+        if (const outline_hit hit = rt_pick_p_shape(area, item, point);
+            hit.path || is_covered(frontmost.path, item, point))
+            frontmost = hit;
     });
     return frontmost;
 }

@@ -24,3 +24,5 @@ void control_point_shape_selection_scan();
 // Follows a drag, and picks the points and segments, or the whole shapes, in its rectangle.
 void shapes_rt_select_down(const DocEvent& e, bool pick_shapes);
 shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point); // the frontmost filled one
+// Whether a filled shape in front hides the path there. Chosen shapes show their outlines in front of all.
+bool is_covered(shape* path, shape* by, fixed_pair point);

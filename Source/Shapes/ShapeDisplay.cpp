@@ -4,6 +4,7 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shell/Preferences.h"
 
@@ -130,7 +131,9 @@ point_hit find_control_point(const UmbrEditArea& area, fixed_pair place, bool wi
     point_hit frontmost;
     for_each_shape(area.GetCanvas(), [&](shape* item) {
         if (!can_be_picked(item)) return;
-        if (const point_hit hit = find_in_path(area, item, place, with_wings); hit.path) frontmost = hit;
+        if (const point_hit hit = find_in_path(area, item, place, with_wings);
+            hit.path || is_covered(frontmost.path, item, place))
+            frontmost = hit;
     });
     return frontmost;
 }

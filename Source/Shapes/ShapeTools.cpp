@@ -86,7 +86,9 @@ class CShapeTool : public CTool {
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);
         const bool finds_nothing = id >= ToolNumber::Scissors && id <= ToolNumber::ConvertPoint && is_beside_shapes(e);
         Use(e);
-        if (finds_nothing) tell_that_for_shapes();
+        if (finds_nothing) return tell_that_for_shapes();
+        // The shape is chosen, so that the point can be seen.
+        if (id == ToolNumber::AddPoint || id == ToolNumber::ConvertPoint) control_point_shape_selection_scan();
     }
     void Use(const DocEvent& e) const {
         switch (id) {
