@@ -91,6 +91,14 @@ DTBounds DTShape::MappedBounds(const PointMapping& map) const {
     return bounds;
 }
 
+static bool is_third(fixed_pair from, fixed_pair control, fixed_pair to) {
+    constexpr double kRounding = kFixedOne / 64.0;
+    const auto near_third = [&](int axis) {
+        return std::abs(3.0 * control[axis] - 2.0 * from[axis] - to[axis]) < kRounding;
+    };
+    return near_third(0) && near_third(1);
+}
+
 std::unique_ptr<shape> DTShape::ConvertToShape(const PointMapping& map, uint32_t colour, float opacity,
                                                int16_t method) const {
     const auto place = [&](Vector2D p) {
@@ -100,6 +108,14 @@ std::unique_ptr<shape> DTShape::ConvertToShape(const PointMapping& map, uint32_t
     std::vector<control_point> records;
     for (const TShapePoint& point : points)
         records.push_back({kPointCurve, place(point.position), place(point.control1), place(point.control2)});
+    // A letter's lines have controls, so that they bend along a curve. Where they stayed lines, they have none as a
+    // shape: it keeps its straight edges when a corner is moved.
+    for (size_t i = 0; i < records.size(); ++i) {
+        control_point& from = records[i];
+        const fixed_pair to = records[(i + 1) % records.size()].point;
+        if (is_third(from.point, from.out_wing, to) && is_third(to, from.next_in_wing, from.point))
+            from.out_wing = from.point, from.next_in_wing = to;
+    }
 
     auto made = std::make_unique<shape>();
     if (!made->set_points(records)) return nullptr;
