@@ -73,8 +73,12 @@ constexpr OSType kDocumentTypes[] = {'RIFF', 'TIFF', '8BPS', 'BMP ', 'GIFf', 'JP
 
 bool ask_for_file(FSSpec* file, bool image_hose, const unsigned char* prompt, const OpenFurther& open_further) {
     SavedSFState& folders = *SavedSFState::GetInstance();
-    return choose_documents(std::span(kDocumentTypes).first(image_hose ? 1 : std::size(kDocumentTypes)),
-                            image_hose ? folders.ImageHose : folders.Open, prompt, *file, open_further);
+    if (image_hose)
+        return choose_documents(std::span(kDocumentTypes).first(1), folders.ImageHose, prompt, *file, open_further);
+    SFDirectory folder = folders.FolderToOpen();
+    if (!choose_documents(kDocumentTypes, folder, prompt, *file, open_further)) return false;
+    folders.Open = folder;
+    return true;
 }
 
 void name_after(canvas& doc, const std::string& path) {

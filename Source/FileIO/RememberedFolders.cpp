@@ -103,14 +103,20 @@ void SavedSFState::Initialize() {
     Umbrane = folder_of(ContentDomain::Application);
 }
 
+static bool is_documents(const SFDirectory& place) {
+    int16_t volume = 0;
+    int32_t folder = 0;
+    return FindFolder(kUserDomain, kDocumentsFolderType, kDontCreateFolder, &volume, &folder) == noErr &&
+           place.folder == folder && place.volume == -volume;
+}
+
+SFDirectory SavedSFState::FolderToOpen() const { return SaveAs.volume && is_documents(Open) ? SaveAs : Open; }
+
 SFDirectory SavedSFState::BeginAmongPhotographs() {
     const SFDirectory before = Open;
     int16_t volume = 0;
     int32_t folder = 0;
-    const bool untouched =
-        FindFolder(kUserDomain, kDocumentsFolderType, kDontCreateFolder, &volume, &folder) == noErr &&
-        Open.folder == folder && Open.volume == -volume;
-    if (untouched && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
+    if (is_documents(Open) && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
         Open = {folder, static_cast<int16_t>(-volume)};
     return before;
 }

@@ -20,6 +20,9 @@ public:
     void ReadLocations(); // with the settings file current
     void SaveLocations();
 
+    // Where the chooser for pictures begins: for who has opened none elsewhere before, where the last one was saved.
+    SFDirectory FolderToOpen() const;
+
     // The next chooser for pictures begins among the user's photographs, unless one was opened elsewhere before.
     // Whoever chooses nothing there gets back the folder that was to be the next: the answer.
     SFDirectory BeginAmongPhotographs();
