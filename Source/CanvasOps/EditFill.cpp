@@ -71,14 +71,15 @@ bool fill_rect(const PixelTarget& target, bool preview) {
                      fill_opacity, preview, token_fill);
 }
 
-// A whole document in the size of a swatch.
+// A whole document, or a pattern side by side, in the size of a swatch.
 void shrink_into(Handle pic, picture& source) {
     const PicView small(pic);
+    const int across = source.is_document ? source.width : source.height * small.width / small.height;
     std::vector<uint32_t> row(source.width);
     for (int y = 0; y < small.height; ++y) {
         read_wet_combined(&source, {false, y * source.height / small.height, 0, source.width}, row.data());
         for (int x = 0; x < small.width; ++x)
-            small.row(y)[x] = row[static_cast<size_t>(x) * source.width / small.width] & kColourBits;
+            small.row(y)[x] = row[x * across / small.width % source.width] & kColourBits;
     }
 }
 
@@ -95,10 +96,8 @@ void draw_source(int16_t source, Rect area, bool on_mask) {
         compute_grad_square(pic.get(), area, kComputePixels);
     else if (source == kFillWeave)
         compute_weaving_preview(pic.get(), area, kComputePixels);
-    else if (clone_source->is_document)
-        shrink_into(pic.get(), *clone_source);
     else
-        compute_pattern_square(pic.get(), area, kComputePixels);
+        shrink_into(pic.get(), *clone_source);
     draw_pic(pic.get(), area);
 }
 
