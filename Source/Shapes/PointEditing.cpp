@@ -2,6 +2,7 @@
 
 #include "Platform/Events/EventQueue.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -159,10 +160,14 @@ void shapes_pointer_down(const DocEvent& e) {
     const fixed_pair place = picture_place(e);
     if (shapes_vertex_down(e, false)) return control_point_shape_selection_scan();
     if (const point_hit hit = find_control_point(*e.area, place, false); hit.path) {
+        constexpr int16_t kMovesWhole = 336;
         control_point& cp = hit.path->at(hit.index);
+        const bool whole = !(e.modifiers & shiftKey) && all_points_selected(owner_of(hit.path));
         selcpt(cp, e.modifiers & shiftKey);
         path_changed(hit.path);
-        return end_pick(e, cp.is_selected());
+        end_pick(e, cp.is_selected());
+        if (whole) show_hint_once(kMovesWhole);
+        return;
     }
     if (do_curve_move(&e, place, place)) {
         control_point_shape_selection_scan();
