@@ -348,7 +348,8 @@ struct Browser : Control {
                    opens(rows[current].id)) {
             setOpen(current, character == kRightCharacter);
             return kControlContentPart;
-        } else if (character > ' ' && character != kDeleteCharacter && !(event.modifiers & (cmdKey | optionKey))) {
+        } else if ((character > ' ' || (character == ' ' && isTyping())) && character != kDeleteCharacter &&
+                   !(event.modifiers & (cmdKey | optionKey))) {
             wanted = findTyped(static_cast<uint8_t>(character), current);
         } else {
             return kControlNoPart;
@@ -356,9 +357,12 @@ struct Browser : Control {
         choose(std::clamp(wanted, 0, last), event.modifiers & shiftKey && character < ' ' ? shiftKey : 0);
         return kControlContentPart;
     }
-    int findTyped(uint8_t character, int current) {
+    bool isTyping() const {
         constexpr uint32_t kTypingPause = 45;
-        if (TickCount() - typedTime > kTypingPause) typed.clear();
+        return !typed.empty() && TickCount() - typedTime <= kTypingPause;
+    }
+    int findTyped(uint8_t character, int current) {
+        if (!isTyping()) typed.clear();
         typedTime = TickCount();
         typed += ToLower(UnicodeFromMacRoman(character));
         const DataBrowserPropertyID property = disclosure != 0   ? disclosure

@@ -46,14 +46,8 @@ public:
         : OutlineDialog(65, area, position ? &*position : nullptr), size{double(source.width), double(source.height)} {
         if (!Dialog()) return;
         const Rect& view = area.GetCanvas()->image_rect;
-        middle = InPicture(
+        centre = middle = InPicture(
             {static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
-        // A picture as large as the page covers it, though the page is a little beside the middle of its window.
-        const double beside = 2 * screen_pixel_picture_width(area);
-        const Place page{canvas::main_buffer->width / 2.0, canvas::main_buffer->height / 2.0};
-        if (std::abs(middle.x - page.x) <= beside) middle.x = page.x;
-        if (std::abs(middle.y - page.y) <= beside) middle.y = page.y;
-        centre = middle;
         percent[0] = percent[1] = fitting_scale(area, source);
         PutDouble(kAcross, percent[0]);
         PutDouble(kDown, percent[1]);
@@ -68,8 +62,8 @@ public:
         ref_trans t;
         t.forwards_xx = RoundHalfUp(percent[0] / 100 * kFixedOne);
         t.forwards_yy = RoundHalfUp(percent[1] / 100 * kFixedOne);
-        t.dest_x = RoundHalfUp<int16_t>(centre.x - size.x * percent[0] / 200) * kFixedOne;
-        t.dest_y = RoundHalfUp<int16_t>(centre.y - size.y * percent[1] / 200) * kFixedOne;
+        t.dest_x = Corner(centre.x, size.x * percent[0] / 100, canvas::main_buffer->width) * kFixedOne;
+        t.dest_y = Corner(centre.y, size.y * percent[1] / 100, canvas::main_buffer->height) * kFixedOne;
         return t;
     }
     bool retain_mask = false, use_pyramid = true;
@@ -77,6 +71,12 @@ public:
 private:
     enum Item : int16_t { kAcross = 4, kDown = 7, kProportional = 9, kRetainMask, kPyramid, kBox = 13 };
 
+    // Where nobody points to a place, a picture as large as the page covers it, though the page may be scrolled.
+    int16_t Corner(double at, double length, int16_t page) const {
+        const bool pointed = centre.x != middle.x || centre.y != middle.y;
+        const auto corner = RoundHalfUp<int16_t>(at - length / 2);
+        return pointed || length < page ? corner : std::clamp(corner, Truncate<int16_t>(page - length), int16_t{0});
+    }
     void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
     void OnNullEvent(const EventRecord& event) override {
         if (UmbrEditArea::GetFromPoint(event.where) == &area) return;
