@@ -64,10 +64,15 @@ struct Neighbours {
     }
 };
 
+// A pixel of an upright page belongs to the tile just inside its corner, so that the last one shows the page's end.
+// This is how far that lies from its middle.
+constexpr Fixed towards_corner(Fixed step) { return static_cast<Fixed>(int64_t{step} * 7 / 16); }
+
 // The last place before a seam of tiles lies at most a pixel from it, or the paint there could fall between two places.
 Fixed near_seam(Fixed at, Fixed step, Fixed low, Fixed high) {
-    if (at + step >= high) at = std::max(at, high - kFixedOne);
-    if (at - step < low) at = std::min(at, low + kFixedOne);
+    const Fixed corner = at - towards_corner(step), apart = std::abs(step);
+    if (corner + apart >= high) at = std::max(at, high - kFixedOne);
+    if (corner - apart < low) at = std::min(at, low + kFixedOne);
     return at;
 }
 
@@ -78,8 +83,8 @@ Neighbours around(const Value* source, ptrdiff_t pitch, const Sampling& s, Fixed
         return static_cast<ptrdiff_t>(std::clamp(at >> 16, low >> 16, (high - 1) >> 16));
     };
     if (s.a == 0 || s.b == 0) {
-        x = near_seam(x, std::abs(s.a + s.c), s.left, s.right);
-        y = near_seam(y, std::abs(s.b + s.d), s.top, s.bottom);
+        x = near_seam(x, s.a + s.c, s.left, s.right);
+        y = near_seam(y, s.b + s.d, s.top, s.bottom);
     }
     x -= kFixedOne / 2, y -= kFixedOne / 2;
     const ptrdiff_t left = pixel(x, s.left, s.right), right = pixel(x + kFixedOne, s.left, s.right);
@@ -133,7 +138,7 @@ uint32_t mean_of(const Neighbours& n, bool opaque) {
 // Turned lines would have steps, and slightly reduced ones gaps, if each pixel of the window showed only the nearest
 // one.
 void gather_mixed(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
-    constexpr Fixed kHalf = kFixedOne / 2, kRim = 3 * kHalf;
+    constexpr Fixed kHalf = kFixedOne / 2, kRim = 5 * kHalf;
     const RowExtent inner = DetermineRotatedPixelExtents(
         e.count, e.x, e.y, s.a, s.b, {s.left + kRim, s.top + kRim, s.right - kRim, s.bottom - kRim});
     Fixed x = e.x, y = e.y;
@@ -491,11 +496,15 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
         begin_at_tile(s, full, reduction, part);
     const int columns = RectWidthOf(part);
 
+    const bool by_corner = smooth && !is_smooth_when_turned(view, zoom);
+    const Fixed dx = by_corner ? towards_corner(s.a + s.c) : 0, dy = by_corner ? towards_corner(s.b + s.d) : 0;
+
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);
     const int width = RectWidthOf(band.rect);
     for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
-        const RowExtent e = DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, readable);
+        RowExtent e = DetermineRotatedPixelExtents(columns, s.x - dx, s.y - dy, s.a, s.b, readable);
         if (e.count < 1) continue;
+        e.x += dx, e.y += dy;
         constexpr int kRowsAhead = 4;
         if (skips_rows) prefetch_row(s, e, kRowsAhead);
         uint32_t* out =

@@ -173,8 +173,8 @@ TEST_F(DisplayTest, LayersCoverTheReducedPageToItsEdge) {
     canvas* doc = Open(400, 500); // both end within blocks of three
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
     AddLayer(doc->bounds, 0);
-    for (const double zoom : {2 / 3.0, 1 / 3.0, 1 / 6.0}) {
-        Show(static_cast<int>(400 * zoom), static_cast<int>(500 * zoom), zoom);
+    for (const double zoom : {0.836, 2 / 3.0, 0.531, 1 / 3.0, 1 / 6.0}) {
+        Show(static_cast<int>(std::ceil(400 * zoom)), static_cast<int>(std::ceil(500 * zoom)), zoom);
         Draw();
         const std::vector<uint32_t> shown = AllShown();
         EXPECT_EQ(std::ranges::count(shown, 0u), std::ssize(shown)) << zoom;
