@@ -40,6 +40,9 @@ bool save_as(canvas* doc);
 // transparency and show next to nothing of the picture, so only a file that has one already keeps it.
 bool keeps_channels(const canvas& doc);
 
+// Two windows that write one file would silently replace each other's work. True after saying so.
+bool refuse_file_of_another_window(const canvas& doc, const std::string& path);
+
 // Writes the document under its name and in its format: 0, -1, or the format's own error. The old file stays until the
 // new one is whole.
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask);

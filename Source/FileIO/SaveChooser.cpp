@@ -93,7 +93,9 @@ private:
             if ((parameters.refused = IsDrawing())) return void(note_alert(kDrawingsAreExported));
             TakeTypedKind();
             if (so_append) FollowKind();
-            break;
+            LimitName();
+            parameters.refused = refuse_file_of_another_window(*so_picture, Path());
+            return;
         case kNavCBEvent:
             UpdateBelowChooser(parameters);
             if (parameters.eventData.eventDataParms.event->what == mouseDown) Hit(parameters.eventData.itemHit - first);
@@ -173,6 +175,14 @@ private:
         std::string name;
         NavCustomControl(context, kNavCtlGetEditFileName, &name);
         return name;
+    }
+    std::string Path() const {
+        AEDesc location;
+        FSRef folder;
+        const bool known = NavCustomControl(context, kNavCtlGetLocation, &location) == noErr &&
+                           AEGetDescData(&location, &folder, sizeof folder) == noErr;
+        AEDisposeDesc(&location);
+        return known ? PathFromRef(folder) + '/' + Name() : Name();
     }
     void SetName(std::string name) const { NavCustomControl(context, kNavCtlSetEditFileName, &name); }
 

@@ -217,6 +217,9 @@ NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, std::optional<in
         const std::string number = std::to_string(*frame + 1);
         const size_t digits = std::max<size_t>(std::to_string(frames.count()).size(), 2);
         name += std::string(digits - std::min(digits, number.size()), '0') + number;
+    } else { // a picture with earlier layers may be open, from which they were fetched
+        while (open_already(doc.getPathPOSIX().UTF8() + name + ".rif"))
+            name = next_iteration(name);
     }
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(name));
 }
