@@ -64,6 +64,25 @@ TEST(Strokes, LinesWithASmoothEdgeAreEven) {
     }
 }
 
+// However short it is.
+TEST(Strokes, LinesWithASmoothEdgeEndAtThePen) {
+    for (int length = 1; length < 12; ++length) {
+        EngineHost host(200, 100);
+        host.brush.radius = 20;
+        host.brush.min_radius_fraction = 1;
+        host.brush.profile = DabProfile::Trapezoid;
+        host.brush.behavior_flags = BehaviorFlag::FullEdge;
+        host.brush.advance = 0.08f;
+        host.build();
+        host.set_color(0);
+        host.stroke({Host::point(50, 50), Host::point(50 + length, 50)});
+        double painted = 0;
+        for (int h = 0; h < 200; ++h)
+            painted += 1 - (host.document.pixel(h, 50) & 0xFF) / 255.0;
+        EXPECT_NEAR(painted, 40 + length, 0.5);
+    }
+}
+
 // A brush file without any spacing must not keep the engine busy for ever.
 TEST(Strokes, NoSpacingStillEnds) {
     EngineHost host(240, 240);

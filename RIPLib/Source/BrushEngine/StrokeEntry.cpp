@@ -124,6 +124,7 @@ Fixed smooth_edge_spacing(Fixed radius, Fixed ux, Fixed uy) {
 
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
                      StructuredCloneParams& hose) {
+    running.last_seen = played_back(*p, params);
     const PenRates rates(running.last_point, *p, dist);
     const Fixed acceleration = dist == 0 ? 0 : FixedQuotient(dist - running.velocity, dist);
     Fixed step = dab_step(ux, uy);
@@ -135,7 +136,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     Fixed& phase = running.to_next_dab ? *running.to_next_dab : running.to_next_dab.emplace(spacing);
 
     const auto lay = [&] {
-        BrushSavePnt place = running.last_point;
+        BrushSavePnt place = running.last_painted = running.last_point;
         BrushTrackingState ts{.point = &place, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
         output_point(&ts, params, hose);
     };
@@ -160,6 +161,20 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
         phase = spacing;
     }
     phase -= left;
+}
+
+// Dabs that lie far apart would let a line end before the pen, and a frame drawn by hand stay open.
+void lay_last_dab() {
+    constexpr Fixed kLeast = kFixedOne / 2;
+    const Fixed dx = running.last_point.x - running.last_painted.x, dy = running.last_point.y - running.last_painted.y;
+    const Fixed left = FixedVectorLength(dx, dy);
+    if (left < kLeast || !running.to_next_dab) return;
+    const Fixed ux = FixedQuotient(dx, left), uy = FixedQuotient(dy, left), radius = *glbUmbrane.cur_radius;
+    if (smooth_edge_spacing(radius, ux, uy) <= dab_spacing(radius, dab_step(ux, uy))) return;
+    BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
+    StrokeParams params;
+    StructuredCloneParams hose;
+    output_point(&ts, params, hose);
 }
 
 } // namespace
@@ -281,6 +296,8 @@ void BrushEngine_brush_draw_end() {
         changed.Nullify();
         engine->EndStroke(changed);
         engine->Update(changed, true);
+    } else {
+        lay_last_dab();
     }
 }
 
