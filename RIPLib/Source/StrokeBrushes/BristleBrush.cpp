@@ -71,7 +71,7 @@ TBristlePoint CBristleBrush::NewBristle(float weight) {
 // The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Water and ink
 // close these by themselves.
 float CBristleBrush::HairDistance() const {
-    constexpr float kClosest = 1, kOfRadius = 0.25f;
+    constexpr float kClosest = 0.6f, kOfRadius = 0.25f;
     if (brush().is_wet_brush() || IsLiquidInkBristleBrush() || IsBristleSpray()) return bristle_distance();
     return std::min(bristle_distance(), std::max(kClosest, brush_radius() * kOfRadius));
 }
