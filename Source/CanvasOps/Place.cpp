@@ -48,6 +48,7 @@ public:
         const Rect& view = area.GetCanvas()->image_rect;
         centre = middle = InPicture(
             {static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
+        GetGlobalMouse(&resting.emplace());
         percent[0] = percent[1] = fitting_scale(area, source);
         PutDouble(kAcross, percent[0]);
         PutDouble(kDown, percent[1]);
@@ -83,7 +84,9 @@ private:
         Show({});
         centre = middle;
     }
-    void NullEventEditWindow(const EventRecord&, Point local) override {
+    void NullEventEditWindow(const EventRecord& event, Point local) override {
+        if (resting == event.where) return;
+        resting.reset();
         centre = InPicture(local);
         const double dx = size.x * percent[0] / 200, dy = size.y * percent[1] / 200, x = centre.x, y = centre.y;
         Show({{x - dx, y - dy}, {x + dx, y - dy}, {x + dx, y + dy}, {x - dx, y + dy}}, false);
@@ -115,6 +118,7 @@ private:
     }
 
     Place size, middle{}, centre{};
+    std::optional<Point> resting; // the pointer, which points to a place only once it has moved
     double percent[2] = {100, 100};
     bool proportional = true, clicked = false;
 };
