@@ -12,6 +12,17 @@ std::vector<int> painted_columns(const HostPicture& target, int row) {
         if ((target.pixel(h, row) & 0xFFFFFF) == 0) painted.push_back(h);
     return painted;
 }
+
+// With a smooth edge.
+void take_pen(EngineHost& host, float radius) {
+    host.brush.radius = radius;
+    host.brush.min_radius_fraction = 1;
+    host.brush.profile = DabProfile::Trapezoid;
+    host.brush.behavior_flags = BehaviorFlag::FullEdge;
+    host.brush.advance = 0.08f;
+    host.build();
+    host.set_color(0);
+}
 } // namespace
 
 TEST(Strokes, DabsLieEvenlyAcrossInputPoints) {
@@ -47,13 +58,7 @@ TEST(Strokes, SpeedStaysBetweenThatOfItsSteps) {
 TEST(Strokes, LinesWithASmoothEdgeAreEven) {
     for (const float radius : {1.0f, 2.0f, 4.0f, 10.0f, 35.0f, 100.0f}) {
         EngineHost host(640, 300);
-        host.brush.radius = radius;
-        host.brush.min_radius_fraction = 1;
-        host.brush.profile = DabProfile::Trapezoid;
-        host.brush.behavior_flags = BehaviorFlag::FullEdge;
-        host.brush.advance = 0.08f;
-        host.build();
-        host.set_color(0);
+        take_pen(host, radius);
         host.stroke({Host::point(110, 130), Host::point(530, 170)});
         for (int h = 220; h < 420; ++h) {
             double thickness = 0;
@@ -68,13 +73,7 @@ TEST(Strokes, LinesWithASmoothEdgeAreEven) {
 TEST(Strokes, LinesWithASmoothEdgeEndAtThePen) {
     for (int length = 1; length < 12; ++length) {
         EngineHost host(200, 100);
-        host.brush.radius = 20;
-        host.brush.min_radius_fraction = 1;
-        host.brush.profile = DabProfile::Trapezoid;
-        host.brush.behavior_flags = BehaviorFlag::FullEdge;
-        host.brush.advance = 0.08f;
-        host.build();
-        host.set_color(0);
+        take_pen(host, 20);
         host.stroke({Host::point(50, 50), Host::point(50 + length, 50)});
         double painted = 0;
         for (int h = 0; h < 200; ++h)
