@@ -60,14 +60,9 @@ outline_hit rt_pick_path(const UmbrEditArea& area, fixed_pair point) {
     const fixed_pair reach(2 * area.one_pixel(), 2 * area.one_pixel());
     Fixed around[4];
     bezier_bounds({point, point, point - reach, point + reach}, around);
-    outline_hit frontmost;
-    for_each_shape(area.GetCanvas(), [&](shape* item) {
-        if (!can_be_picked(item) || bounds_outside_bounds(around, item->bounds_fixed)) return;
-        if (const outline_hit hit = rt_pick_p_shape(area, item, point);
-            hit.path || is_covered(frontmost.path, item, point))
-            frontmost = hit;
+    return frontmost_hit(area.GetCanvas(), point, [&](shape* item) {
+        return bounds_outside_bounds(around, item->bounds_fixed) ? outline_hit{} : rt_pick_p_shape(area, item, point);
     });
-    return frontmost;
 }
 
 bool move_curve(bezier& v, Fixed place, fixed_pair delta) {

@@ -156,7 +156,7 @@ void shapes_rt_select_down(const DocEvent& e, bool pick_shapes) {
     for_each_shape(e.canvas, [&](shape* item) { pick_within(item, rect, pick_shapes, e.modifiers & shiftKey); });
 }
 
-static bool fills_place(shape* item, fixed_pair point) {
+bool fills_place(shape* item, fixed_pair point) {
     return can_be_picked(item) && item->is_filled() && point_within_bounds(point, item->bounds_fixed) &&
            pt_in_shape_select(point, item);
 }
@@ -167,8 +167,4 @@ shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point) {
         if (fills_place(item, point)) frontmost = item;
     });
     return frontmost;
-}
-
-bool is_covered(shape* path, shape* by, fixed_pair point) {
-    return path && fills_place(by, point) && !any_selected_cpts_in(owner_of(path));
 }

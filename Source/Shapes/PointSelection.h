@@ -3,6 +3,7 @@
 
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapeEdit.h"
 
 // Of a shape, or of all shapes in a group.
 void select_all_control_points_in(cruiser* item);
@@ -23,6 +24,22 @@ void control_point_shape_selection_scan();
 
 // Follows a drag, and picks the points and segments, or the whole shapes, in its rectangle.
 void shapes_rt_select_down(const DocEvent& e, bool pick_shapes);
+bool fills_place(shape* item, fixed_pair point);
 shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point); // the frontmost filled one
-// Whether a filled shape in front hides the path there. Chosen shapes show their outlines in front of all.
-bool is_covered(shape* path, shape* by, fixed_pair point);
+
+// The frontmost of what `find` meets in each shape. A filled shape hides what lies behind it, but not the outlines of
+// chosen and of bare shapes, which show in front of all.
+template <typename Find>
+auto frontmost_hit(cruiser_group* group, fixed_pair point, const Find& find) {
+    decltype(find(nullptr)) frontmost, shown;
+    for_each_shape(group, [&](shape* item) {
+        if (!can_be_picked(item)) return;
+        if (const auto hit = find(item); hit.path) {
+            frontmost = hit;
+            if (any_selected_cpts_in(item) || !item->is_visible()) shown = hit;
+        } else if (frontmost.path && fills_place(item, point)) {
+            frontmost = shown;
+        }
+    });
+    return frontmost;
+}

@@ -128,12 +128,6 @@ bool shape_pt_in_hotspot(const UmbrEditArea& area, fixed_pair point, fixed_pair 
 }
 
 point_hit find_control_point(const UmbrEditArea& area, fixed_pair place, bool with_wings) {
-    point_hit frontmost;
-    for_each_shape(area.GetCanvas(), [&](shape* item) {
-        if (!can_be_picked(item)) return;
-        if (const point_hit hit = find_in_path(area, item, place, with_wings);
-            hit.path || is_covered(frontmost.path, item, place))
-            frontmost = hit;
-    });
-    return frontmost;
+    return frontmost_hit(area.GetCanvas(), place,
+                         [&](shape* item) { return find_in_path(area, item, place, with_wings); });
 }
