@@ -101,22 +101,16 @@ void SavedSFState::Initialize() {
         this->*place = documents;
     ColorSets = folder_of(ContentDomain::Pictures);
     Umbrane = folder_of(ContentDomain::Application);
+    Open = {};
 }
 
-static bool is_documents(const SFDirectory& place) {
-    int16_t volume = 0;
-    int32_t folder = 0;
-    return FindFolder(kUserDomain, kDocumentsFolderType, kDontCreateFolder, &volume, &folder) == noErr &&
-           place.folder == folder && place.volume == -volume;
-}
-
-SFDirectory SavedSFState::FolderToOpen() const { return SaveAs.volume && is_documents(Open) ? SaveAs : Open; }
+SFDirectory SavedSFState::FolderToOpen() const { return Open.volume ? Open : SaveAs; }
 
 SFDirectory SavedSFState::BeginAmongPhotographs() {
     const SFDirectory before = Open;
     int16_t volume = 0;
     int32_t folder = 0;
-    if (is_documents(Open) && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
+    if (!Open.volume && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
         Open = {folder, static_cast<int16_t>(-volume)};
     return before;
 }

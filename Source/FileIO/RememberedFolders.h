@@ -16,7 +16,7 @@ public:
     static SavedSFState* GetInstance();
     static void finalize();
 
-    void Initialize();    // the user's documents
+    void Initialize();    // the user's documents; none for Open, until a picture was opened
     void ReadLocations(); // with the settings file current
     void SaveLocations();
 
