@@ -74,10 +74,12 @@ bool fill_rect(const PixelTarget& target, bool preview) {
 // A whole document, or a pattern side by side, in the size of a swatch.
 void shrink_into(Handle pic, picture& source) {
     const PicView small(pic);
-    const int across = source.is_document ? source.width : source.height * small.width / small.height;
+    const int across =
+        source.is_document ? source.width : std::max<int>(source.width, source.height * small.width / small.height);
+    const int down = source.is_document ? source.height : across * small.height / small.width;
     std::vector<uint32_t> row(source.width);
     for (int y = 0; y < small.height; ++y) {
-        read_wet_combined(&source, {false, y * source.height / small.height, 0, source.width}, row.data());
+        read_wet_combined(&source, {false, y * down / small.height % source.height, 0, source.width}, row.data());
         for (int x = 0; x < small.width; ++x)
             small.row(y)[x] = row[x * across / small.width % source.width] & kColourBits;
     }
