@@ -79,7 +79,7 @@ bool Prepare(canvas& doc) {
 }
 
 DragCorner CornerAt(const UmbrEditArea& area, Point local) {
-    if (!grid_tracing || !grid_snapping) return corner_at_guides(area, local);
+    if (!snaps_to_grid()) return corner_at_guides(area, local);
     canvas* doc = area.GetCanvas();
     Fixed place[2], snapped[2];
     doc->SnapToGrid(&local, place, snapped);

@@ -220,7 +220,7 @@ void UmbrEditArea::move_window(int32_t dh, int32_t dv) {
     doc.picture_centre[1] += shift[1];
 
     // Marks of layers and the perspective grid reach beyond the picture.
-    const bool reaches = is_floating(&doc) || (grid_tracing && global_grid_definition.perspective);
+    const bool reaches = is_floating(&doc) || shows_grid(true);
     const Rect before = reaches ? doc.view_rect : doc.image_rect;
     set_view_transform_inval(false);
     if (std::abs(dh) >= RectWidthOf(doc.view_rect) || std::abs(dv) >= RectHeightOf(doc.view_rect)) {

@@ -130,7 +130,7 @@ void for_each_marked_shape(const std::function<void(shape*)>& visit) {
 }
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {
-    const bool to_grid = snap && grid_tracing && grid_snapping;
+    const bool to_grid = snap && snaps_to_grid();
     if (snap && !to_grid) {
         const GuidedPlace guided = place_at_guides(area, window);
         return {guided.at[0], guided.at[1]};

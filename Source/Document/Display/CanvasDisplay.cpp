@@ -457,7 +457,7 @@ bool make_span_buffer() {
 
 // The window rectangle that a picture rectangle, or the whole view, covers.
 Rect window_area(const canvas& doc, const DisplayTarget& target, const Rect* picture_rect, const Rect& area) {
-    if (grid_tracing && global_grid_definition.perspective && target.area) return target.content_area;
+    if (shows_grid(true) && target.area) return target.content_area;
     if (!picture_rect) return target.image_area;
     Rect window;
     doc.transforms.picture_rect_to_window_rect(&area, &window);

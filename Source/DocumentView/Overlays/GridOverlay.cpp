@@ -14,8 +14,8 @@ bool grid_tracing = false;
 bool grid_snapping = true;
 
 static void show_grid_change() {
-    update_menu_category(MenuFact::GridShown, grid_tracing);
-    update_menu_category(MenuFact::PerspectiveGridShown, grid_tracing);
+    update_menu_category(MenuFact::GridShown, shows_grid(false));
+    update_menu_category(MenuFact::PerspectiveGridShown, shows_grid(true));
     if (grid_tracing && clone_tracing) toggle_tracing_paper(true);
     inval_all_buffers();
 }
@@ -46,7 +46,7 @@ void toggle_snap_to_grid() { grid_snapping = !grid_snapping; }
 void snap_point_to_grid(Fixed* p) {
     constexpr int16_t kUpright = 2, kLevel = 3, kLast = 4;
     const grid_def& grid = global_grid_definition;
-    if (!grid_tracing || !grid_snapping || grid.kind < 1 || grid.kind > kLast) return;
+    if (!snaps_to_grid() || grid.kind < 1 || grid.kind > kLast) return;
     const auto snap = [](Fixed& at, float offset, float spacing) {
         if (!(spacing > 0)) return;
         // Half way between two lines the nearer one to the first line wins.

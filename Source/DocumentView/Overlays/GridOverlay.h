@@ -34,6 +34,8 @@ extern grid_def global_grid_definition;
 extern grid_def grid_paper_definition; // the last one that a script has named
 extern bool grid_tracing;              // the grid is shown
 extern bool grid_snapping;
+inline bool shows_grid(bool perspective) { return grid_tracing && global_grid_definition.perspective == perspective; }
+inline bool snaps_to_grid() { return grid_snapping && shows_grid(false); } // never to lines that are out of sight
 void toggle_grid();
 void show_plain_grid();
 void toggle_perspective_grid(); // and takes its tool

@@ -270,7 +270,7 @@ class CPerspectiveGridTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
         constexpr int16_t kClickButton = 297;
-        if (!IsInPicture(IsShown(), kClickButton)) return;
+        if (!IsInPicture(shows_grid(true), kClickButton)) return;
         active = global_grid_definition.persp_show_horizon = true;
         start = global_grid_definition.persp_point1;
         press = e.docPoint;
@@ -291,7 +291,7 @@ public:
         e.canvas->Invalidate();
     }
     void OnTrackCursor(const DocEvent&) override {
-        if (IsShown()) CCursor::set_cursor(kHandCursor);
+        if (shows_grid(true)) CCursor::set_cursor(kHandCursor);
     }
     bool ChangePaletteState() override {
         init_perspective_grid_palette();
@@ -299,8 +299,6 @@ public:
     }
 
 private:
-    static bool IsShown() { return grid_tracing && global_grid_definition.perspective; }
-
     Point start;
     DocPoint press;
 };

@@ -39,7 +39,7 @@ void XorBand(const DocEvent& e) {
 
 // The grid goes before the guides.
 void Snap(const DocEvent& e, Point* window, Fixed* picture) {
-    if (grid_tracing && grid_snapping) return e.canvas->SnapToGrid(window, picture, nullptr);
+    if (snaps_to_grid()) return e.canvas->SnapToGrid(window, picture, nullptr);
     snap_to_guides(e.canvas, window);
     e.area->window_point_to_picture_fixed(*window, picture);
 }

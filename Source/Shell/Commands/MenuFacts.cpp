@@ -238,8 +238,9 @@ std::optional<int> document_fact(int16_t category, canvas& doc) {
     case MenuFact::GuidesShown:
         return doc.guides && doc.guides->shown;
     case MenuFact::GridShown:
+        return shows_grid(false);
     case MenuFact::PerspectiveGridShown:
-        return grid_tracing;
+        return shows_grid(true);
     case MenuFact::SnapsToGrid:
         return grid_snapping;
     case MenuFact::AnnotationsShown:
@@ -413,8 +414,6 @@ struct StateText {
 
 bool is_panel(int16_t category) { return category >= MenuFact::FirstPanel && category <= MenuFact::LastPanel; }
 
-bool shows_grid(bool perspective) { return grid_tracing && global_grid_definition.perspective == perspective; }
-
 constexpr StateText state_texts[] = {
     {MenuFact::ImpastoShown, 800, 6, 5},
     {MenuFact::TracingPaperShown, 800, 4, 3},
@@ -433,8 +432,8 @@ constexpr StateText state_texts[] = {
     {MenuFact::PalettesShown, 1, 193, 194, [] { return int{PaletteModeVisibilityHandler::instance().isVisible()}; }},
     {MenuFact::RulersShown, 1, 482, 481},
     {MenuFact::GuidesShown, 1, 484, 483},
-    {MenuFact::GridShown, 1, 497, 496, [] { return int{shows_grid(false)}; }},
-    {MenuFact::PerspectiveGridShown, 171, 13, 14, [] { return int{shows_grid(true)}; }},
+    {MenuFact::GridShown, 1, 497, 496},
+    {MenuFact::PerspectiveGridShown, 171, 13, 14},
     {MenuFact::AnnotationsShown, 1, 499, 498, [] { return int{display_annotations}; }},
     {MenuFact::ReadoutInRGB, kTextList, 15, 16, [] { return int{!get_report_rgb()}; }},
     {MenuFact::ColorInfoInHSV, kTextList, 15, 16},
