@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
@@ -66,11 +67,23 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
+// Who takes a colour wants to paint with it: a tool that has none gives way.
+void take_brush() {
+    constexpr int16_t kBrushInHand = 337;
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    const bool uses_colour = tool == ToolNumber::Brush || tool == ToolNumber::Text || tool == ToolNumber::Dropper ||
+                             tool == ToolNumber::Fill || is_shape_tool(tool);
+    if (uses_colour || colours_are_lent) return;
+    set_tool(ToolNumber::Brush);
+    show_hint_once(kBrushInHand);
+}
+
 void spread_change(bool redraw, bool dragging = false) {
     const bool current = editing_current_color();
     give_to_brush(current);
     tell_shapes(current);
     color_squares_update(current, redraw);
+    if (!dragging) take_brush();
     brush_color_change();
     tell_texts_and_bucket(current, dragging);
     record(current);
@@ -149,6 +162,7 @@ void drag_color_hsv(uint32_t hsv) {
 void end_color_drag() {
     const bool current = editing_current_color();
     color_squares_update(current, true);
+    take_brush();
     tell_texts_and_bucket(current);
     record(current);
     update_global_ramp();
@@ -195,9 +209,10 @@ void total_rgb_change(e_color_selector changed) {
     tell_shapes(current);
     tell_texts_and_bucket(current);
     show_colours(current);
+    take_brush();
 }
 
-static void update_square(bool current, bool redraw) {
+void color_squares_update(bool current, bool redraw) {
     if (current) {
         update_void_dispatcher(UpdateCategory::CurrentColor, redraw);
         update_void_dispatcher(UpdateCategory::CurrentColor2, redraw);
@@ -211,22 +226,8 @@ static void update_square(bool current, bool redraw) {
 }
 
 void redraw_color_squares() {
-    update_square(true, false);
-    update_square(false, false);
-}
-
-void color_squares_update(bool current, bool redraw) {
-    update_square(current, redraw);
-    switch (Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) {
-    case ToolNumber::Brush:
-    case ToolNumber::Text:
-    case ToolNumber::Dropper:
-    case ToolNumber::Fill:
-        return;
-    default: // who takes a colour wants to paint with it
-        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !colours_are_lent)
-            set_tool_toolbox(0);
-    }
+    color_squares_update(true, false);
+    color_squares_update(false, false);
 }
 
 void color_text_update(bool redraw) {

@@ -28,8 +28,8 @@ enum class e_color_selector : int16_t { edited = 0, current = 1, background = 2 
 // To be called after a new RGB value was stored in a pair. Nothing is recorded, so that drags can call it all the time.
 void total_rgb_change(e_color_selector changed);
 
-void color_squares_update(bool current, bool redraw); // after a colour was taken: a tool that has none gives way
-void redraw_color_squares();                          // both, as they turn grey or coloured again
+void color_squares_update(bool current, bool redraw);
+void redraw_color_squares(); // both, as they turn grey or coloured again
 void color_text_update(bool redraw);
 
 // The three colour sliders, 16.16 values of 0 to 255: red, green and blue, or hue, saturation and value.
