@@ -2,6 +2,7 @@
 
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Windows/Windows.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/EditArea.h"
 
 bool track_in_area(const UmbrEditArea& area, const std::function<void(Point local)>& follow) {
@@ -14,4 +15,15 @@ bool track_in_area(const UmbrEditArea& area, const std::function<void(Point loca
         follow(local);
     }
     return true;
+}
+
+bool is_drag(const DocEvent& press, Point local) {
+    constexpr int kDeadZone = 5;
+    return std::abs(local.h - press.localPoint.h) > kDeadZone || std::abs(local.v - press.localPoint.v) > kDeadZone;
+}
+
+void hint_if_dragged(const DocEvent& press, int16_t text) {
+    bool moves = false;
+    if (track_in_area(*press.area, [&](Point local) { moves = moves || is_drag(press, local); }) && moves)
+        show_hint(text);
 }

@@ -51,11 +51,6 @@ int16_t refuse_locked(const DocEvent& e) {
     return 0;
 }
 
-bool is_drag(const DocEvent& press, Point local) {
-    constexpr int kDeadZone = 5;
-    return std::abs(local.h - press.localPoint.h) > kDeadZone || std::abs(local.v - press.localPoint.v) > kDeadZone;
-}
-
 void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     constexpr int16_t kShadowAlone = 319;
     remember_text_parameters(text);
@@ -73,14 +68,6 @@ void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     update_text_state(text);
     rec_text_parameter_change(text);
     if (moves) show_hint_once(kShadowAlone);
-}
-
-// A click with Shift lets go of a chosen layer. Whoever drags wanted it moved.
-void tell_if_dragged(const DocEvent& press) {
-    constexpr int16_t kShiftLetsGo = 315;
-    bool moves = false;
-    if (track_in_area(*press.area, [&](Point local) { moves = moves || is_drag(press, local); }) && moves)
-        show_hint(kShiftLetsGo);
 }
 
 // Shows the selected layers moved as far as the pointer, or their outline in another document's window.
@@ -192,8 +179,9 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (const SavedStateGuard guard(doc); extend || target != doc->current_layer)
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
     if (!target->selected) {
+        constexpr int16_t kShiftLetsGo = 315; // whoever drags wanted the layer moved
         deselect_all_control_points_in(target);
-        tell_if_dragged(e);
+        hint_if_dragged(e, kShiftLetsGo);
         return 0;
     }
     for_all_selected_floaters(select_all_control_points_in);

@@ -26,6 +26,7 @@
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/StrokePlayback.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/DocumentView/Tracking.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -192,6 +193,7 @@ void ShowOutline(UmbrEditArea& area, const BrushSavePnt& pen, WinPoint local) {
 // --- Clicks
 
 void CBrushTool::OnMouseDown(const DocEvent& e) {
+    constexpr int16_t kFromClickToClick = 338;
     if (palette_mode_wants_source()) return GiveCloneSource(e.canvas);
     switch (Meaning(e)) {
     case Click::adjustLayer:
@@ -213,7 +215,10 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         active = true;
         break;
     case Click::paint:
-        if (CanPaint(e) && track_down(e)) active = true;
+        if (const bool first = !has_line_origin(); CanPaint(e) && track_down(e))
+            active = true;
+        else if (first && has_line_origin())
+            hint_if_dragged(e, kFromClickToClick);
         break;
     }
 }
