@@ -73,26 +73,26 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
     plain.Init(kNowhere, kNowhere, kFixedOne, kUnturned);
 
     // Every pixel needs its left and upper neighbour, so pieces of the depth share a row and a column. They are narrow,
-    // for most of a picture has no thick paint. A reduced view shows the mean slope of several pixels, of those that
-    // are in one piece. So pieces end at the same lines of the picture, or beyond the part that is drawn.
+    // for most of a picture has no thick paint. A reduced view shows the mean slope of several pixels, so it also needs
+    // what follows a piece.
     constexpr int kWidest = kTileSide / 2;
     const auto line_after = [](int place, int apart) { return (place / apart + 1) * apart; };
     Fixed a, b;
     view.window_to_picture.Fetch(&a, &b, nullptr, nullptr);
-    const int beyond = static_cast<int>(std::hypot(a, b) / kFixedOne) + 1;
-    const int end_column = std::min<int>(lit.right + beyond, doc->width),
-              end_row = std::min<int>(lit.bottom + beyond, doc->height);
+    const int beyond = static_cast<int>(std::ceil(std::hypot(a, b) / kFixedOne));
     const ReliefLight light(*doc->impasto);
     for (int left = lit.left - 1, right = 0; left < lit.right - 1; left = right - 1) {
-        right = std::min(line_after(left + 1, kWidest), end_column);
-        const int width = right - left, rows = depth_pixels / width;
+        right = std::min<int>(line_after(left + 1, kWidest), lit.right);
+        const int width = std::min<int>(right + beyond, doc->width) - left, rows = depth_pixels / width - beyond;
         if (rows < 2) return false;
         for (int top = lit.top - 1, bottom = 0; top < lit.bottom - 1; top = bottom - 1) {
-            bottom = std::min({line_after(top + 1, kTileSide), end_row, top + rows});
+            bottom = std::min<int>({line_after(top + 1, kTileSide), lit.bottom, top + rows});
             const Rect piece{static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
                              static_cast<int16_t>(right)};
             if (light.keeps_level_colors && shows_no_relief(*doc, piece)) continue;
-            if (doc->ImageDepth(depth_buffer, piece, plain, may_stop, doc)) return true;
+            const int end = std::min<int>(bottom + beyond, doc->height);
+            const Rect known{piece.top, piece.left, static_cast<int16_t>(end), static_cast<int16_t>(left + width)};
+            if (doc->ImageDepth(depth_buffer, known, plain, may_stop, doc)) return true;
 
             const Rect inner{static_cast<int16_t>(piece.top + 1), static_cast<int16_t>(piece.left + 1), piece.bottom,
                              piece.right};
@@ -105,6 +105,8 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
                                   .rect = inner,
                                   .stride = static_cast<int16_t>(width),
                                   .local = offset_rect(inner, -inner.left, -inner.top),
+                                  .beyond = {.v = static_cast<int16_t>(known.bottom - piece.bottom),
+                                             .h = static_cast<int16_t>(known.right - piece.right)},
                                   .lighting = &light};
             RasterizeTile(TileMode::Lighting, view.window_to_picture, part, position, from, {band_pixels, band},
                           nullptr, kFixedOne);

@@ -253,33 +253,55 @@ struct Slopes {
     int32_t x, y; // to the left and the upper neighbour
 };
 
-// The mean slopes of a block of depths: between them only its rims count.
-Slopes mean_slopes(const uint32_t* p, int stride, int columns, int rows) {
+Slopes slopes_at(const uint32_t* p, int stride) {
     const auto depth = [](uint32_t pixel) { return static_cast<int32_t>(pixel & 0xFFFFFF); };
-    if (columns == 1 && rows == 1) return {depth(p[-1]) - depth(*p), depth(*p) - depth(p[-stride])};
-    const uint32_t* last = p + static_cast<ptrdiff_t>(rows - 1) * stride;
-    int32_t across = 0, down = 0;
-    for (const uint32_t* row = p; row <= last; row += stride)
-        across += depth(row[-1]) - depth(row[columns - 1]);
-    for (int i = 0; i < columns; ++i)
-        down += depth(last[i]) - depth(p[i - stride]);
-    return {across / (columns * rows), down / (columns * rows)};
+    return {depth(p[-1]) - depth(*p), depth(*p) - depth(p[-stride])};
+}
+
+// What lies under a pixel of the window in a row or column of depths; it may begin and end within pixels.
+struct Stretch {
+    Fixed from, to;
+
+    int first() const { return from >> 16; }
+    int last() const { return (to - 1) >> 16; }
+    int64_t Share(int pixel) const { return std::min(to, (pixel + 1) * kFixedOne) - std::max(from, pixel * kFixedOne); }
+    // All slopes in it add up to what the depth rises from end to end. step: to the next depth.
+    int64_t Rise(const uint32_t* depths, ptrdiff_t step) const {
+        const auto depth_at = [&](int pixel, Fixed way) {
+            const int64_t before = depths[(pixel - 1) * step] & 0xFFFFFF, here = depths[pixel * step] & 0xFFFFFF;
+            return before * kFixedOne + (here - before) * way;
+        };
+        return (depth_at(last(), to - last() * kFixedOne) - depth_at(first(), from - first() * kFixedOne)) >> 8;
+    }
+};
+
+Slopes mean_slopes(const uint32_t* depths, int stride, const Stretch& columns, const Stretch& rows) {
+    int64_t across = 0, down = 0;
+    for (int row = rows.first(); row <= rows.last(); ++row)
+        across -= columns.Rise(depths + ptrdiff_t{row} * stride, 1) * rows.Share(row);
+    for (int column = columns.first(); column <= columns.last(); ++column)
+        down += rows.Rise(depths + column, stride) * columns.Share(column);
+    const int64_t area = int64_t{columns.to - columns.from} * (rows.to - rows.from) >> 8;
+    return {static_cast<int32_t>(across / area), static_cast<int32_t>(down / area)};
 }
 
 // Shades a row by the slopes under each pixel, as far as the top byte of its depth lets the light in. Flat paint
 // repeats its pixels, so the last result is kept.
-void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, uint32_t* out) {
+void light_row(const Sampling& s, const RowExtent& e, const TileSource& source, uint32_t* out) {
+    const ReliefLight& light = *source.lighting;
     const CEmap& lighting = light.lights;
     const float relief = lighting.relief();
     const photvecent material = lighting.material();
-    const int shown = std::max(1, Truncate(std::hypot(s.a, s.b) / kFixedOne + 0.5)); // pixels in one of the window
+    const Fixed side = Truncate(std::hypot(s.a, s.b)); // of a pixel of the window
+    const Fixed right = s.right + source.beyond.h * kFixedOne, bottom = s.bottom + source.beyond.v * kFixedOne;
     int32_t last_gx = -0x10000000, last_gy = -0x10000000;
     uint32_t last_color = 0, last_result = 0;
     Fixed x = e.x, y = e.y;
     for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
         const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(y >> 16) * s.stride + (x >> 16);
-        const auto [gx, gy] = mean_slopes(p, s.stride, std::min(shown, (s.right - x + 0xFFFF) >> 16),
-                                          std::min(shown, (s.bottom - y + 0xFFFF) >> 16));
+        const auto [gx, gy] = side > kFixedOne ? mean_slopes(s.pixels, s.stride, {x, std::min(x + side, right)},
+                                                             {y, std::min(y + side, bottom)})
+                                               : slopes_at(p, s.stride);
         const uint32_t color = out[i];
         const uint32_t lets_in = *p >> 24;
         const auto weighted = [&](uint32_t lit) {
@@ -522,7 +544,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
             combine_row(out, layer_row.Read(e), e.count, part.left + e.first, row);
             break;
         case TileMode::Lighting:
-            light_row(s, e, *source.lighting, out);
+            light_row(s, e, source, out);
             break;
         default:
             break;

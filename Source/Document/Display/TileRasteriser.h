@@ -43,6 +43,7 @@ struct TileSource {
     Rect rect;                             // in picture coordinates
     int16_t stride = 240;                  // pixels from row to row
     Rect local;                            // what may be read, relative to the tile
+    Point beyond = {};                     // rows and columns that follow these; Lighting reads them, too
     ITile* tile = nullptr;                 // when these are its pixels
     const uint8_t* mask_bytes = nullptr;   // a layer mask over the tile, rows of four strides
     const ReliefLight* lighting = nullptr; // Lighting

@@ -41,6 +41,17 @@ protected:
         return pixels;
     }
 
+    template <typename Relief>
+    static void Raise(picture* p, Relief relief) {
+        ASSERT_TRUE(create_impasto_db(p));
+        std::vector<uint32_t> row(p->width);
+        for (int y = 0; y < p->height; ++y) {
+            for (int x = 0; x < p->width; ++x)
+                row[x] = 0x8000 + relief(x, y);
+            p->depth_plane->pb_put(y, 0, p->width, row.data());
+        }
+    }
+
     // Colours that tell every pixel from its neighbours.
     static uint32_t Color(int x, int y) { return (x * 40503u ^ y * 30011u ^ (x * y) << 3) & 0xFFFFFF; }
 
@@ -353,40 +364,40 @@ TEST_F(DisplayTest, TouchesOnlyTheTilesItNeeds) {
 
 TEST_F(DisplayTest, LightingHasNoSeams) {
     canvas* doc = Open(200, 300, 0x808080);
-    picture_database::new_database(doc->depth_plane, doc, 300, 200, 0x8000, kLongData, false, 0, 0);
-    std::vector<uint32_t> row(300);
-    for (int y = 0; y < 200; ++y) {
-        for (uint32_t& depth : row)
-            depth = 0x8000 + random() % 100;
-        doc->depth_plane->pb_put(y, 0, 300, row.data());
+    Raise(doc, [this](int, int) { return random() % 1000; });
+    lighting_of(doc);
+    for (const double zoom : {1.0, 0.75, 0.3}) {
+        Show(200, 300, zoom);
+        const Rect band{0, 0, 200, 300};
+        std::vector<uint32_t> expected;
+        for (const int scratch : {100000, 9000, 1000}) {
+            std::vector<uint32_t> pixels(60000, 0x808080), depth(scratch);
+            EXPECT_FALSE(light_band(doc, pixels.data(), band, doc->transforms, depth.data(), scratch, false));
+            if (expected.empty()) expected = pixels;
+            EXPECT_EQ(pixels, expected) << zoom << " " << scratch;
+        }
+        EXPECT_GT(std::ranges::count_if(expected, [](uint32_t p) { return p != 0x808080; }), 50000 * zoom * zoom);
     }
-    doc->impasto = new emap_impasto;
-    doc->impasto->init_lightvec();
-    ASSERT_TRUE(doc->impasto->compute_map());
-    Show(200, 300, 1);
+}
 
-    const Rect band{0, 0, 200, 300};
-    std::vector<uint32_t> expected;
-    for (const int scratch : {100000, 9000, 700}) {
-        std::vector<uint32_t> pixels(60000, 0x808080), depth(scratch);
-        EXPECT_FALSE(light_band(doc, pixels.data(), band, doc->transforms, depth.data(), scratch, false));
-        if (expected.empty()) expected = pixels;
-        EXPECT_EQ(pixels, expected) << scratch;
+TEST_F(DisplayTest, FineRidgesStayWholeInReducedViews) {
+    canvas* doc = Open(240, 480, 0x808080);
+    Raise(doc, [](int x, int y) { return (x + y) % 3 * 90; });
+    lighting_of(doc);
+    doc->impasto_shown = true;
+    const auto light_at = [this](int y, int x) { return static_cast<int>(Shown(y, x) & 255); };
+    for (const double zoom : {0.9, 0.75}) {
+        Show(static_cast<int>(240 * zoom), static_cast<int>(480 * zoom), zoom);
+        Draw();
+        for (int y = 2; y < 240 * zoom - 1; ++y)
+            for (int x = 1; x < 480 * zoom - 2; ++x)
+                ASSERT_NEAR(light_at(y, x), light_at(y - 1, x + 1), 12) << zoom << ": " << x << " " << y;
     }
-    EXPECT_GT(std::count_if(expected.begin(), expected.end(), [](uint32_t p) { return p != 0x808080; }), 50000);
 }
 
 TEST_F(DisplayTest, ThickPaintLooksTheSameInTheWindowAndInFiles) {
     canvas* doc = Open(60, 80, 0x808080);
-    const auto add_relief = [&](picture* p) {
-        picture_database::new_database(p->depth_plane, p, p->width, p->height, 0x8000, kLongData, false, 0, 0);
-        std::vector<uint32_t> row(p->width);
-        for (int y = 0; y < p->height; ++y) {
-            for (uint32_t& depth : row)
-                depth = 0x8000 + random() % 100;
-            p->depth_plane->pb_put(y, 0, p->width, row.data());
-        }
-    };
+    const auto add_relief = [this](picture* p) { Raise(p, [this](int, int) { return random() % 100; }); };
     add_relief(doc);
     AddLayer({5, 5, 40, 30}, 0x00C04020);
     AddLayer({30, 10, 50, 60}, 0x8020C040)->opacity = 40000;
@@ -394,9 +405,7 @@ TEST_F(DisplayTest, ThickPaintLooksTheSameInTheWindowAndInFiles) {
     add_relief(raised);
     raised->depth_method = Renderer::kAddDepth;
     ASSERT_TRUE(new_layer_mask(raised, {10, 25, 30, 50}, 255)); // the rest is hidden
-    doc->impasto = new emap_impasto;
-    doc->impasto->init_lightvec();
-    ASSERT_TRUE(doc->impasto->compute_map());
+    lighting_of(doc);
     doc->impasto_shown = true;
     Show(60, 80, 1);
     ASSERT_FALSE(Draw());
