@@ -27,6 +27,7 @@
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Recording.h"
@@ -61,14 +62,35 @@ constexpr token_field kFillFields[] = {
 constexpr token_field kOldestFields[] = {
     {"with", kShortField, offsetof(filling, with), 0, 20, {99, list_row::kRadioButtons, 4}, true}};
 
-Rect area_to_fill(canvas& doc) { return is_selection(&doc, nullptr) ? doc.selection_bounds : doc.whole(); }
+Rect area_to_fill(const PixelTarget& target) {
+    canvas& doc = target.document();
+    if (is_selection(&doc, nullptr)) return doc.selection_bounds;
+    const Rect page = doc.whole();
+    const layer* only_paint = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
+    Rect painted;
+    return only_paint && SectRect(&page, &only_paint->bounds, &painted) ? painted : page;
+}
 
+// The preview has all of a gradient in the part that it shows.
 bool fill_rect(const PixelTarget& target, bool preview) {
     const WaitCursor wait;
     bool is_rect = false;
     const bool shaped = is_selection(&target.document(), &is_rect) && !is_rect;
-    return fill_area(target, area_to_fill(target.document()), shaped ? Through::selection : Through::everything,
-                     fill_opacity, preview, token_fill);
+    Rect area = area_to_fill(target);
+    if (picture* shown = nullptr; preview) {
+        preview_clip_rect(&shown, &area, false);
+        if (shown) OffsetRect(&area, shown->offset_h, shown->offset_v);
+    }
+    return fill_area(target, area, shaped ? Through::selection : Through::everything, fill_opacity, preview,
+                     token_fill);
+}
+
+// A text or shape that becomes pixels to be filled keeps its outline. It still does when another fill is tried at once.
+bool keeps_outline(const canvas* doc, const cruiser* item) {
+    if (!item) return false;
+    if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) return true;
+    const undo_stack_entry* last = newest_undo_step(doc);
+    return last && last->outlined && last->target == item;
 }
 
 // A whole document, or a pattern side by side, in the size of a swatch.
@@ -128,7 +150,7 @@ public:
         SetText(kFirstName + 2, PStr(display_string(global_weaving_name)));
         Choose(fill_with == kFillCloneSource && !clone_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();
-        Rect source = area_to_fill(target.document()), painted;
+        Rect source = area_to_fill(target), painted;
         const layer* on_layer = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
         if (on_layer && SectRect(&source, &on_layer->bounds, &painted)) source = painted; // only there it shows
         const Rect pane = ItemArea(Dialog(), kPreview), planes = pixels.whole();
@@ -213,12 +235,10 @@ void do_fill(int16_t source, bool record) {
     if (is_floating(doc) && !is_channel(doc->get_selected_mask())) drop_pending_floater(doc);
     const cruiser* before = doc->current_layer;
     UndoneUnlessKept conversion;
-    const bool outlined = before && (before->kind == CruiserKind::Shape || before->kind == CruiserKind::Text);
+    const bool outlined = keeps_outline(doc, before);
     const std::optional<PixelTarget> target = unrecorded_target(doc);
     const bool converted = before != doc->current_layer;
-    // Text and shapes that were converted for this keep their outline. Played, the filling converts them again.
-    const bool preserved =
-        std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || (converted && outlined));
+    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || outlined);
     bool recorded = false, cancelled = true;
     if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
         cancelled = false;
@@ -229,6 +249,7 @@ void do_fill(int16_t source, bool record) {
             stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
         else if (recorded = record; recorded)
             rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
+        if (undo_stack_entry* step = newest_undo_step(doc)) step->outlined = outlined;
     }
     prefs.preserve_transparency = preserved;
     if (cancelled) return conversion.TakeBack();
