@@ -11,6 +11,7 @@
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 // Widths and heights, in the order of their menu.
@@ -86,8 +87,9 @@ public:
     // With the command key the swatch takes the current colour.
     bool OnHit(WindowRef, const Rect& area, Point where, uint32_t, uint16_t modifiers) override {
         const crec* record = SwatchGrid(area).record_at(where);
-        g_nSwatchSelectIndex = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
-        use_swatch(g_nSwatchSelectIndex, modifiers & cmdKey);
+        const auto index = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
+        if (!colours_are_lent) g_nSwatchSelectIndex = index;
+        use_swatch(index, modifiers & cmdKey);
         update_void_dispatcher(UpdateCategory::ColorSetList, false);
         return true;
     }

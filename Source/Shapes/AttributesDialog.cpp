@@ -219,7 +219,7 @@ private:
     int16_t sn_color_focus = kFillSwatch;
 };
 
-// One goes on painting with the colours from before, but for one that was chosen.
+// One goes on painting with the colours from before, but for one that was chosen for new shapes.
 bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_set& changed) {
     const ScopedValue lent(colours_are_lent, true);
     const bool edited = editing_current_color();
@@ -229,7 +229,7 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
     const bool confirmed = dialog.DoModal();
     if (confirmed && defaults) make_default(dialog.values);
     const auto kept = [&](ShapeAttribute colour, uint32_t now, uint32_t before) {
-        return confirmed && (dialog.made_default || dialog.changed[colour]) ? now : before;
+        return confirmed && (dialog.made_default || (defaults && dialog.changed[colour])) ? now : before;
     };
     const uint32_t hsv = kept(kStrokeColor, fore_hsv_color, current_hsv);
     const uint32_t other_hsv = kept(kFillColor, back_hsv_color, background_hsv);
