@@ -197,8 +197,7 @@ void swap_colors() {
     tell_texts_and_bucket(true);
     record(true);
     record(false);
-    tell_shapes(false);
-    tell_shapes(true);
+    ShapesPB_OnColorSwap();
     update_color_pictures();
     update_global_ramp();
 }

@@ -302,3 +302,9 @@ void ResetShapePB() {
 
 void ShapesPB_OnColorPalFgChange(uint32_t rgb) { colour_changed(kStrokeColor, rgb); }
 void ShapesPB_OnColorPalBgChange(uint32_t rgb) { colour_changed(kFillColor, rgb); }
+
+void ShapesPB_OnColorSwap() {
+    // Nobody chose the background for a fill that is off: it goes on with the current colour.
+    if (!draws_shapes() || default_shape_values().number[kHasFill]) ShapesPB_OnColorPalBgChange(back_rgb_color);
+    ShapesPB_OnColorPalFgChange(fore_rgb_color);
+}

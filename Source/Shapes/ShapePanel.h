@@ -21,6 +21,7 @@ void show_in_layer_controls(const shape_values& values, attribute_set which);
 // While a shape tool is current, the selected or the next shapes take the changed colour for their stroke or fill.
 void ShapesPB_OnColorPalFgChange(uint32_t rgb);
 void ShapesPB_OnColorPalBgChange(uint32_t rgb);
+void ShapesPB_OnColorSwap(); // after the two were exchanged
 
 // The two colours stand for a stroke and a fill for a while: shapes, texts and the tool don't follow their changes.
 extern bool colours_are_lent;
