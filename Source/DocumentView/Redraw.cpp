@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"
@@ -16,6 +17,7 @@
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
@@ -26,6 +28,7 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 
@@ -132,6 +135,15 @@ Corners InWindow(const UmbrEditArea& area, const layer& reference) {
     return InWindow(area, corners);
 }
 
+// Like a shape's points.
+void DrawHandle(int h, int v) {
+    const Rect r = make_rect(v - 3, h - 3, v + 4, h + 4);
+    set_draw_color(0xFFFFFF);
+    PaintRect(&r);
+    set_draw_color(shapes_preferences.path_color);
+    FrameRect(&r);
+}
+
 // At the corners and in the middle of the sides.
 void DisplayHandles(Corners c) {
     for (Point* p : {&c.topRight, &c.bottomRight})
@@ -140,13 +152,14 @@ void DisplayHandles(Corners c) {
         p->v = static_cast<int16_t>(p->v - 1);
     const Point ring[] = {c.topLeft, c.topRight, c.bottomRight, c.bottomLeft, c.topLeft};
     for (int i = 0; i < 4; ++i) {
-        display_handle(ring[i].h, ring[i].v);
-        display_handle(static_cast<int16_t>((ring[i].h + ring[i + 1].h) / 2),
-                       static_cast<int16_t>((ring[i].v + ring[i + 1].v) / 2));
+        DrawHandle(ring[i].h, ring[i].v);
+        DrawHandle((ring[i].h + ring[i + 1].h) / 2, (ring[i].v + ring[i + 1].v) / 2);
     }
 }
 
 void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
+    const PenGuard pen;
+    PenNormal();
     if (is_reference_layer(&item)) {
         if (alone) DisplayHandles(InWindow(area, static_cast<const layer&>(item)));
         return;
@@ -155,6 +168,7 @@ void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
     if (!(shapes ? display_shape_marquee : display_item_marquee)) return;
     if (shapes || item.kind == CruiserKind::Text) return DisplayHandles(InWindow(area, item.bounds));
     const Corners c = InWindow(area, item.bounds);
+    PenMode(patXor);
     display_boundingbox(c.topLeft, c.topRight, c.bottomLeft, c.bottomRight);
 }
 
@@ -162,9 +176,6 @@ void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
 
 void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* group) {
     const PortGuard port(GetWindowPort(area.GetWindow()));
-    const PenGuard pen;
-    PenNormal();
-    PenMode(patXor);
     const bool alone = count_selected_floaters(area.GetCanvas()) == 1;
     for (cruiser* item : listed<cruiser>(group->children)) {
         cruiser_group* inner = as_container(item);

@@ -23,7 +23,6 @@ private:
     PenGuard pen_;
 };
 
-// In exclusive or: a second call takes them away.
 void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* group);
 // For an item that is chosen or let go of: redraws what shows it, in most cases only these marks.
 void inval_layer_choice(canvas* doc, cruiser* item);
