@@ -8,6 +8,7 @@
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -365,6 +366,8 @@ void EndWhatWasBegun() {
     if (draws_paths(tool)) end_drawn_path();
     Tool().ResetAction(); // the next straight stroke begins anew
     if (tool == ToolNumber::LayerAdjuster && current_reference()) show_hint(kHowTransformEnds);
+    const Rect frame = crop_rect(canvas::main_buffer);
+    if (tool == ToolNumber::Crop && !EmptyRect(&frame)) crop_tool_cancel(canvas::main_buffer);
 }
 
 } // namespace
