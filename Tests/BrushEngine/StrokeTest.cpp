@@ -55,16 +55,20 @@ TEST(Strokes, SpeedStaysBetweenThatOfItsSteps) {
 }
 
 // A slanting line is as dark in every column as it is thick: no steps at its edges, no dents, no gaps in its middle.
+// However many dabs lie on a place, it is no darker than its opacity.
 TEST(Strokes, LinesWithASmoothEdgeAreEven) {
-    for (const float radius : {1.0f, 2.0f, 4.0f, 10.0f, 35.0f, 100.0f}) {
+    constexpr std::pair<float, float> kPens[] = {{1.0f, 1.0f},  {2.0f, 1.0f},   {4.0f, 1.0f}, {10.0f, 1.0f},
+                                                 {35.0f, 1.0f}, {100.0f, 1.0f}, {4.0f, 0.4f}, {35.0f, 0.4f}};
+    for (const auto& [radius, opacity] : kPens) {
         EngineHost host(640, 300);
         take_pen(host, radius);
+        host.brush.opacity = opacity;
         host.stroke({Host::point(110, 130), Host::point(530, 170)});
         for (int h = 220; h < 420; ++h) {
             double thickness = 0;
             for (int v = 0; v < 300; ++v)
                 thickness += 1 - (host.document.pixel(h, v) & 0xFF) / 255.0;
-            EXPECT_NEAR(thickness, 2 * radius * std::hypot(420, 40) / 420, 0.4) << radius << " at " << h;
+            EXPECT_NEAR(thickness / opacity, 2 * radius * std::hypot(420, 40) / 420, 0.4) << radius << " at " << h;
         }
     }
 }

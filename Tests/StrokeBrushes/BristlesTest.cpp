@@ -96,6 +96,13 @@ TEST_F(Bristles, SpreadOverTheBrush) {
     }
 }
 
+TEST_F(Bristles, PaintNoDarkerThanTheirOpacity) {
+    host.set_color(0);
+    host.brush.opacity = 0.3f;
+    Stroke({host.point(100, 120), host.point(300, 120), host.point(100, 121), host.point(300, 120)});
+    EXPECT_NEAR(Paint(150, 117, 250, 124) / 700, 0.3, 0.02);
+}
+
 TEST_F(Bristles, CarryPaintAlong) {
     Fill(0xFF0000, 0, 100);
     host.set_color(0x00FF00);

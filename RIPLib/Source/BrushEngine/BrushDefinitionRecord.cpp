@@ -64,3 +64,13 @@ bool BrushDefinitionRecord::uses_grain() const {
                             PenMethod::DigitalWetRemoveDensity),
                      pen_type);
 }
+
+bool BrushDefinitionRecord::opacity_is_of_stroke() const {
+    if (is_computed_brush())
+        return resat != 0 && contains(set_of(DabType::CamelHair, DabType::Flat, DabType::PaletteKnife,
+                                             DabType::BristleBlend, DabType::FlatBristleBlend),
+                                      dab_type);
+    return !uses_grain() && stroke_type <= StrokeType::Rake &&
+           (stroke_type == StrokeType::Rake || dab_type == DabType::SinglePixel ||
+            (behavior_flags & BehaviorFlag::FullEdge));
+}

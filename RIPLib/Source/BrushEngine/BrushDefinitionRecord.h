@@ -485,6 +485,8 @@ struct BrushDefinitionRecord {
     bool uses_angle_variance() const;
     bool is_deformable_brush() const { return behavior_flags & BehaviorFlag::DeformableBrush; }
     bool uses_grain() const;
+    // Or else of each dab: airbrushes, washes and what leaves the paper's grain build up.
+    bool opacity_is_of_stroke() const;
 
 private:
     bool dab_type_within(int first, int last) const { return dab_type >= first && dab_type <= last; }

@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
+#include "RIPLib/Source/BrushEngine/DabShapes.h"
 #include "RIPLib/Source/BrushEngine/DepthWell.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -126,6 +127,23 @@ void store_hose_item(picture* target, Point, const FixedPoint* position, void* c
         glbFunc.output_point_update(&painted, 1, true);
 }
 
+// With less coverage where the stroke has been before.
+Dab left_of_dab(const pen_header& dab, Point point) {
+    Dab left = make_dab(dab.nrows, dab.ncols, dab.center_v, dab.center_h);
+    const Fixed opacity = pBSR->opacity;
+    if (!left || opacity <= 0) return left;
+    const int top = point.v - dab.center_v, left_side = point.h - dab.center_h;
+    const uint8_t* coverage = dab.coverage();
+    uint8_t* out = left->coverage();
+    for (int row = 0; row < dab.nrows; ++row)
+        for (int column = 0; column < dab.ncols; ++column, ++coverage, ++out) {
+            if (*coverage == 0) continue;
+            const Fixed amount = running.cover.Left(left_side + column, top + row, *coverage * opacity / 255);
+            *out = static_cast<uint8_t>((amount * 255 + opacity / 2) / opacity);
+        }
+    return left;
+}
+
 } // namespace
 
 aa_pen* evaluate_pen(BrushTrackingState* ts) {
@@ -204,7 +222,10 @@ bool normal_store(const pen_header* dab, Point point, const FixedPoint* position
     pBSR->dab_h = position->h;
     pBSR->dab_v = position->v;
     running.rounding = next_rounding(running.rounding);
-    if (const StoreProc store = *glbUmbrane.storeproc; store && draws_color) store(dab, point, position, target, pBSR);
+    if (const StoreProc store = *glbUmbrane.storeproc; store && draws_color) {
+        const Dab left = running.cover ? left_of_dab(*dab, point) : nullptr;
+        store(left ? left.get() : dab, point, position, target, pBSR);
+    }
     if (draws_depth) impastostoreproc(dab, point, position, target, pBSR);
     return true;
 }

@@ -114,10 +114,11 @@ Fixed tip_length(Fixed ux, Fixed uy) {
 }
 
 // A pixel that many dabs half cover fills up, and the line gets steps. Those of a smooth edge lie as far apart as they
-// can without a dent showing between them. Paler ones keep their spacing, which makes them even.
+// can without a dent showing between them. Where the pen makes them paler they keep their spacing, and are even.
 Fixed smooth_edge_spacing(Fixed radius, Fixed ux, Fixed uy) {
     constexpr double kDent = 0.15; // pixels
-    if (!has_smooth_edge(brush()) || pBSR->opacity < kFixedOne) return 0;
+    const Fixed strongest = running.cover ? to_fixed(brush().opacity) : kFixedOne;
+    if (!has_smooth_edge(brush()) || pBSR->opacity < strongest) return 0;
     const double short_side = brush().thinness * radius / kFixedOne, fully_covered = 2 * std::max(short_side - 1, 0.0);
     return FixedProduct(to_fixed(std::min(std::sqrt(8 * kDent * short_side), fully_covered)), tip_length(ux, uy));
 }
@@ -202,6 +203,7 @@ void set_stroke_state() {
     pBSR->random_clone = (b.behavior_flags & BehaviorFlag::RandomCloneLookup) != 0;
     pBSR->smoothing = to_fixed(b.smoothing);
     pBSR->smoothing_8 = static_cast<int16_t>(pBSR->smoothing >> 8);
+    running.cover = {};
 }
 
 Fixed dab_step(Fixed ux, Fixed uy) { return FixedProduct(tip_length(ux, uy), to_fixed(brush().advance)); }
@@ -229,6 +231,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();
+    if (brush().opacity > 0 && brush().opacity_is_of_stroke()) running.cover = StrokeCover(brush().opacity);
     animation_start();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
     if (brush().stroke_type == StrokeType::Rake) {
@@ -299,6 +302,7 @@ void BrushEngine_brush_draw_end() {
     } else {
         lay_last_dab();
     }
+    running.cover = {};
 }
 
 int32_t for_all_pen_spans(const pen_header* dab, Point point, const Rect* clip, void* context, SpanStartProc start,

@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/StrokeCover.h"
 
 #include <array>
 #include <optional>
@@ -16,6 +17,7 @@ struct RunningStroke {
     uint32_t rounding = 0;  // of what lies between two colours: each dab rounds another way, and they even out
     float resaturation = 1; // as far as it has run out
     double length = 0;      // over which it runs out
+    StrokeCover cover;
     // Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several
     // angles.
     std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};

@@ -1,6 +1,7 @@
 #include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
 
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
@@ -211,12 +212,8 @@ private:
 uint32_t ColorsBelow::At(canvas* document, picture* layer, int x, int y) {
     constexpr size_t kMostBlocks = 1024;
     constexpr uint32_t kKnown = 0xFF000000;
-    const auto h = static_cast<uint16_t>(x), v = static_cast<uint16_t>(y);
-    if (const int key = v / kSide << 16 | h / kSide; !last_ || key != last_key_) {
-        if (blocks_.size() > kMostBlocks) Forget();
-        last_ = &blocks_[last_key_ = key];
-    }
-    uint32_t& color = (*last_)[v % kSide * kSide + h % kSide];
+    if (colors_.blocks() > kMostBlocks) Forget();
+    uint32_t& color = colors_.At(x, y);
     if (!color)
         color = kKnown | glbFunc.load_pixel_composited_below_floater(document, layer, static_cast<int16_t>(x),
                                                                      static_cast<int16_t>(y));
@@ -253,12 +250,14 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
                              const LinePaint& paint) {
     if (previous) from.at = close_joint(from.at, to.at, *previous);
     const SelectionBelow selection = Painted().selection;
+    const bool limited = running.cover && !override_depth;
     ForTiles(from.at, to.at, TileUse::Change, [&](const PaintedTile& tile) {
         changed.Add(tile.area);
         coverage_->Shade(from, to, paint);
         tile.WithMix([&](auto mix) {
             coverage_->ForShaded(tile.area, [&](int x, int y, int share, uint32_t color) {
                 Fixed amount = std::min(share * 257, kFixedOne);
+                if (limited) amount = running.cover.Left(x, y, amount);
                 if (selection) selection.Weigh(x, y, {&amount, 1});
                 mix(x, y, color, amount);
             });

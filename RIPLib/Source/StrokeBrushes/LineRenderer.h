@@ -1,12 +1,11 @@
 // Thin lines, about a pixel wide, whose colour and opacity change along their way: what single bristles leave.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/PlaceValues.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
-#include <array>
 #include <memory>
 #include <optional>
-#include <unordered_map>
 #include <vector>
 
 struct LineEnd {
@@ -29,12 +28,7 @@ public:
     void Forget() { *this = {}; }
 
 private:
-    static constexpr int kSide = 64;
-    using Block = std::array<uint32_t, kSide * kSide>; // with a top byte where the colour is known
-
-    std::unordered_map<int, Block> blocks_;
-    Block* last_ = nullptr;
-    int last_key_ = 0;
+    PlaceValues<uint32_t> colors_; // with a top byte where the colour is known
 };
 
 class LineCoverage;
