@@ -1,9 +1,11 @@
 #include "Source/strokes/StrokeHints.h"
 
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/CloneTokens.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/PictureCreation.h"
@@ -120,9 +122,19 @@ void tell_if_stamp_has_no_source() {
         show_hint(kClickSourceFirst);
 }
 
+// The pattern is the source until a picture is chosen, and again when that is closed. Pattern pens take any source.
+void tell_if_source_is_another() {
+    constexpr int16_t kComesFromPattern = 339, kComesFromPicture = 340;
+    const bool is_pattern = clone_source == GetCurrentPatternFromLibrary();
+    const bool wants_pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source >= BrushSource::Pattern;
+    if (!clone_source) return;
+    if (is_pattern && brush_clones()) show_hint_once(kComesFromPattern);
+    if (!is_pattern && wants_pattern) show_hint_once(kComesFromPicture);
+}
+
 } // namespace
 
-void tell_if_stroke_left_no_trace() {
+void tell_if_stroke_surprises() {
     if (full_playback) return;
     tell_if_outside_selection();
     tell_if_without_paint();
@@ -130,4 +142,5 @@ void tell_if_stroke_left_no_trace() {
     tell_if_nothing_is_wet();
     tell_if_mask_stays_white();
     tell_if_stamp_has_no_source();
+    tell_if_source_is_another();
 }
