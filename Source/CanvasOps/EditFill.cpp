@@ -26,6 +26,7 @@
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
@@ -85,12 +86,14 @@ bool fill_rect(const PixelTarget& target, bool preview) {
                      token_fill);
 }
 
-// A text or shape that becomes pixels to be filled keeps its outline. It still does when another fill is tried at once.
+// A text or shape that becomes pixels to be filled keeps its outline. It still does when it is filled anew, as long as
+// the first time can be undone and there is something left of it.
 bool keeps_outline(const canvas* doc, const cruiser* item) {
     if (!item) return false;
     if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) return true;
-    const undo_stack_entry* last = newest_undo_step(doc);
-    return last && last->outlined && last->target == item;
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc->undo_queue))
+        if (step->outlined && step->target == item) return !is_blank(*static_cast<const layer*>(item));
+    return false;
 }
 
 // A whole document, or a pattern side by side, in the size of a swatch.
