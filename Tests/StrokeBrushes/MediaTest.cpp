@@ -360,6 +360,30 @@ TEST_F(Media, BlownWaterRunsWithoutStripes) {
         EXPECT_NEAR(water_in(y), (water_in(y - 1) + water_in(y + 1)) / 2, 1) << y;
 }
 
+TEST_F(Media, BlownPaintEndsSoftlyAgainstTheWind) {
+    host.layer.make_watercolour();
+    brush.diffusion_amount = 0.8f, brush.dry_rate = 0.006f, brush.pickup = 0.004f;
+    brush.diffuse_accurate = true, brush.evaporation_threshold = 0.01f;
+    brush.diffuse_direction = 4.712f, brush.diffuse_direction_amount = 0.06f;
+    const PictureView& view = host.layer.view;
+    const std::vector<uint32_t> water(200, std::bit_cast<uint32_t>(20.0f)), dye(200, 400);
+    for (int y = 100; y < 140; ++y) {
+        view.wet->pb_put(y, 100, 200, water.data());
+        view.digital_wet->pb_put(y, 100, 200, dye.data());
+    }
+    LetWaterFlow(200);
+    const auto dye_in = [&](int y) {
+        double sum = 0;
+        for (int x = 120; x < 280; ++x)
+            for (IPictureDatabase* plane : {view.depth, view.digital_wet})
+                sum += dyePixel(plane->GetPixel(y, x)).GetYellow() / 160.0;
+        return sum;
+    };
+    EXPECT_GT(dye_in(120), 200);
+    for (int y = 60; y < 120; ++y)
+        EXPECT_LT(dye_in(y) - dye_in(y - 1), 60) << y; // of 300
+}
+
 TEST_F(Media, LargeWashesFlowWithoutSeams) {
     const PictureView& view = host.layer.view;
     std::vector<uint32_t> water(480), dye(480);

@@ -133,12 +133,20 @@ inline void hold_back(const Floats& here, const Floats& there, int dye, const Fl
     gained = gained > most ? most : gained < least ? least : gained;
 }
 
+// Thin water stays paler than deeper water beside it: where the wind stops a wash, a film reaches farthest, and with as
+// much dye it would end there in a hard line.
+inline void thin_out(const Floats& here, const Floats& there, float film, Floats& darker) {
+    const Floats all = (here + there) * film + 2 * here * there;
+    darker += (here - there) * film / (all > kDrop ? all : Floats{} + kDrop);
+}
+
 struct Taker {
     const float *room, *stains;
 };
 
 EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways, const float* amount,
-                         const float* stains, const float* const* wash, int count, float* const* given) {
+                         const float* stains, const float* const* wash, float flowing, float film, int count,
+                         float* const* given) {
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats way = at(ways + i), here = at(stains + i);
@@ -150,9 +158,11 @@ EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways,
         }
         const Floats water = at(wash[kWater] + i), flows = at(amount + i) * (room < none ? -room : room);
         const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
+        Floats darker = none;
+        if (film > 0) thin_out(water - at(amount + i) * (1 / std::max(flowing, kDrop) - 1), water, film, darker);
         for (int c = 0; c < kDyes; ++c) {
             Floats gives = at(wash[c] + i) * share;
-            hold_back(there, here, c, none, gives);
+            hold_back(there, here, c, darker, gives);
             at(given[c] + i) = gives;
         }
         at(given[kWater] + i) = flows;
@@ -170,8 +180,8 @@ inline void subtract_paper(const uint8_t* there, const uint8_t* here, Floats& de
 // Water that stands level doesn't run, but its dyes mix. The paper's hollows keep more of them.
 EACH_PROCESSOR void mix(const float* water, const float* other_water, const float* const* wash,
                         const float* const* other_wash, const float* stains, const float* other_stains,
-                        const uint8_t* paper, const uint8_t* other_paper, float soaking, float mixing, int count,
-                        float* const* mixed) {
+                        const uint8_t* paper, const uint8_t* other_paper, float soaking, float mixing, float film,
+                        int count, float* const* mixed) {
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         const Floats a = at(water + i), b = at(other_water + i);
@@ -180,9 +190,11 @@ EACH_PROCESSOR void mix(const float* water, const float* other_water, const floa
         const Floats here = at(stains + i), there = at(other_stains + i);
         Floats deeper;
         subtract_paper(other_paper + i, paper + i, deeper);
+        Floats darker = deeper * soaking;
+        if (film > 0) thin_out(a, b, film, darker);
         for (int c = 0; c < kDyes; ++c) {
             Floats gained = (at(other_wash[c] + i) - at(wash[c] + i)) * part;
-            hold_back(here, there, c, deeper * soaking, gained);
+            hold_back(here, there, c, darker, gained);
             at(mixed[c] + i) = gained;
         }
     }
@@ -224,6 +236,7 @@ WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
     const float amount = s.FlowingShare();
     flowing = s.wind > 0 ? std::min(amount, 0.4f) : amount;
     mixing = amount * s.mixing;
+    film = s.wind > 0 ? 0.6f : 0;
     soaking = kForGrain * as_share(s.grain_soak_in) / 255;
     const int step = 16 / neighbours;
     const std::array<float, 16> winds = wind_table(s.wind_direction, step);
@@ -385,7 +398,7 @@ void WaterStream::Give(const Band& band, int y) {
     for (int c = 0; c < WashRow::kChannels; ++c)
         wash[c] = row.wash[c] + span.begin, given[c] = At(Given + c, y) + span.begin;
     give(takers, band.pass.neighbours, At(Ways, y) + span.begin, At(Amount, y) + span.begin, At(Stain, y) + span.begin,
-         wash, span.count(), given);
+         wash, band.pass.flowing, band.pass.film, span.count(), given);
     Mix(band, y, span);
 }
 
@@ -405,7 +418,7 @@ void WaterStream::Mix(const Band& band, int y, RowSpan span) {
         here[c] = row.wash[c] + span.begin, there[c] = other.wash[c] + span.begin + dx, out[c] = mixed[c] + span.begin;
     mix(At(Water, y) + span.begin, At(Water, y + dy) + span.begin + dx, here, there, At(Stain, y) + span.begin,
         At(Stain, y + dy) + span.begin + dx, row.rise + span.begin, other.rise + span.begin + dx, band.pass.soaking,
-        band.pass.mixing, span.count(), out);
+        band.pass.mixing, band.pass.film, span.count(), out);
     keep_apart(span.begin, std::max(wet.begin, -dx));
     keep_apart(std::max(span.begin, std::min(wet.end, width_ - dx)), span.end);
     if (band.pass.stays_on_page)

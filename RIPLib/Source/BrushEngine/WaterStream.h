@@ -18,7 +18,7 @@ struct WaterPass {
     uint8_t number; // of the water that flows
     bool stays_on_page;
     int neighbours, reach;
-    float capillary, gust, flowing, mixing, soaking;
+    float capillary, gust, flowing, mixing, soaking, film;
     uint32_t seed;
     Offset offsets[kMostNeighbours], mixes_with;
     float wind[kMostNeighbours];
