@@ -113,6 +113,10 @@ void destroy_crop_info(canvas* doc) {
     if (doc) delete std::exchange(doc->crop, nullptr);
 }
 Rect crop_rect(const canvas* doc) { return doc->crop ? doc->crop->kept : Rect{}; }
+bool has_crop_frame(const canvas* doc) {
+    const Rect r = crop_rect(doc);
+    return !EmptyRect(&r);
+}
 
 bool crop_tool_mouse_down(const DocEvent& e) {
     constexpr int16_t kReach = 4, kInside = 9;

@@ -5,7 +5,8 @@
 
 void create_crop_info(canvas* doc);
 void destroy_crop_info(canvas* doc);
-Rect crop_rect(const canvas* doc);            // what would stay; empty when none is chosen
+Rect crop_rect(const canvas* doc); // what would stay; empty when none is chosen
+bool has_crop_frame(const canvas* doc);
 bool crop_tool_mouse_down(const DocEvent& e); // follows the press
 void crop(canvas* doc);                       // to that rectangle
 void crop_tool_cancel(canvas* doc);

@@ -364,6 +364,7 @@ void EndWhatWasBegun() {
     constexpr int16_t kHowTransformEnds = 327;
     const int16_t tool = CToolSelector::CurrentTool();
     if (draws_paths(tool)) end_drawn_path();
+    if (tool == ToolNumber::Crop && has_crop_frame(canvas::main_buffer)) crop_tool_cancel(canvas::main_buffer);
     Tool().ResetAction(); // the next straight stroke begins anew
     if (tool == ToolNumber::LayerAdjuster && current_reference()) show_hint(kHowTransformEnds);
     const Rect frame = crop_rect(canvas::main_buffer);

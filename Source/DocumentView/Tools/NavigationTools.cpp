@@ -208,6 +208,11 @@ public:
         update_crop_info();
         return true;
     }
+    bool OnEnterKey() override {
+        const bool framed = has_crop_frame(canvas::main_buffer);
+        if (framed) crop(canvas::main_buffer);
+        return framed;
+    }
 
 private:
     static void Blink() {
