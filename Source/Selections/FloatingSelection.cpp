@@ -24,6 +24,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -349,7 +350,10 @@ void kill_floater(canvas* doc, cruiser* item, bool with_undo) {
     with_undo ? add_undo_delete(item, nullptr) : void(remqueue(item));
     item->selected = false;
     recompute_group_rects(doc);
-    if (doc->current_layer && !real_find_enclosing_group(doc, doc->current_layer)) set_floating_picture(doc, next);
+    if (doc->current_layer && !real_find_enclosing_group(doc, doc->current_layer)) {
+        set_floating_picture(doc, next);
+        inval_layer_choice(doc, next);
+    }
     doc->dirty = true;
 }
 

@@ -202,7 +202,6 @@ void delete_layers(canvas* doc, int16_t command) {
     }
     done_with_undo();
     redo_floating_picture();
-    inval_layer_choice(doc, doc->current_layer);
 }
 
 void delete_btn_proc(bool layer_only) {
