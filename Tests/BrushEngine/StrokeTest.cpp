@@ -68,7 +68,7 @@ TEST(Strokes, LinesWithASmoothEdgeAreEven) {
             double thickness = 0;
             for (int v = 0; v < 300; ++v)
                 thickness += 1 - (host.document.pixel(h, v) & 0xFF) / 255.0;
-            EXPECT_NEAR(thickness / opacity, 2 * radius * std::hypot(420, 40) / 420, 0.4) << radius << " at " << h;
+            EXPECT_NEAR(thickness / opacity, 2 * radius * std::hypot(420, 40) / 420, 0.3) << radius << " at " << h;
         }
     }
 }

@@ -109,9 +109,13 @@ int16_t give_up(int16_t result) {
 
 } // namespace
 
-bool has_smooth_edge(const BrushDefinitionRecord& brush) {
-    return (brush.behavior_flags & BehaviorFlag::FullEdge) && brush.profile == DabProfile::Trapezoid &&
+bool keeps_edge(const BrushDefinitionRecord& brush) {
+    return (brush.behavior_flags & BehaviorFlag::FullEdge) && !(brush.z_drawing_mask & DepthDrawingMask::DrawDepth) &&
            (brush.dab_type == DabType::Circular || brush.is_eraser()) && brush.stroke_type <= StrokeType::Multi;
+}
+
+bool has_smooth_edge(const BrushDefinitionRecord& brush) {
+    return brush.profile == DabProfile::Trapezoid && keeps_edge(brush);
 }
 
 PenSteps compute_pen_steps() {

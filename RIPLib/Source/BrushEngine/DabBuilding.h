@@ -64,7 +64,10 @@ namespace BuildResult {
 enum : int16_t { Built = 0, Cancelled = 1, OutOfMemory = 11, NoCapturedDab = 292 };
 }
 
-// A hard round tip whose edge stays one pixel soft along the whole line. Of a rake the same flag softens the sides.
+// A round tip whose edge is along the whole line as it is in a dab. Thick paint fills up as its relief does, and of a
+// rake the same flag softens the sides.
+bool keeps_edge(const BrushDefinitionRecord&);
+// The same of a hard tip, one pixel soft.
 bool has_smooth_edge(const BrushDefinitionRecord&);
 
 // Builds the pens of the current definition. penpic is the captured dab: bytes, penpic_nrows by penpic_ncols.

@@ -139,7 +139,7 @@ Dab left_of_dab(const pen_header& dab, Point point) {
         for (int column = 0; column < dab.ncols; ++column, ++coverage, ++out) {
             if (*coverage == 0) continue;
             const Fixed amount = running.cover.Left(left_side + column, top + row, *coverage * opacity / 255);
-            *out = static_cast<uint8_t>((amount * 255 + opacity / 2) / opacity);
+            *out = static_cast<uint8_t>(std::min((amount * 255 + opacity / 2) / opacity, 255));
         }
     return left;
 }

@@ -9,20 +9,30 @@
 
 class StrokeCover {
 public:
+    // Many dabs that half cover a place fill it up. The edge of some tips stays along a line as it is in a dab; a soft
+    // one is as firm as after a few of them.
+    enum class Edge : uint8_t { FillsUp, Stays, StaysSoft };
+
     StrokeCover() = default; // paint adds up
-    explicit StrokeCover(float opacity) : most_(opacity) {}
-    explicit operator bool() const { return most_ < 1; }
+    StrokeCover(float opacity, Edge edge) : most_(opacity), edge_(edge) {}
+    explicit operator bool() const { return edge_ != Edge::FillsUp || most_ < 1; }
 
     // What is left to lay of an amount of paint; both are 0 to 1.0.
     Fixed Left(int x, int y, Fixed amount) {
         float& covered = covered_.At(x, y);
-        const float more = static_cast<float>(amount) * std::max(1 - covered / most_, 0.0f);
-        const float left = more / (1 - covered);
-        covered = std::min(covered + more / kFixedOne, most_);
-        return static_cast<Fixed>(left + 0.5f);
+        const float before = covered, fresh = static_cast<float>(amount) / kFixedOne;
+        if (edge_ == Edge::FillsUp) {
+            covered = std::min(before + fresh * std::max(1 - before / most_, 0.0f), most_);
+        } else {
+            const float open = std::max(1 - fresh / most_, 0.0f);
+            covered = std::max(before, edge_ == Edge::Stays ? fresh : most_ * (1 - open * open * open));
+        }
+        if (amount >= kFixedOne) return amount;
+        return before < 1 ? static_cast<Fixed>((covered - before) / (1 - before) * kFixedOne + 0.5f) : 0;
     }
 
 private:
     float most_ = 1;
+    Edge edge_ = Edge::FillsUp;
     PlaceValues<float> covered_;
 };

@@ -113,14 +113,9 @@ Fixed tip_length(Fixed ux, Fixed uy) {
     return FixedVectorLength(h, v);
 }
 
-// A pixel that many dabs half cover fills up, and the line gets steps. Those of a smooth edge lie as far apart as they
-// can without a dent showing between them. Where the pen makes them paler they keep their spacing, and are even.
-Fixed smooth_edge_spacing(Fixed radius, Fixed ux, Fixed uy) {
-    constexpr double kDent = 0.15; // pixels
-    const Fixed strongest = running.cover ? to_fixed(brush().opacity) : kFixedOne;
-    if (!has_smooth_edge(brush()) || pBSR->opacity < strongest) return 0;
-    const double short_side = brush().thinness * radius / kFixedOne, fully_covered = 2 * std::max(short_side - 1, 0.0);
-    return FixedProduct(to_fixed(std::min(std::sqrt(8 * kDent * short_side), fully_covered)), tip_length(ux, uy));
+StrokeCover::Edge edge_of_tip() {
+    using enum StrokeCover::Edge;
+    return !keeps_edge(brush()) ? FillsUp : has_smooth_edge(brush()) ? Stays : StaysSoft;
 }
 
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
@@ -129,10 +124,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     const PenRates rates(running.last_point, *p, dist);
     const Fixed acceleration = dist == 0 ? 0 : FixedQuotient(dist - running.velocity, dist);
     Fixed step = dab_step(ux, uy);
-    const auto space = [&] {
-        const Fixed radius = *glbUmbrane.cur_radius;
-        return std::max(dab_spacing(radius, step), smooth_edge_spacing(radius, ux, uy));
-    };
+    const auto space = [&] { return dab_spacing(*glbUmbrane.cur_radius, step); };
     Fixed spacing = space();
     Fixed& phase = running.to_next_dab ? *running.to_next_dab : running.to_next_dab.emplace(spacing);
 
@@ -166,12 +158,12 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
 
 // Dabs that lie far apart would let a line end before the pen, and a frame drawn by hand stay open.
 void lay_last_dab() {
-    constexpr Fixed kLeast = kFixedOne / 2;
+    constexpr Fixed kLeast = kFixedOne / 4;
     const Fixed dx = running.last_point.x - running.last_painted.x, dy = running.last_point.y - running.last_painted.y;
     const Fixed left = FixedVectorLength(dx, dy);
     if (left < kLeast || !running.to_next_dab) return;
     const Fixed ux = FixedQuotient(dx, left), uy = FixedQuotient(dy, left), radius = *glbUmbrane.cur_radius;
-    if (smooth_edge_spacing(radius, ux, uy) <= dab_spacing(radius, dab_step(ux, uy))) return;
+    if (!has_smooth_edge(brush()) || dab_spacing(radius, dab_step(ux, uy)) > radius) return;
     BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
     StrokeParams params;
     StructuredCloneParams hose;
@@ -231,7 +223,8 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();
-    if (brush().opacity > 0 && brush().opacity_is_of_stroke()) running.cover = StrokeCover(brush().opacity);
+    if (brush().opacity > 0 && brush().opacity_is_of_stroke())
+        running.cover = StrokeCover(brush().opacity, edge_of_tip());
     animation_start();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
     if (brush().stroke_type == StrokeType::Rake) {

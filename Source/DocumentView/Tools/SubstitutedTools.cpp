@@ -126,7 +126,8 @@ BrushDefinition DefaultOf(int16_t toolBrush) {
     BrushDefinition b = toolBrush <= ToolBrush::SoftStamp    ? DefaultStamp()
                         : toolBrush <= ToolBrush::SoftEraser ? DefaultEraser()
                                                              : DefaultDensity(toolBrush == ToolBrush::Dodge);
-    if (toolBrush == ToolBrush::SoftStamp) b.profile = DabProfile::Rounded, b.advance = 0.15f;
+    if (toolBrush == ToolBrush::SoftStamp)
+        b.profile = DabProfile::Rounded, b.advance = 0.15f, b.behavior_flags = BehaviorFlag::FullEdge;
     if (toolBrush == ToolBrush::HardEraser) b.profile = DabProfile::Trapezoid;
     b.thinness = b.depth = b.resat = 1;
     b.oil_profile = DabProfile::SoftRound;
