@@ -1,3 +1,4 @@
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/MappedStroke.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
@@ -37,6 +38,13 @@ TEST_F(Ribbon, IsEvenAllAlong) {
     for (const auto& [h, v] : {std::pair{101, 60}, {180, 50}, {180, 70}, {240, 90}, {270, 150}, {262, 205}})
         EXPECT_NEAR(Grey(h, v), 127, 2) << h << ' ' << v;
     EXPECT_NEAR(inside, 274 * 24, 274 * 24 * 0.06);
+}
+
+TEST_F(Ribbon, IsNoDarkerWhereItOverlaps) {
+    running.cover = StrokeCover(0.5f, StrokeCover::Edge::FillsUp);
+    Draw({{100, 60}, {140, 60}, {146, 66}, {140, 72}, {100, 72}}, 0.5f);
+    running.cover = {};
+    EXPECT_NEAR(Grey(120, 66), 127, 2);
 }
 
 TEST_F(Ribbon, EndsSquareAndNeedsTwoPlaces) {

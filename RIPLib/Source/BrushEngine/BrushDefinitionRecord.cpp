@@ -66,11 +66,12 @@ bool BrushDefinitionRecord::uses_grain() const {
 }
 
 bool BrushDefinitionRecord::opacity_is_of_stroke() const {
+    if (uses_grain()) return false;
     if (is_computed_brush())
         return resat != 0 && contains(set_of(DabType::CamelHair, DabType::Flat, DabType::PaletteKnife,
-                                             DabType::BristleBlend, DabType::FlatBristleBlend),
+                                             DabType::Rendered, DabType::BristleBlend, DabType::FlatBristleBlend),
                                       dab_type);
-    return !uses_grain() && stroke_type <= StrokeType::Rake &&
-           (stroke_type == StrokeType::Rake || dab_type == DabType::SinglePixel ||
-            (behavior_flags & BehaviorFlag::FullEdge));
+    return stroke_type == StrokeType::Rake ||
+           (stroke_type <= StrokeType::Multi &&
+            (dab_type == DabType::SinglePixel || (behavior_flags & BehaviorFlag::FullEdge)));
 }

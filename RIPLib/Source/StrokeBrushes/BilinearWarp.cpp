@@ -1,6 +1,7 @@
 #include "RIPLib/Source/StrokeBrushes/BilinearWarp.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
@@ -80,6 +81,7 @@ void CBilinearWarpRenderer::RenderTriangle(std::array<WarpPoint, 3> corners, con
             fill(corners, tile.area, [&](int x, int y, CPoint2D place) {
                 WarpPaint paint = source(place);
                 if (paint.amount <= 0) return;
+                if (running.cover && !override_depth) paint.amount = running.cover.Left(x, y, paint.amount);
                 if (painted.selection) painted.selection.Weigh(x, y, {&paint.amount, 1});
                 if (paint.stencil)
                     tile.MixByMethod(x, y, paint.color, paint.amount, *paint.stencil, painted);

@@ -355,16 +355,18 @@ void StrokePoints::Draw(BrushSavePnt p, bool snap) {
 
 namespace {
 
-// A piece of ribbon as long as it is wide. Where pressure makes it broad, plain paint comes out round.
-void DrawPieceOfRibbon(BrushSavePnt middle) {
-    constexpr int kSteps = 8;
-    BrushTrackingState pen{.point = &middle};
-    const double half = brush_radius() * size_share(&pen);
+// A piece of ribbon as long as it is wide. Plain paint makes a round dot instead: the ribbon turns about on the spot.
+void DrawPieceOfRibbon(const BrushSavePnt& middle) {
+    constexpr int kSteps = 13;
+    BrushSavePnt pen = middle;
+    BrushTrackingState state{.point = &pen};
+    const bool turns = bdef.brush_source == BrushSource::Color;
+    const double half = turns ? 1.05 * kSteps / kPi * least_step() : brush_radius() * size_share(&state);
     for (int i = 0; i <= kSteps; ++i) {
-        const double angle = kPi * i / kSteps;
+        const double angle = kPi * i / (turns ? kSteps - 1 : kSteps);
         BrushSavePnt p = middle;
         p.x -= ToFixed(half * std::cos(angle));
-        if (bdef.brush_source == BrushSource::Color) p.pressure = Truncate(middle.pressure * std::sin(angle));
+        if (turns) p.y -= ToFixed(half * std::sin(angle));
         i == 0 ? draw_first_point(&p) : draw_next_point(&p);
     }
 }
@@ -391,7 +393,7 @@ void DrawPress(const BrushSavePnt& place) {
     }
 }
 
-// Sprays only paint on the pen's way: the shortest one.
+// Sprays and rakes only paint on the pen's way: the shortest one.
 void DrawPuff(BrushSavePnt place) {
     place.x += ToFixed(std::max(0.1, 1.05 * least_step()));
     draw_next_point(&place);
@@ -475,7 +477,7 @@ void StrokePoints::EndPiece(bool snap) {
             points.QueueNext(p);
     }
     points.DrawRemaining();
-    if (is_dot && bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush()) DrawPuff(p);
+    if (is_dot && (is_rake() || (bdef.uses_airbrush_controls() && !bdef.is_bristle_spray_brush()))) DrawPuff(p);
     if (is_dot && builds_up()) DrawPress(p);
     draw_end();
 }
