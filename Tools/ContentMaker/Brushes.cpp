@@ -44,7 +44,7 @@ std::vector<uint8_t> make_dab(const Element& e) {
         for (int h = 0; h < side; ++h) {
             uint8_t& place = dab[size_t(v) * side + h];
             const float distance = std::hypot(h + 0.5f - side / 2.f, v + 0.5f - side / 2.f) * 2 / side;
-            const float rim = 255 * std::max(0.f, (distance - 0.6f) / 0.38f);
+            const float rim = 255 * std::max(0.f, (distance - 0.85f) / 0.15f);
             place = static_cast<uint8_t>(255 * std::clamp((place - sea - rim) / fade, 0.f, 1.f));
         }
     return dab;

@@ -210,6 +210,20 @@ PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius
     // A tip less than two pixels thin keeps a full middle.
     const double squeeze =
         has_smooth_edge(brush) ? std::min(std::max<double>(brush.thinness, double(kFixedOne) / radius), 1.0) : 1;
+    // Each pixel of a reduced picture takes the mean of what comes together in it.
+    const int across = penpic ? std::clamp(RoundHalfUp(penpic->columns * 32768.0 / radius), 1, 16) : 1;
+    const auto picture_at = [=](int row, int column) {
+        int sum = 0;
+        for (int i = 0; i < across * across; ++i) {
+            const auto aside = [=](int part) { return (2 * part + 1 - across) * kFixedOne / (2 * across); };
+            Fixed x = in_radii(column, dx - aside(i % across)), y = in_radii(row, dy - aside(i / across));
+            into_disc(x, y);
+            if (std::abs(x) <= kFixedOne && std::abs(y) <= kFixedOne)
+                sum +=
+                    penpic_get_tmap(*penpic, (x + kFixedOne) / 2 * penpic->columns, (y + kFixedOne) / 2 * penpic->rows);
+        }
+        return static_cast<uint8_t>(sum / (across * across));
+    };
     const auto draw = [=](pen_header& dab) {
         const StandardDab& standard = standard_dab();
         std::vector<Fixed> columns(size);
@@ -220,14 +234,14 @@ PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius
         for (int row = 0; row < size; ++row) {
             const Fixed from_centre = in_radii(row, dy);
             for (int column = 0; column < size; ++column, ++out) {
+                if (penpic) {
+                    *out = picture_at(row, column);
+                    continue;
+                }
                 Fixed x = columns[column], y = from_centre;
                 into_disc(x, y);
-                if (!penpic) {
-                    const int d = standard_dab_lookup(standard, x, y);
-                    *out = coverage(squeeze == 1 ? d : from_squeezed_rim(d, x, y, squeeze));
-                } else if (std::abs(x) <= kFixedOne && std::abs(y) <= kFixedOne)
-                    *out = penpic_get_tmap(*penpic, (x + kFixedOne) / 2 * penpic->columns,
-                                           (y + kFixedOne) / 2 * penpic->rows);
+                const int d = standard_dab_lookup(standard, x, y);
+                *out = coverage(squeeze == 1 ? d : from_squeezed_rim(d, x, y, squeeze));
             }
         }
     };
@@ -279,8 +293,11 @@ void draw_bristle(pen_header& dab, double h, double v, double radius, double str
 PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
+    // A small brush has finer bristles, which paint as strongly.
+    constexpr double kCoarsest = 0.36; // of the radius
+    const double finer = std::max(brush.speckle_scale / (kCoarsest * brush.painted_radius()), 1.0);
     // Pixels to a cell of speckles. A brush file may ask for cells of no size; two speckles a pixel are enough.
-    const double spread = brush.speckle_scale * std::pow(scale / 65536.0, double(brush.scale_size));
+    const double spread = brush.speckle_scale / finer * std::pow(scale / 65536.0, double(brush.scale_size));
     const double cell = std::max(spread, 0.5) * speckles.s_scale;
     const int left = truefloor(shift_h - r) - 1, right = trueceiling(shift_h + r) + 1;
     const int top = truefloor(shift_v - r) - 1, bottom = trueceiling(shift_v + r) + 1;
@@ -302,7 +319,7 @@ PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale
                     // None is drawn smaller than a pixel, but fainter.
                     if (size > 0)
                         draw_bristle(dab, h * cell + shift_h - left, v * cell + shift_v - top, std::max(size, 1.0),
-                                     std::min(size, 1.0));
+                                     std::min(size * finer, 1.0));
                 }
             }
         }
