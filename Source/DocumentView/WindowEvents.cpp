@@ -5,6 +5,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/TrackerLists.h"
@@ -136,6 +137,7 @@ void EDI__mouse_down_event(const DocEvent& e) {
     commit_edit_window_scale();
     BLEventHandler* lab = e.area->vuvudAzoHandler.get();
     if (lab && lab->mouse_down_event(e.Export(true))) return;
+    if (IsSecondButtonPress()) return; // the tool has no menu
 
     const Rect r = ToolArea(e);
     const Point local = e.localPoint;
