@@ -13,6 +13,8 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
@@ -110,6 +112,10 @@ void mixer_changed() {
     show_mixer();
 }
 
+static uint32_t step_before_mixing = 0;
+void note_mixing() { step_before_mixing = newest_undo_stamp(canvas::main_buffer); }
+bool mixed_last() { return step_before_mixing && step_before_mixing == newest_undo_stamp(canvas::main_buffer); }
+
 void load_saved_mixer() {
     if (std::exchange(loaded, true)) return;
     read(kColours, usual_path(kColours, ContentDomain::User));
@@ -182,6 +188,7 @@ void CMDResetMixerColors(const CMDParams&) {
 
 void CMDMixerPaletteClear(const CMDParams&) {
     pad().Clear();
+    note_mixing();
     pad().scale = 1;
     mixer_changed();
 }

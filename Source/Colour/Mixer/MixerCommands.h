@@ -10,6 +10,8 @@ void SetMixerBrushSize(Fixed size);
 void MixerBrushSize_respond_proc(); // records it
 
 void mixer_changed();    // it is drawn again, and kept at quitting
+void note_mixing();      // after what changes the paint on the pad
+bool mixed_last();       // nothing in the picture has changed since
 void load_saved_mixer(); // once for a workspace; before the mixer is shown or changed
 void ResetColorMixer();  // for another workspace
 bool ColorMixPersistData();

@@ -170,6 +170,7 @@ bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
     } else {
         let_dropper_stand_in(event.modifiers & optionKey); // the pointer may not have been drawn since
         use_tool(display, pen);
+        if (pad.tool == Pad::kPaint) note_mixing();
     }
     mixer_changed();
     return true;

@@ -1,12 +1,18 @@
 // Commands for files, editing, the selection, layers, masks and the canvas.
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
+#include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
-void CMDUndo(const CMDParams&) { undo(false); }
+void CMDUndo(const CMDParams&) {
+    constexpr int16_t kMixerStays = 219;
+    const bool meant_mixer = mixed_last();
+    undo(false);
+    if (meant_mixer) show_hint_once(kMixerStays);
+}
 void CMDRedo(const CMDParams&) { redo(); }
 
 void CMDNewLayer(const CMDParams&) { do_new_floater(false, true, 0xFF000000); }
