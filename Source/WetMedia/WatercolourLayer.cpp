@@ -239,12 +239,12 @@ void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
 void water_color_layer::add_wet_rect(const Rect& r) {
     if (drying) RunDry();
     if (lifts_paint()) return; // and brings no water
-    const uint8_t number = NumberOf(WaterSettings(bdef));
-    if (number != painting) TakeUpPaint();
-    painting = number, rounds = 0;
     const Rect all = whole();
     Rect touched;
     if (!SectRect(&r, &all, &touched)) return;
+    const uint8_t number = NumberOf(WaterSettings(bdef));
+    if (number != painting) TakeUpPaint();
+    painting = number, rounds = 0;
     UnionRect(&wet_area, &touched, &wet_area);
     UnionRect(&painted, &touched, &painted);
     if (next_row > 0) UnionRect(&still_wet, &touched, &still_wet);

@@ -72,8 +72,7 @@ bool is_idle(undo_stack_entry& step) {
         return true;
     };
     const picture& target = *step.target;
-    const auto* water = dynamic_cast<const water_color_layer*>(&target);
-    if ((water && !water->dry()) || step.selection || !emptyqueue(&step.items)) return false;
+    if (step.selection || !emptyqueue(&step.items)) return false;
     const picture_database& painted = step.mask ? step.mask->pixels : target.color_plane;
     return as_kept(painted, step.color) && std::ranges::all_of(kUndoPlanes, [&](const undo_plane_copy& plane) {
                return !(step.*plane.kept) || as_kept(target.*plane.plane, step.*plane.copy);
