@@ -346,7 +346,8 @@ water_color_layer::Turn water_color_layer::BeginTurn(int steps) {
         if (drying) drying->pace.left -= water.Pixels() / 2.0;
     }
     const std::span<const uint8_t> selected = drying ? drying->selected : std::span<const uint8_t>{};
-    return {WaterSheet(view, water, steps, &document, selected, paint_left), steps, size, new_round};
+    const std::vector<CutPixel> cut = FindCutPixels(water.Grown(WaterPass::kFarthest * steps).Bounds());
+    return {cut, WaterSheet(view, water, steps, &document, selected, paint_left, cut), steps, size, new_round};
 }
 
 // False when the turn is over.
@@ -371,6 +372,7 @@ CRect water_color_layer::PutBack(Turn& turn, std::vector<Rect>* changed) {
     WaterSheet& sheet = turn.sheet;
     sheet.changed().ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
     sheet.Store();
+    ShareWithEdge(turn.cut);
     LearnLevels(sheet.changed());
     constexpr int kRows = kTileSide / 4; // so that the dry middle of what was painted is seldom drawn again
     sheet.changed().ForBands([changed](const Rect& band) { changed->push_back(band); }, kRows);

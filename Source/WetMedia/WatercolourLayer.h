@@ -2,6 +2,7 @@
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
+#include "RIPLib/Source/BrushEngine/SelectionEdge.h"
 #include "Source/Document/Picture.h"
 
 #include <memory>
@@ -34,6 +35,8 @@ struct water_color_layer : layer {
 
     // One step of flowing and drying; what changed, in the layer's own pixels.
     bool suspension_loop(std::vector<Rect>* changed);
+    // After a stroke there: the selection's edge is as smooth as it was. False when it has none.
+    bool SmoothSelectedEdge(const Rect& painted);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
     void FlowAndShow();            // one step, in the active document
@@ -63,6 +66,8 @@ private:
     void ForgetWater();
     size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
     void TakeUpPaint();
+    std::vector<CutPixel> FindCutPixels(const CRect& area);
+    void ShareWithEdge(const std::vector<CutPixel>&);
     void OpenLights(const Rect& fresh);
     void LearnLevels(const WetRows&);
     void Settle();     // all dye stays where it is

@@ -28,6 +28,7 @@ struct water_color_layer::Pace {
 
 // Some rows' water, taken out of the planes to flow for some steps.
 struct water_color_layer::Turn {
+    std::vector<CutPixel> cut; // by the selection
     WaterSheet sheet;
     int steps, size; // how many are left, and how large they are
     bool new_round;

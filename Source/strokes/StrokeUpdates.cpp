@@ -114,6 +114,10 @@ void finish_stroke_bounds() {
 
 void finish_batch_draw() {
     if (!main_drawing_picture) return;
+    auto* water = dynamic_cast<water_color_layer*>(main_drawing_picture);
+    if (water && !stroke_extents.virgin && !is_channel(main_drawing_mask) &&
+        water->SmoothSelectedEdge(stroke_extents.rect))
+        draw_extents.add(stroke_extents.rect);
     if (!draw_extents.virgin) show_pending(true);
     DigitalWet* wet = main_drawing_picture->digital_wet;
     if (!wet || !wet->pending || stroke_extents.virgin) return;

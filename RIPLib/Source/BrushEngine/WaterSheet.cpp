@@ -106,7 +106,8 @@ EACH_PROCESSOR void dry(const WaterSettings& settings, const float* soaks, int c
 WaterSheet::Memory WaterSheet::spare_memory;
 
 WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document,
-                       std::span<const uint8_t> selected, std::span<const uint8_t> paint_left)
+                       std::span<const uint8_t> selected, std::span<const uint8_t> paint_left,
+                       std::span<const CutPixel> cut)
     : layer_(layer), paint_left_(paint_left), wet_(wet), changed_(layer.width, layer.height),
       rows_(static_cast<size_t>(layer.height)),
       selective_(document && (document->selection_masks || !selected.empty())), crew_(threads_for(wet)),
@@ -128,6 +129,9 @@ WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, 
         Load(y);
         if (selective_) LoadSelection(y, *document, selected);
     }
+    for (const CutPixel& pixel : cut)
+        if (const Row& row = rows_[static_cast<size_t>(pixel.y)]; pixel.x >= row.begin && pixel.x < row.end)
+            selected_[row.first + static_cast<size_t>(pixel.x)] = 0;
 }
 
 void WaterSheet::ShareMemory(size_t size, const PictureView* document) {

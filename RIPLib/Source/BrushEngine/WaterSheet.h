@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Crew.h"
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
+#include "RIPLib/Source/BrushEngine/SelectionEdge.h"
 #include "RIPLib/Source/BrushEngine/WaterStream.h"
 
 #include <memory>
@@ -11,10 +12,11 @@
 class WaterSheet {
 public:
     // With room for so many steps of flowing. Given the document, water stops where its selection ends; or where one
-    // does that is given for all of the layer's pixels. Where brushes lifted paint, it flows as if none were missing,
-    // and the lights stay.
+    // does that is given for all of the layer's pixels; it leaves out those that the edge cuts. Where brushes lifted
+    // paint, it flows as if none were missing, and the lights stay.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr,
-               std::span<const uint8_t> selected = {}, std::span<const uint8_t> paint_left = {});
+               std::span<const uint8_t> selected = {}, std::span<const uint8_t> paint_left = {},
+               std::span<const CutPixel> cut = {});
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;
     WaterSheet& operator=(const WaterSheet&) = delete;
