@@ -25,6 +25,7 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
@@ -70,6 +71,12 @@ Rect area_to_fill(const PixelTarget& target) {
     const layer* only_paint = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
     Rect painted;
     return only_paint && SectRect(&page, &only_paint->bounds, &painted) ? painted : page;
+}
+
+// Transparency is locked, and nothing was painted there before.
+bool stays_clear(const PixelTarget& target) {
+    return prefs.preserve_transparency && target.as_layer() &&
+           is_clear(target.pixels().color_plane, own_rect(target.pixels(), area_to_fill(target)));
 }
 
 // The preview has all of a gradient in the part that it shows.
@@ -258,7 +265,8 @@ void do_fill(int16_t source, bool record) {
     if (cancelled) return conversion.TakeBack();
     conversion.Keep();
     if (converted && !recorded) rec_token(token_commit_to_floater);
-    takes_more ? show_hint(LayerHint::PieceMerged) : tell_if_hidden(&target->pixels());
+    if (takes_more) return show_hint(LayerHint::PieceMerged);
+    stays_clear(*target) ? show_hint(LayerHint::ClearStays) : tell_if_hidden(&target->pixels());
 }
 
 void fill_with_checkerboard(picture* p, PictureLayerType plane, uint32_t first, uint32_t second, int16_t size) {

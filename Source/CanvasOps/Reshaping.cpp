@@ -179,29 +179,20 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
     return true;
 }
 
-static bool selects_part_of_layer(canvas& doc) {
-    bool plain = false;
-    if (!is_plain_layer(doc.current_layer) || !is_selection(&doc, &plain)) return false;
-    const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
-    Rect seen = doc.current_layer->bounds, both;
-    SectRect(&seen, &doc.bounds, &seen);
-    UnionRect(&seen, &selected, &both);
-    return !EqualRect(&both, &selected);
-}
-
 static bool has_nothing_to_reshape(const cruiser* item) {
     return is_plain_layer(item) && !item->layer_mask && emptyqueue(&static_cast<const layer*>(item)->children) &&
            is_blank(*static_cast<const layer*>(item));
 }
 
 void reshape_by_hand(canvas& doc, const std::function<bool()>& work) {
-    constexpr int16_t kWholeLayer = 281;
+    constexpr int16_t kWholeLayer = 281, kWholeGroup = LayerHint::GroupIsWhole;
     const std::vector<cruiser*> chosen = selected_floaters();
     if (!chosen.empty() && !is_channel(doc.get_selected_mask()) && std::ranges::all_of(chosen, has_nothing_to_reshape))
         return show_hint(LayerHint::NoPaint);
     const bool takes_more = selects_part_of_layer(doc);
+    const bool is_group = doc.current_layer && doc.current_layer->kind == CruiserKind::Group;
     if (!work()) return;
-    if (takes_more) return show_hint(kWholeLayer);
+    if (takes_more) return show_hint(is_group ? kWholeGroup : kWholeLayer);
     tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
 }
 

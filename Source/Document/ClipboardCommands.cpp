@@ -274,6 +274,7 @@ bool copy() {
     if (goes_to_text(doc, token_copy)) return true;
     const std::optional<SelectedPixels> selected = selected_pixels(doc);
     if (!selected && !is_floating(doc)) return false;
+    tell_what_selection_takes(*doc);
     const WaitCursor wait;
     aborted = false;
     // A copy flows no further, and the paint has spread.
@@ -318,6 +319,7 @@ void cut() {
 void clear(UmbrEditArea* area, bool with_undo) {
     canvas* doc = area ? area->GetCanvas() : nullptr;
     if (!doc || goes_to_text(doc, token_clear) || !may_change(doc)) return;
+    tell_what_selection_takes(*doc);
     {
         const RecordingPause pause;
         if (is_channel(doc->get_selected_mask()))

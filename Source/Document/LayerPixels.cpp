@@ -32,6 +32,16 @@ Rect document_rect(const picture& p, Rect own) {
     return own;
 }
 
+bool is_clear(const picture_database& plane, const Rect& own_area) {
+    if (!plane.valid()) return true;
+    std::vector<uint32_t> row(RectWidthOf(own_area));
+    for (int y = own_area.top; y < own_area.bottom; ++y) {
+        plane->pb_get_extended(y, own_area.left, RectWidthOf(own_area), row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return false;
+    }
+    return true;
+}
+
 bool is_reference_layer(const cruiser* item) {
     return item && !item->is_document && item->kind == CruiserKind::Layer &&
            static_cast<const layer*>(item)->is_reference();

@@ -20,6 +20,7 @@ constexpr uint32_t with_transparency(uint32_t pixel, uint32_t byte) {
 Rect own_rect(const picture& p, Rect in_document);
 Rect document_rect(const picture& p, Rect own);
 bool is_reference_layer(const cruiser* item);
+bool is_clear(const picture_database& plane, const Rect& own_area); // without any paint
 
 // An empty layer with these bounds and a margin, linked nowhere; null when memory is short or it would be too large.
 layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill = kClearPixel);

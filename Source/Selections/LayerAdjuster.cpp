@@ -200,7 +200,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kOneLayerAtATime = 274, kCameFromCanvas = 277;
+        constexpr int16_t kOneLayerAtATime = LayerHint::OneAtATime, kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
         if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kOneLayerAtATime);
         tell_if_hidden(doc->current_layer);

@@ -237,6 +237,7 @@ void CMDSelectionDelete(const CMDParams&) {
     if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::PathAdjuster) return clear_out_frisket();
     constexpr int16_t kSelectFirst = 308;
     if (!is_selection(doc, nullptr) && !is_floating(doc)) return doc ? show_hint(kSelectFirst) : void();
+    tell_what_selection_takes(*doc);
     do_pixel_delete(doc, false, false);
     rec_token(token_backspace);
 }

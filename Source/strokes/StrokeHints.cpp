@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -29,16 +30,6 @@ bool is_near(const Rect& stroke, Rect area) {
     InsetRect(&area, -kNear, -kNear);
     return stroke.left <= area.right && stroke.right >= area.left && stroke.top <= area.bottom &&
            stroke.bottom >= area.top;
-}
-
-bool is_clear(const picture_database& plane, const Rect& area) {
-    if (!plane.valid()) return true;
-    std::vector<uint32_t> row(RectWidthOf(area));
-    for (int y = area.top; y < area.bottom; ++y) {
-        plane->pb_get_extended(y, area.left, RectWidthOf(area), row.data());
-        if (std::ranges::any_of(row, [](uint32_t pixel) { return top_byte(pixel) != kUnselected; })) return false;
-    }
-    return true;
 }
 
 // The painter may not see what is selected, or have forgotten it.

@@ -48,6 +48,27 @@ void tell_if_nothing_selected(canvas& doc) {
     if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);
 }
 
+bool selects_part_of_layer(canvas& doc) {
+    bool plain = false;
+    const cruiser* item = doc.current_layer;
+    if (!item || !(is_plain_layer(item) || item->kind == CruiserKind::Group) || !is_selection(&doc, &plain))
+        return false;
+    const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
+    Rect seen = item->bounds, both;
+    SectRect(&seen, &doc.bounds, &seen);
+    UnionRect(&seen, &selected, &both);
+    return !EqualRect(&both, &selected);
+}
+
+void tell_what_selection_takes(canvas& doc) {
+    const cruiser* item = doc.current_layer;
+    if (!item || is_channel(doc.get_selected_mask()) || !is_selection(&doc, nullptr)) return;
+    if (item->has_pixels() && selected_floaters().size() > 1)
+        show_hint(LayerHint::OneAtATime);
+    else if (item->kind == CruiserKind::Group && selects_part_of_layer(doc))
+        show_hint(LayerHint::GroupIsWhole);
+}
+
 bool chosen_layers_are_free() {
     if (std::ranges::none_of(selected_floaters(), is_held)) return true;
     show_hint(LayerHint::Locked);

@@ -9,6 +9,7 @@ struct cruiser;
 // For `show_hint`, where more than one command has the same to say.
 namespace LayerHint {
 enum : int16_t {
+    OneAtATime = 274, // where a selection is
     ClearStays = 288, // while transparency is locked
     NoPaint = 290,
     Locked = 292,
@@ -16,6 +17,7 @@ enum : int16_t {
     NoPixels = 296,       // where colours are to be chosen on a group, shape or text
     OnAnotherLayer = 312, // is what was to be changed
     PieceMerged = 320,
+    GroupIsWhole = 341,
 };
 }
 
@@ -29,6 +31,9 @@ bool has_layers_to_move();
 bool chosen_layers_are_free();
 bool holds_hidden(cruiser* item);           // or is hidden itself
 void tell_if_nothing_selected(canvas& doc); // after a search
+bool selects_part_of_layer(canvas& doc);    // of the current one, which may be a group
+// Before what is selected is copied or deleted: that reaches into one image layer, and takes a group whole.
+void tell_what_selection_takes(canvas& doc);
 // A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
 // be asked first, for the hint afterwards.
 bool takes_layer_for_piece(canvas& doc);
