@@ -223,14 +223,31 @@ void UmbrDocWindow::window_into_full_screen() {
     full_screen = true;
     SetWindowBounds(window, kWindowContentRgn, &screen);
     ShowControls(false);
+    KeepBesidePalettes();
 }
 
 void UmbrDocWindow::window_out_of_full_screen() {
     ChangeWindowAttributes(window, kFrameControls, kWindowNoShadowAttribute);
     full_screen = false;
     SetWindowBounds(window, kWindowContentRgn, &saved_bounds);
-    UpdateScrollBarPositions();
+    if (IsMaximizedMode()) SetMaximizedMode(true); // the palettes may have changed meanwhile
     ShowControls(true);
+    KeepBesidePalettes();
+    UpdateScrollBarPositions();
+}
+
+void UmbrDocWindow::KeepBesidePalettes(bool centred) {
+    Point now;
+    if (full_screen) {
+        Rect space, all;
+        GetMaxEditWindowRect(space);
+        ::GetWindowBounds(window, kWindowContentRgn, &all);
+        now = {static_cast<int16_t>((space.top + space.bottom - all.top - all.bottom) / 2),
+               static_cast<int16_t>((space.left + space.right - all.left - all.right) / 2)};
+    }
+    const Point before = centred ? Point{} : aside;
+    aside = now;
+    edit_area->move_window(before.h - now.h, before.v - now.v);
 }
 
 // --- Maximised: all documents fill the space between the palettes
@@ -258,6 +275,7 @@ bool UmbrDocWindow::AlmostMaximized(const Rect& r, WindowRegionCode region) cons
 
 void UmbrDocWindow::SetMaximizedMode(bool on) {
     Framework::backgroundWindowStateDS = on;
+    if (full_screen) return;
     if (on)
         ChangeWindowAttributes(window, kWindowNoShadowAttribute, kWindowNoAttributes);
     else

@@ -140,12 +140,12 @@ void zoom_respond_proc() {
 // --- The picture in its window
 
 void center_window(UmbrEditArea& area) {
-    const canvas& doc = *area.GetCanvas();
-    const Fixed middle[2] = {doc.width * (kFixedOne / 2), doc.height * (kFixedOne / 2)};
-    long_point from, to;
-    area.picture_fixed_to_raster_long(doc.picture_centre, &from);
-    area.picture_fixed_to_raster_long(middle, &to);
-    area.move_window(to.h - from.h, to.v - from.v);
+    canvas& doc = *area.GetCanvas();
+    doc.picture_centre[0] = doc.width * (kFixedOne / 2);
+    doc.picture_centre[1] = doc.height * (kFixedOne / 2);
+    area.GetDocWindow()->resize_window();
+    area.set_view_transform();
+    area.GetDocWindow()->KeepBesidePalettes(true);
     area.GetDocWindow()->UpdateScrollBarPositions();
     area.Invalidate();
 }
@@ -154,11 +154,15 @@ static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
     const canvas& doc = *area.GetCanvas();
     int16_t height = 0, width = 0;
     compute_picture_needed_size(area, height, width);
-    const TQzRect content = UmbrWindow::GetWindowBounds(area.GetWindow());
+    Rect content;
+    if (area.isFullScreenMode())
+        GetMaxEditWindowRect(content);
+    else
+        GetWindowBounds(area.GetWindow(), kWindowContentRgn, &content);
     // The rulers lie over the view, whose middle the picture takes: so there must be as much room on the other side.
     const int rulers = doc.rulers && doc.rulers->shown ? 2 * kRulerWidth : 0;
-    float fit = std::min(static_cast<float>(content.GetWidth() - window_scroll_bar_width - rulers) / width,
-                         static_cast<float>(content.GetHeight() - window_scroll_bar_height - rulers) / height);
+    float fit = std::min(static_cast<float>(RectWidthOf(content) - window_scroll_bar_width - rulers) / width,
+                         static_cast<float>(RectHeightOf(content) - window_scroll_bar_height - rulers) / height);
     if (!allowMagnify) fit = std::min(fit, 1.0f);
     return RoundHalfAway(fit * 65536);
 }
@@ -178,15 +182,7 @@ void zoom_to_fit(bool allowMagnify, UmbrEditArea* area) {
     if (!area) area = UmbrEditArea::GetCurrent();
     if (!area) return;
     zoom_window(fitting_zoom(*area, allowMagnify), area, nullptr);
-    if (!area->isFullScreenMode()) {
-        canvas& doc = *area->GetCanvas();
-        doc.picture_centre[0] = doc.width * (kFixedOne / 2);
-        doc.picture_centre[1] = doc.height * (kFixedOne / 2);
-        area->GetDocWindow()->resize_window();
-        area->set_view_transform();
-        area->GetDocWindow()->UpdateScrollBarPositions();
-    }
-    area->Invalidate();
+    center_window(*area);
 }
 
 void reset_standard_state(UmbrEditArea& area) {

@@ -34,10 +34,6 @@ namespace {
 
 // --- Views
 
-void show_whole(const DocEvent& e) {
-    zoom_to_fit(true);
-    center_window(*e.area);
-}
 void show_actual_size(const DocEvent& e) {
     if (e.canvas->zoom != kFixedOne) zoom_window(kFixedOne, e.area, nullptr);
 }
@@ -47,7 +43,7 @@ void choose_view(const DocEvent& e, int item) {
     case 1:
         return center_window(*e.area);
     case 2:
-        return show_whole(e);
+        return zoom_to_fit(true, e.area);
     case 3:
         show_actual_size(e);
         return center_window(*e.area);

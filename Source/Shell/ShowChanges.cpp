@@ -12,6 +12,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -63,6 +64,8 @@ void fill_work_area() {
     if (other_area) {
         dock_movie_panel_again();
         if (UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
+        for (const UmbrEditArea* document : windows_on_menu)
+            document->GetDocWindow()->KeepBesidePalettes();
     }
     if (!other_area && !anything_changed()) return;
     Tessary::Umbrane::Framework::ShowOnGround(

@@ -185,9 +185,7 @@ void tool_double_click(int16_t position) {
         center_window(*area);
         break;
     case ToolNumber::Hand:
-        if (!area) break;
         zoom_to_fit(true);
-        center_window(*area);
         break;
     case ToolNumber::RotatePage:
         if (area && area->GetCanvas()->angle != 0) rotate_page(*area, 0);

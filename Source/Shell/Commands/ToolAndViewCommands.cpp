@@ -90,12 +90,7 @@ static void ZoomByStep(bool out) {
 }
 void CMDZoomIn(const CMDParams&) { ZoomByStep(false); }
 void CMDZoomOut(const CMDParams&) { ZoomByStep(true); }
-void CMDZoomToFit(const CMDParams&) {
-    UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area) return;
-    zoom_to_fit(true);
-    center_window(*area);
-}
+void CMDZoomToFit(const CMDParams&) { zoom_to_fit(true); }
 void CMDZoomToActual(const CMDParams&) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(kFixedOne, area, nullptr);
 }
