@@ -352,7 +352,13 @@ void score_card_new_scroll_offset(palette* p, int offset) {
     Stack(p);
 }
 
+bool score_cards_scroll(const palette* p) {
+    const CardMetrics metrics = score_card_list_metrics(p);
+    return metrics.total > metrics.visible;
+}
+
 void score_card_hand(palette* p, const EventRecord& event) {
+    if (!score_cards_scroll(p)) return;
     const int start = p->scroll_offset + event.where.v;
     Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
     follow_pointer(p->window, [&](Point where) {

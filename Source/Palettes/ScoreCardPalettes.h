@@ -111,6 +111,7 @@ struct GrowthRoom {
 GrowthRoom score_card_get_max_grow(const palette* p);
 scroll_bar_object* score_card_get_main_scroll_bar(const palette* p);
 void score_card_new_scroll_offset(palette* p, int offset);
+bool score_cards_scroll(const palette* p); // when not all fit
 void score_card_hand(palette* p, const EventRecord& event);
 
 void score_card_open_all(palette* p);

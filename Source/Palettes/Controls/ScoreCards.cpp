@@ -208,8 +208,9 @@ bool score_card_object::hit_header(const EventRecord& event) {
 }
 
 int16_t score_card_object::GetCursor(const EventRecord& event) {
+    if (!PtInRect(event.where, &hit_rect)) return kArrowCursor;
     const bool free = event.where.h >= TitleEnd(*this) && event.where.h < hit_rect.right - 30;
-    return !PtInRect(event.where, &hit_rect) ? kArrowCursor : free ? kHandCursor : kFingerCursor;
+    return !free ? kFingerCursor : score_cards_scroll(owner) ? kHandCursor : kArrowCursor;
 }
 
 bool score_card_object::HandlesOptionKey(const EventRecord& event) {
