@@ -405,15 +405,17 @@ struct NavChooser {
     // The extension stays when the user types another name.
     void selectName() const { SelectDialogItemText(dialog, kName, 0, nameLength()); }
 
-    // The program's changes leave the caret where the user types, and never move it into the extension.
+    // The program's changes leave the caret where the user types.
     void changeName(const std::string& name) {
-        if (textOf(kName) == name) return;
+        const std::u32string before = UTF32FromUTF8(textOf(kName)), now = UTF32FromUTF8(name);
+        if (before == now) return;
         ControlEditTextSelectionRec caret{};
         GetControlData(field(kName), 0, kControlEditTextSelectionTag, sizeof caret, &caret, nullptr);
+        const bool changedBehind = now.starts_with(before.substr(0, static_cast<size_t>(caret.selEnd)));
         const bool beforeExtension = caret.selEnd <= nameLength();
         setText(kName, name);
-        if (GetDialogKeyboardFocusItem(dialog) != kName || !beforeExtension) return;
-        const int16_t last = nameLength();
+        if (GetDialogKeyboardFocusItem(dialog) != kName || !(changedBehind || beforeExtension)) return;
+        const int16_t last = changedBehind ? caret.selEnd : nameLength();
         SelectDialogItemText(dialog, kName, std::min(caret.selStart, last), std::min(caret.selEnd, last));
     }
 

@@ -355,16 +355,17 @@ bool accept_losses(canvas& doc, bool with_channels) {
 
 } // namespace
 
-bool refuse_file_of_another_window(const canvas& doc, const std::string& path) {
+bool refuse_file_of_another_window(const std::string& path, const canvas* own) {
     constexpr int16_t kOpenElsewhere = 1930;
-    return open_already(path, doc.frame_stack ? nullptr : &doc) && (say_of_file(kOpenElsewhere, path.c_str()), true);
+    return open_already(path, own && own->frame_stack ? nullptr : own) &&
+           (say_of_file(kOpenElsewhere, path.c_str()), true);
 }
 
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask) {
     const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
-    if (refuse_file_of_another_window(*doc, path) || !kind || !kind->write) return -1;
+    if (refuse_file_of_another_window(path, doc) || !kind || !kind->write) return -1;
     if (with_resources && ask && !accept_losses(*doc, save_mask)) return kNotToBeLost;
     set_wait_cursor();
     let_watercolour_dry(*doc);

@@ -41,7 +41,7 @@ bool save_as(canvas* doc);
 bool keeps_channels(const canvas& doc);
 
 // Two windows that write one file would silently replace each other's work. True after saying so.
-bool refuse_file_of_another_window(const canvas& doc, const std::string& path);
+bool refuse_file_of_another_window(const std::string& path, const canvas* own = nullptr);
 
 // Writes the document under its name and in its format: 0, -1, or the format's own error. The old file stays until the
 // new one is whole.

@@ -94,7 +94,7 @@ private:
             TakeTypedKind();
             if (so_append) FollowKind();
             LimitName();
-            parameters.refused = refuse_file_of_another_window(*so_picture, Path());
+            parameters.refused = refuse_file_of_another_window(Path(), so_picture);
             return;
         case kNavCBEvent:
             UpdateBelowChooser(parameters);
@@ -186,7 +186,10 @@ private:
     }
     void SetName(std::string name) const { NavCustomControl(context, kNavCtlSetEditFileName, &name); }
 
-    void FollowKind() const { SetName(NameAfterKind(NameWithTypedKind())); }
+    void FollowKind() {
+        SetName(NameAfterKind(NameWithTypedKind()));
+        replaced.clear();
+    }
 
     // The kind that stands before the extension, as in "poster.jpg.rif".
     static int16_t InnerKind(const std::string& of, std::string* without_last = nullptr) {
@@ -211,9 +214,20 @@ private:
         if (const int16_t typed = get_file_type(PStr(Name())); IsWritten(typed)) ChooseKind(typed);
     }
 
-    // What is asked about the kind shows at once. The name is the user's until it is finished.
+    // A typed extension takes the place of the one that stands there, which comes back when the user goes on typing.
+    void ShowOneExtension() {
+        const std::string shown = Name(), name = NameWithTypedKind();
+        if (name != shown)
+            replaced = shown.substr(name.size());
+        else if (replaced.empty() || get_file_type(PStr(shown)) != UmbrFileType::None)
+            return;
+        SetName(name != shown ? name : shown + std::exchange(replaced, {}));
+    }
+
+    // What is asked about the kind shows at once.
     void FollowTyping() {
-        const int16_t typed = get_file_type(PStr(NameWithTypedKind()));
+        ShowOneExtension();
+        const int16_t typed = get_file_type(PStr(Name()));
         if (typed == sot || !IsWritten(typed)) return;
         const ScopedValue typing(follows_typing, true);
         ShowKind(typed);
@@ -238,7 +252,8 @@ private:
     NavContext context = nullptr;
     bool has_items = false;
     int16_t first = 0;
-    std::string offered; // the name at the start
+    std::string offered;  // the name at the start
+    std::string replaced; // the extension that gave way to a typed one
     bool follows_typing = false;
     bool lowercase;
     bool may_append;

@@ -165,8 +165,7 @@ bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension)
                   extension);
     SFDirectory* folder = is_new ? &SavedSFState::GetInstance()->Movies : nullptr;
     if (!PSaveFileDialog(&file, prompt, name, DoUpdateEvent, nullptr, type, folder)) return false;
-    const std::string path = PathFromSpec(file);
-    return !is_open_movie(path) || (say_of_file(kNotCreated, path.c_str()), false);
+    return !refuse_file_of_another_window(PathFromSpec(file));
 }
 
 bool new_frame_output(int16_t frames, int16_t width, int16_t height, double resolution, int16_t widthUnit,
