@@ -8,7 +8,6 @@
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
-#include <set>
 
 void tell_if_hidden(const cruiser* changed) {
     constexpr int16_t kHidden = 279, kSeeThrough = 310;
@@ -17,21 +16,6 @@ void tell_if_hidden(const cruiser* changed) {
         show_hint(kHidden);
     else if (item && item->opacity == 0)
         show_hint(kSeeThrough);
-}
-
-void tell_if_more_shows(cruiser* group, bool visible) {
-    constexpr int16_t kAllShows = 221;
-    static std::set<const cruiser*> hidden_alone; // only compared: they may be gone
-    if (group->is_document) return;
-    bool more = false;
-    for (const cruiser* member : with_members(group)) {
-        if (member == group) continue;
-        if (visible)
-            more |= hidden_alone.erase(member) > 0;
-        else if (member->is_hidden())
-            hidden_alone.insert(member);
-    }
-    if (more) show_hint_once(kAllShows);
 }
 
 bool holds_hidden(cruiser* item) { return std::ranges::any_of(with_members(item), &cruiser::is_hidden); }

@@ -23,8 +23,6 @@ enum : int16_t {
 
 // After a change that can't be seen, as the layer or canvas is hidden, or without opacity.
 void tell_if_hidden(const cruiser* changed);
-// Before a group is shown or hidden, which its members follow, each also when it was hidden by itself.
-void tell_if_more_shows(cruiser* group, bool visible);
 // Whether there is a layer to move. An open group is none, which a hint says.
 bool has_layers_to_move();
 // Whether none of the chosen layers is locked, or holds a locked one. A hint says so otherwise.

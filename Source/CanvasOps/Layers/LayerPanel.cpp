@@ -329,7 +329,6 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     for (int16_t i = std::min(row, last); i <= std::max(row, last); ++i) {
         cruiser* item = get_indexed_floating_picture(i);
         if (item->is_hidden() != were_hidden) continue;
-        tell_if_more_shows(item, were_hidden);
         show_item(canvas::main_buffer, item, were_hidden);
         rec_floater_list_attributes(item);
     }
