@@ -17,6 +17,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/PaletteObject.h"
+#include "Source/Scripting/Controls.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
@@ -301,11 +302,13 @@ std::string Titled(int16_t format, std::vector<std::string> values) {
 
 void UmbrEditArea::UpdateWindowTitle() {
     constexpr uint32_t kLongestName = 25;
-    constexpr int16_t kFrameTitle = 368, kTitle = 369, kManagedColours = 103;
+    constexpr int16_t kFrameTitle = 368, kTitle = 369, kManagedColours = 103, kRecording = 105;
+    const std::string recording = full_recording ? UTF8FromMacRoman(IndexedString(kTextList, kRecording)) : "";
     if (const multiframe_file* frames = document->frame_stack) {
         const int32_t frame = frames->current + 1;
         SetWindowTitle(window, Titled(kFrameTitle, {frames->name, std::to_string(frame),
-                                                    std::to_string(std::max(frame, frames->count()))}));
+                                                    std::to_string(std::max(frame, frames->count()))}) +
+                                   recording);
         return;
     }
     TQzStringUTF8 name = document->getNameOnDisk();
@@ -313,7 +316,7 @@ void UmbrEditArea::UpdateWindowTitle() {
     shortenFileName(name, kLongestName);
     std::string title = Titled(kTitle, {name.UTF8(), ZoomText(document->zoom)});
     if (prefs.color_management) title += UTF8FromMacRoman(IndexedString(kTextList, kManagedColours));
-    SetWindowTitle(window, title);
+    SetWindowTitle(window, title + recording);
 }
 
 void UmbrEditArea::OnActivate(bool active) { document->SwitchCloneSource(active); }

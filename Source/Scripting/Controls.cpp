@@ -8,6 +8,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/LibraryDialog.h"
@@ -58,11 +59,18 @@ bool start_playing() {
     return true;
 }
 
+// On the card, and in the titles of all pictures.
+void show_recording() {
+    update_bool_dispatcher(UpdateCategory::ScriptRecord, full_recording, true);
+    for (canvas* doc : buffers)
+        doc->UpdateWindowTitle();
+}
+
 void end_full_recording() {
     full_recording = false;
     end_recording_session(std::exchange(rec_chan, nullptr));
     redo_scripts();
-    update_bool_dispatcher(UpdateCategory::ScriptRecord, false, true);
+    show_recording();
 }
 
 } // namespace
@@ -71,7 +79,7 @@ void toggle_full_recording() {
     if (full_recording) return end_full_recording();
     rec_chan = start_recording_session(record_state);
     full_recording = rec_chan;
-    update_bool_dispatcher(UpdateCategory::ScriptRecord, full_recording, true);
+    show_recording();
 }
 
 void session_play(bool on) {
