@@ -358,10 +358,12 @@ namespace {
 // A piece of ribbon as long as it is wide. Plain paint makes a round dot instead: the ribbon turns about on the spot.
 void DrawPieceOfRibbon(const BrushSavePnt& middle) {
     constexpr int kSteps = 13;
+    constexpr double kShortest = 0.05; // pixels; a script's text has hundredths
     BrushSavePnt pen = middle;
     BrushTrackingState state{.point = &pen};
     const bool turns = bdef.brush_source == BrushSource::Color;
-    const double half = turns ? 1.05 * kSteps / kPi * least_step() : brush_radius() * size_share(&state);
+    const double half =
+        turns ? kSteps / kPi * std::max(1.2 * least_step(), kShortest) : brush_radius() * size_share(&state);
     for (int i = 0; i <= kSteps; ++i) {
         const double angle = kPi * i / (turns ? kSteps - 1 : kSteps);
         BrushSavePnt p = middle;
