@@ -4,6 +4,9 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -14,6 +17,14 @@ struct colour_value {
     uint32_t rgb = 0;
 };
 constexpr token_field kColour[] = {{nullptr, kColourField, offsetof(colour_value, rgb), 1, 0, {65}}};
+
+struct former_paper_color : undo_item {
+    uint32_t rgb;
+
+    explicit former_paper_color(uint32_t rgb) : rgb(rgb) {}
+    void replay(undo_stack_entry& step, bool) override { std::swap(rgb, step.canvas->paper_color); }
+    bool shows_itself() const override { return true; }
+};
 
 // Of several changes of one colour in a row only the last matters. Reads on to it; false when the user stops the
 // script.
@@ -36,8 +47,14 @@ void rec_color_change(bool current, uint32_t rgb) {
 }
 
 void set_paper_color(uint32_t rgb) {
-    canvas::main_buffer->paper_color = rgb;
-    canvas::main_buffer->dirty = true;
+    canvas* doc = canvas::main_buffer;
+    if (rgb != doc->paper_color) {
+        if (init_other_undo(doc, kUndoRecords, token_set_paper_color, false))
+            add_undo_item(std::make_unique<former_paper_color>(doc->paper_color));
+        done_with_undo();
+        doc->paper_color = rgb;
+        doc->dirty = true;
+    }
     const colour_value colour{rgb};
     rec_fields(token_set_paper_color, kColour, &colour);
 }
