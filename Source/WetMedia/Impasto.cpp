@@ -8,6 +8,9 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -118,6 +121,30 @@ bool create_impasto(canvas* doc) {
 void impasto_new_clone() {
     canvas* doc = canvas::main_buffer;
     if (doc && doc->impasto && doc->impasto->refl > 0 && doc->impasto_shown) doc->Invalidate();
+}
+
+namespace {
+
+struct former_light : undo_item {
+    emap_impasto light;
+
+    explicit former_light(const emap_impasto& light) : light(light) {}
+    void replay(undo_stack_entry& step, bool) override {
+        std::swap(light, lighting_of(step.canvas));
+        recompute_all_liquid_ink_layers();
+        step.canvas->Invalidate();
+    }
+    bool shows_itself() const override { return true; }
+};
+
+} // namespace
+
+void keep_light(canvas& doc, const emap_impasto& before) {
+    if (pack_emap_impasto(before) == pack_emap_impasto(*doc.impasto)) return;
+    if (init_other_undo(&doc, kUndoRecords, token_impasto_lighting, false))
+        add_undo_item(std::make_unique<former_light>(before));
+    done_with_undo();
+    doc.dirty = true;
 }
 
 // --- Whether it shows
@@ -282,12 +309,14 @@ bool play(const recorded_lighting& l) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !create_impasto(doc)) return false;
     emap_impasto& emap = *doc->impasto;
+    const emap_impasto before = emap;
     const auto share = [](int percent) { return static_cast<int16_t>(percent * kWhole / 100); };
     emap.amount = l.amount, emap.picture = share(l.picture), emap.shine = share(l.shine), emap.refl = share(l.refl);
     emap.exposure = l.exposure;
     emap.light_count = static_cast<int16_t>(l.lights.size());
     std::ranges::copy(l.lights, emap.lights.begin());
     emap.compute_map();
+    keep_light(*doc, before);
     recompute_all_liquid_ink_layers();
     doc->Invalidate();
     return true;

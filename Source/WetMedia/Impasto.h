@@ -29,6 +29,8 @@ bool has_thick_paint(const cruiser& item);
 // For a piece of the page that becomes a layer: it hides the relief that it is moved over, if there is any.
 int16_t depth_method_of_piece(canvas& doc);
 
+// To be called after a change of the light, which becomes a step of undo.
+void keep_light(canvas& doc, const emap_impasto& before);
 // Lets the user set the light; false when nothing came of it.
 bool impasto_dialog();
 

@@ -70,7 +70,7 @@ public:
     }
 
 private:
-    enum Item : int16_t { kSphere = 7, kColor = 12, kShowMarks = 13, kVisible = 14 };
+    enum Item : int16_t { kSphere = 7, kColor = 12, kShowMarks = 13, kVisible = 14, kUsual = 16 };
     enum Value { kAmount, kShine, kPicture, kReflection, kBrightness, kConcentration, kExposure, kPreview, kValues };
 
     illuminant* light() { return light_ < emap_.light_count ? &emap_.lights[static_cast<size_t>(light_)] : nullptr; }
@@ -140,6 +140,8 @@ private:
             SetControlValue(item, doc_.impasto_shown = !doc_.impasto_shown);
             recompute_all_liquid_ink_layers();
             doc_.Invalidate();
+        } else if (item == kUsual) {
+            SetUsualLight();
         } else if (std::ranges::find(sliders_, item, &slider::item) != std::end(sliders_)) {
             GiveValues();
             ShowChange();
@@ -165,14 +167,33 @@ private:
     }
     bool OnKey(char key, const EventRecord& event) override {
         if (event.modifiers & cmdKey && (key == 'z' || key == 'y')) {
-            key == 'z' ? undo(false) : redo();
+            Replay(key == 'z');
             return true;
         }
         if ((key != kBackspaceCharacter && key != kDeleteCharacter) || !remove_light(emap_, light_)) return false;
         ShowChange();
         return true;
     }
+    void SetUsualLight() {
+        emap_impasto usual;
+        usual.settings = emap_.settings, usual.depth_scale = emap_.depth_scale; // which are not set here
+        usual.init_lightvec();
+        emap_ = usual;
+        light_ = 0;
+        ShowChange();
+    }
+    // Steps know nothing of what is being tried here. Where one changes the light, that begins anew.
+    void Replay(bool undoing) {
+        const emap_impasto tried = std::exchange(emap_, before_);
+        undoing ? undo(false) : redo();
+        if (pack_emap_impasto(emap_) == pack_emap_impasto(before_))
+            emap_ = tried;
+        else
+            before_ = emap_, light_ = 0;
+        ShowChange();
+    }
     bool OnOk() override {
+        keep_light(doc_, before_);
         doc_.dirty = true;
         rec_impasto_lighting(emap_);
         if (doc_.impasto_shown != shown_before_) rec_impasto_toggle(doc_.impasto_shown);

@@ -10,6 +10,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/Impasto.h"
 
 namespace {
 
@@ -204,6 +205,22 @@ double Distance(const Fact& a, const Fact& b) {
 
 int Fine(double value) { return static_cast<int>(std::lround(value * 1000)); }
 
+// As scripts hold it. The usual light is none, for it comes with the first thick paint and stays.
+std::string OfLight(const CEmap& emap) {
+    const auto listed = [](const CEmap& e) {
+        const auto percent = [](int share) { return (share * 100 + 2048) / 4096; };
+        std::string all = Listed(e.amount, percent(e.picture), percent(e.shine), percent(e.refl), Fine(e.exposure));
+        for (const illuminant& l : std::span(e.lights).first(static_cast<size_t>(e.light_count)))
+            all += Listed(l.conc, Fine(l.brightness), Fine(l.x), Fine(l.y), Fine(l.z), Fine(l.red), Fine(l.green),
+                          Fine(l.blue));
+        return all;
+    };
+    CEmap usual;
+    usual.init_lightvec();
+    const std::string light = listed(emap);
+    return light == listed(usual) ? "" : light;
+}
+
 } // namespace
 
 DocumentState::DocumentState(canvas& doc) {
@@ -214,6 +231,7 @@ DocumentState::DocumentState(canvas& doc) {
     if (doc.selection_active) facts_["selection"] = OfPlane(doc, doc.color_plane, kTopByte, kTopByte, kTopByte);
     if (is_selection(&doc, nullptr))
         facts_["paint stays in or out"] = Listed(doc.selection_masks, doc.selection_inverted);
+    if (doc.impasto) facts_["light"] = OfLight(*doc.impasto);
     AddPicture(facts_, "canvas ", doc);
     AddItems(facts_, "item ", doc, doc.whole());
     if (const GoldenGridParam& g = doc.golden_grid; g.on)
