@@ -14,6 +14,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
@@ -176,6 +177,14 @@ private:
     const cruiser* target = nullptr;
 };
 
+// Layers keep what lies beyond the page, be it cropped off or painted there.
+bool layers_show_beside(canvas& doc, const Rect& old_page) {
+    return std::ranges::any_of(with_members(&doc), [&](const cruiser* item) {
+        const Rect shown = common_part(item->bounds, doc.bounds);
+        return !item->is_document && !item->is_hidden() && !EmptyRect(&shown) && common_part(shown, old_page) != shown;
+    });
+}
+
 } // namespace
 
 void canvas_size(const side_amounts& by) {
@@ -194,7 +203,10 @@ void canvas_size(const side_amounts& by) {
     } else {
         const int height = doc->height + by.top + by.bottom, width = doc->width + by.left + by.right;
         if (std::max(height, width) > kLargestSide) return void(stop_alert(kTooLargeMessage));
+        const Rect old_page = offset_rect(doc->bounds, by.left, by.top);
         if (std::min(height, width) < 1 || !do_canvas_size_on_background(change, *doc, by, command)) return;
+        constexpr int16_t kLayersGoOn = 211;
+        if (layers_show_beside(*doc, old_page)) show_hint(kLayersGoOn);
     }
     change.Finish();
     Record(by);
