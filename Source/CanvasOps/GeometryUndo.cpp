@@ -76,6 +76,7 @@ struct picture_geometry : undo_item {
         if (p.digital_wet) other.digital_wet = new DigitalWet(*p.digital_wet);
         copy_frisket_queue(&other.friskets, &p.friskets);
         copy_records<annotation>(other.annotations, p.annotations);
+        other.poured = p.poured;
         for (user_mask* channel : listed<user_mask>(p.user_masks))
             channels.emplace_back(channel, channel->pixels);
         if (const auto* item = dynamic_cast<layer*>(&p)) mask_on = item->mask_on;
@@ -94,6 +95,7 @@ struct picture_geometry : undo_item {
         std::swap(live.digital_wet, other.digital_wet);
         exchange_lists(live.friskets, other.friskets);
         exchange_lists(live.annotations, other.annotations);
+        std::swap(live.poured, other.poured);
         for (auto& [channel, pixels] : channels)
             std::swap(channel->pixels, pixels);
         if (auto* item = dynamic_cast<layer*>(&live)) std::swap(item->mask_on, mask_on);
@@ -259,6 +261,8 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
         label->source = mapped_point(label->source, own);
         label->destination = mapped_point(label->destination, own);
     }
+    for (poured_area& area : p.poured)
+        area.seed = mapped_point(area.seed, own);
     if (!p.is_document) return void(p.selection_bounds = own_rect(p, p.bounds));
     if (moves_selection) map_selection(doc, map);
     map_view(doc, map);

@@ -12,6 +12,9 @@ inline Rect make_rect(int top, int left, int bottom, int right) {
 inline Rect inset_rect(const Rect& r, int dh, int dv) {
     return make_rect(r.top + dv, r.left + dh, r.bottom - dv, r.right - dh);
 }
+inline Point offset_point(Point p, int dh, int dv) {
+    return {static_cast<int16_t>(p.v + dv), static_cast<int16_t>(p.h + dh)};
+}
 inline Rect offset_rect(const Rect& r, int dh, int dv) {
     return make_rect(r.top + dv, r.left + dh, r.bottom + dv, r.right + dh);
 }

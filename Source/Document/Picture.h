@@ -39,6 +39,13 @@ struct picture_attachment {
     virtual ~picture_attachment() = default;
 };
 
+// What the paint bucket has filled with one colour.
+struct poured_area {
+    Point seed; // in the picture's own pixels
+    uint32_t colour;
+    int16_t tolerance;
+};
+
 struct picture : cruiser_group {
     Rect effect_rect;        // on a document: what effects and new layers act on
     Rect layer_effect_rect;  // on a layer: what cut and clear act on
@@ -68,7 +75,8 @@ struct picture : cruiser_group {
     bool selection_masks = false;      // the selection masks this item
     bool selection_active = false;     // a selection exists
 
-    queue annotations; // owned
+    queue annotations;               // owned
+    std::vector<poured_area> poured; // since it was opened
     uint8_t mask_channel = 0;
 
     bool wrap_on = false;
@@ -142,13 +150,6 @@ struct marquee_edge {
     Fixed x0, y0, x1, y1;
 };
 
-// What the paint bucket has filled with one colour.
-struct poured_area {
-    Point seed;
-    uint32_t colour;
-    int16_t tolerance;
-};
-
 struct canvas : picture {
     // The active document, or null.
     static canvas* main_buffer;
@@ -200,7 +201,6 @@ struct canvas : picture {
     mutable queue masks;                         // and mask_lines() in Selections/Masks/Channels.h
     int16_t first_mask_row = 0;                  // that the palette shows
     std::vector<marquee_edge> marquee_edges;
-    std::vector<poured_area> poured; // since it was opened
     crop_info* crop = nullptr;
     std::unique_ptr<ghost_info> ghost;
     std::unique_ptr<frisket_backup> reselect;

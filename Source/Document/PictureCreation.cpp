@@ -363,6 +363,8 @@ void add_layer_tiles(layer* item, int above, int before, int below, int after) {
         const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
         translate_frisket_queue(&item->friskets, by);
         translate_annotations(item, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
+        for (poured_area& area : item->poured)
+            area.seed = offset_point(area.seed, dh, dv);
         OffsetRect(&item->selection_bounds, dh, dv);
     }
     if (water) water->KeepWaterInPlace(old_planes);

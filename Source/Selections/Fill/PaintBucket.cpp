@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
@@ -80,7 +81,7 @@ int16_t tolerance_at(const PixelTarget& target, Point seed) {
     uint32_t pixel = 0;
     target.read(seed.v, seed.h, std::span(&pixel, 1));
     std::vector<poured_area> alike;
-    std::ranges::copy_if(target.document().poured, std::back_inserter(alike), [=](const poured_area& area) {
+    std::ranges::copy_if(target.pixels().poured, std::back_inserter(alike), [=](const poured_area& area) {
         return area.colour == (pixel & kColourBits) && area.tolerance >= bucket.tolerance;
     });
     if (alike.empty()) return bucket.tolerance;
@@ -90,7 +91,8 @@ int16_t tolerance_at(const PixelTarget& target, Point seed) {
                      .only_paint = target.as_layer() != nullptr});
     even.flood_search(seed);
     const bool is_poured = std::ranges::any_of(alike, [&](const poured_area& area) {
-        return PtInRect(area.seed, &even.totrect) && even.is_marked(area.seed.h, area.seed.v);
+        const Point seed = offset_point(area.seed, target.pixels().offset_h, target.pixels().offset_v);
+        return PtInRect(seed, &even.totrect) && even.is_marked(seed.h, seed.v);
     });
     return is_poured ? 0 : bucket.tolerance;
 }
@@ -108,8 +110,11 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
         rec_bucket_fill(seed, limit);
     }
     if (used != wanted) rec_bucket_options();
-    if (by_colour && fill_with == kFillColour)
-        target.document().poured.push_back({seed, pBSR->color & kColourBits, wanted});
+    if (by_colour && fill_with == kFillColour) {
+        picture& filled = target.pixels();
+        filled.poured.push_back(
+            {offset_point(seed, -filled.offset_h, -filled.offset_v), pBSR->color & kColourBits, wanted});
+    }
     if (rest) show_hint(kRestIsFilled);
     tell_if_hidden(&target.pixels());
     if (alert) caution_alrt(alert);
