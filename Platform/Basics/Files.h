@@ -116,9 +116,6 @@ OSErr FSCreateFileUnicode(const FSRef* parent, uint32_t nameLength, const UniCha
 // A data fork. Positions and sizes have 64 bits; reading at the end gives eofErr with the bytes that were there.
 OSErr FSpOpenDF(const FSSpec* spec, int8_t permission, int16_t* refNum);
 OSErr HOpenDF(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t permission, int16_t* refNum);
-inline OSErr HOpen(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t permission, int16_t* refNum) {
-    return HOpenDF(vRefNum, dirID, name, permission, refNum);
-}
 OSErr OpenFile(const std::string& path, int8_t permission, int16_t* refNum);
 OSErr FSCloseFork(int16_t refNum);
 inline OSErr FSClose(int16_t refNum) { return FSCloseFork(refNum); }

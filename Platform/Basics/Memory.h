@@ -30,13 +30,6 @@ OSErr MemError(); // of the last call above
 // Bit 0x20 tells a handle that belongs to a resource file.
 inline constexpr int8_t kHandleIsResourceMask = 0x20;
 int8_t HGetState(Handle handle);
-inline void HLock(Handle) {}
-inline void HUnlock(Handle) {}
-inline void HPurge(Handle) {}
-inline void HNoPurge(Handle) {}
-inline void MoveHHi(Handle) {}
-inline void MoreMasters() {}
-inline int32_t PurgeMem(int32_t) { return 0; }
 
 // The bytes of a block, for plain C++ code. Valid until the handle's size changes.
 inline std::span<uint8_t> HandleBytes(Handle handle) {

@@ -32,7 +32,6 @@ inline constexpr ControlPartCode kControlStructureMetaPart = -1;
 inline constexpr ControlPartCode kControlContentMetaPart = -2;
 
 using ControlActionUPP = void (*)(ControlRef control, ControlPartCode part);
-inline ControlActionUPP NewControlActionUPP(ControlActionUPP action) { return action; }
 
 inline constexpr OSStatus errControlNotFound = -30580;
 inline constexpr OSStatus errDataNotSupported = -30581;

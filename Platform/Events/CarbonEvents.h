@@ -258,8 +258,6 @@ EventTargetRef NewEventTarget(EventTargetRef parent);
 void SetEventTargetParent(EventTargetRef target, EventTargetRef parent);
 void DisposeEventTarget(EventTargetRef target);
 
-inline EventHandlerUPP NewEventHandlerUPP(EventHandlerUPP handler) { return handler; }
-inline void DisposeEventHandlerUPP(EventHandlerUPP) {}
 OSStatus InstallEventHandler(EventTargetRef target, EventHandlerUPP handler, size_t count, const EventTypeSpec* types,
                              void* data, EventHandlerRef* installed);
 OSStatus InstallApplicationEventHandler(EventHandlerUPP handler, size_t count, const EventTypeSpec* types, void* data,

@@ -37,16 +37,6 @@
 
 namespace {
 
-void exchange_lists(queue& a, queue& b) {
-    std::swap(a, b);
-    for (auto [head, other] : {std::pair(&a, &b), std::pair(&b, &a)}) {
-        if (head->next == other)
-            initqueue(head);
-        else
-            head->next->prev = head->prev->next = head;
-    }
-}
-
 template <typename Record>
 void copy_records(queue& to, const queue& from) {
     for (const Record* record : listed<const Record>(from))

@@ -36,6 +36,24 @@ int16_t countqueue(const queue* head) {
     return static_cast<int16_t>(count);
 }
 
+void move_records(queue& from, queue& to) {
+    while (!emptyqueue(&from)) {
+        queue* first = from.next;
+        remqueue(first);
+        insqueue(to.prev, first);
+    }
+}
+
+void exchange_lists(queue& a, queue& b) {
+    std::swap(a, b);
+    for (auto [head, other] : {std::pair(&a, &b), std::pair(&b, &a)}) {
+        if (head->next == other)
+            initqueue(head);
+        else
+            head->next->prev = head->prev->next = head;
+    }
+}
+
 char* cpystr(char* destination, const char* source) { return stpcpy(destination, source); }
 
 bool cmpbuf(const char* a, const char* b, int16_t length) {

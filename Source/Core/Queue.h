@@ -22,6 +22,8 @@ void invertqueue(queue* head);
 // Also true without a head.
 bool emptyqueue(const queue* head);
 int16_t countqueue(const queue* head);
+void move_records(queue& from, queue& to); // all of them, behind those that are there
+void exchange_lists(queue& a, queue& b);
 
 // The records of a list in a range-for, which must leave the running record where it is:
 //     for (cruiser* item : listed<cruiser>(group->children))

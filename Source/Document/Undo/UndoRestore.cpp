@@ -46,21 +46,6 @@ using step = undo_stack_entry;
 
 constexpr Rect kNoTiles{32767, 32767, -32767, -32767};
 
-void exchange_lists(queue& a, queue& b) {
-    queue all;
-    initqueue(&all);
-    const auto move = [](queue& from, queue& to) {
-        while (!emptyqueue(&from)) {
-            queue* record = from.next;
-            remqueue(record);
-            insqueue(to.prev, record);
-        }
-    };
-    move(a, all);
-    move(b, a);
-    move(all, b);
-}
-
 // --- The layer tree
 
 cruiser* item_at(queue* place) { return static_cast<cruiser*>(place); }

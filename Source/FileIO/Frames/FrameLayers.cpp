@@ -305,14 +305,6 @@ void FrameLayers::PutOverBackground(canvas& doc, Layers visible) const {
     if (doc.impasto) create_impasto_db(&doc);
 }
 
-static void move_all(queue& from, queue& to) {
-    while (!emptyqueue(&from)) {
-        queue* first = from.next;
-        remqueue(first);
-        insqueue(to.prev, first);
-    }
-}
-
 static std::unique_ptr<cruiser_group> copy_layers(canvas& doc) {
     const ScopedValue quiet(wk_suppress_progress, true);
     std::unique_ptr<cruiser_group> copies(make_empty_cruiser_group());
@@ -360,7 +352,7 @@ void FrameLayers::Revert(canvas& doc) {
     cruiser* const current = copy_of[doc.current_layer];
     deselect_floater(&doc, false);
     free_records<cruiser>(doc.children, dispose_cruiser);
-    move_all(revert_to.copies->children, doc.children);
+    move_records(revert_to.copies->children, doc.children);
     set_floating_picture(&doc, current);
     KeepForRevert(doc, true);
 }
@@ -378,13 +370,13 @@ void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document
 
 void DocumentLent::TakeLayersAway() {
     chosen = std::exchange(frames.document->current_layer, nullptr);
-    move_all(frames.document->children, taken);
+    move_records(frames.document->children, taken);
 }
 
 DocumentLent::~DocumentLent() {
     canvas& doc = *frames.document;
     if (!emptyqueue(&taken)) {
-        move_all(taken, doc.children);
+        move_records(taken, doc.children);
         doc.current_layer = chosen;
     }
     put_pixels(pixels, doc.color_plane, doc);

@@ -165,14 +165,6 @@ void complete(queue& paths, bool as_rendered) {
 
 } // namespace
 
-void owned_paths::move_to(queue& paths) {
-    while (!emptyqueue(this)) {
-        queue* first = next;
-        remqueue(first);
-        insqueue(paths.prev, first);
-    }
-}
-
 path_block pack_frisket_queue(queue* paths, uint16_t filter, bool curves_only) {
     for (frisket* path : listed<frisket>(*paths)) {
         const uint16_t flags = path->flags;
@@ -198,7 +190,7 @@ bool unpack_frisket_queue(queue* paths, std::span<const uint8_t> block, bool as_
     if (!BlockReader(block, name).Read(read)) return SysBeep(1), false;
     complete(read, as_rendered);
     frisket_bounds_queue(&read, false);
-    read.move_to(*paths);
+    move_records(read, *paths);
     return true;
 }
 

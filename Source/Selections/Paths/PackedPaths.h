@@ -33,5 +33,4 @@ struct owned_paths : queue {
     owned_paths() { initqueue(this); }
     owned_paths(const owned_paths&) = delete;
     ~owned_paths() { free_records<frisket>(*this); }
-    void move_to(queue& paths);
 };

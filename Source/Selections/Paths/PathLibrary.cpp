@@ -314,7 +314,7 @@ bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string&
     canvas* doc = area.GetCanvas();
     save_frisket_only_undo(doc, token_frisket_place);
     clear_selection(doc);
-    paths.move_to(doc->friskets);
+    move_records(paths, doc->friskets);
     change_friskets(doc);
     done_with_undo();
 

@@ -242,7 +242,7 @@ void move_inverted_to_end(queue& paths) {
         auto* path = static_cast<frisket*>(std::exchange(at, at->prev));
         if (path->has(frisket::kInverted)) remqueue(path), append_frisket(inverted, path);
     }
-    inverted.move_to(paths);
+    move_records(inverted, paths);
 }
 
 // Also one that lies partly beyond the page.
@@ -270,7 +270,7 @@ bool play_selection(const path_token& token, const playback_state& state) {
     if (state.mapping) xform_frisket_queue(&state, &paths);
     if (!state.version_seen) move_inverted_to_end(paths);
     clear_selection(doc);
-    paths.move_to(doc->friskets);
+    move_records(paths, doc->friskets);
     change_friskets(doc);
     doc->effect_rect = doc->selection_bounds;
     doc->rect_selection = is_plain_rectangle(doc->friskets);
