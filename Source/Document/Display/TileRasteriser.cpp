@@ -294,13 +294,16 @@ void light_row(const Sampling& s, const RowExtent& e, const TileSource& source, 
     const photvecent material = lighting.material();
     const Fixed side = Truncate(std::hypot(s.a, s.b)); // of a pixel of the window
     const Fixed right = s.right + source.beyond.h * kFixedOne, bottom = s.bottom + source.beyond.v * kFixedOne;
+    // Where the page ends, at least its last pixel.
+    const auto under = [side](Fixed at, Fixed end) {
+        return Stretch{std::min(at, end - kFixedOne), std::min(at + side, end)};
+    };
     int32_t last_gx = -0x10000000, last_gy = -0x10000000;
     uint32_t last_color = 0, last_result = 0;
     Fixed x = e.x, y = e.y;
     for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
         const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(y >> 16) * s.stride + (x >> 16);
-        const auto [gx, gy] = side > kFixedOne ? mean_slopes(s.pixels, s.stride, {x, std::min(x + side, right)},
-                                                             {y, std::min(y + side, bottom)})
+        const auto [gx, gy] = side > kFixedOne ? mean_slopes(s.pixels, s.stride, under(x, right), under(y, bottom))
                                                : slopes_at(p, s.stride);
         const uint32_t color = out[i];
         const uint32_t lets_in = *p >> 24;
