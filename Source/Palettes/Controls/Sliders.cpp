@@ -35,6 +35,19 @@ bool BelongsInNumber(const EventRecord& event) {
            std::string_view("0123456789.,+-%").find(character) != std::string_view::npos;
 }
 
+// A unit is typed behind the figures: its first letter alone, or a space, would keep its meaning as a shortcut.
+bool BeginsUnit(const EventRecord& event) {
+    constexpr double kBetweenLetters = 0.3;
+    constexpr std::string_view kUnits[] = {" p", " m", " c", " i", "px", "pt", "mm", "cm", "in"};
+    const auto letter = [](const EventRecord& key) { return static_cast<char>(std::tolower(Character(key))); };
+    const char first = letter(event);
+    if (std::ranges::none_of(kUnits, [=](std::string_view unit) { return unit.front() == first; })) return false;
+    EventRecord next;
+    PumpUntil([&next] { return EventAvail(mDownMask | keyDownMask, &next); }, {.timeout = kBetweenLetters});
+    if (next.what != keyDown || !std::ranges::count(kUnits, std::string{first, letter(next)})) return false;
+    return first == ' ' || GetNextEvent(keyDownMask, &next);
+}
+
 // The number with which a text begins; one with two points is none.
 std::optional<double> LeadingNumber(std::string text) {
     std::ranges::replace(text, GetDecimalPoint(), '.');
@@ -191,7 +204,8 @@ bool slider_object::Open() {
 
 bool slider_object::keydown(const EventRecord& event) {
     const bool edits = box.IsActive() && (event.modifiers & cmdKey);
-    if (!(edits || BelongsInNumber(event)) || readout_kind == Readout::None) return false;
+    if (readout_kind == Readout::None) return false;
+    if (!edits && !BelongsInNumber(event)) return box.IsActive() && BeginsUnit(event);
     if (const int steps = Steps(event)) {
         set_slider_value(record.get(), Stepped(GetFixed(), int64_t{steps} * step, record->minimum, record->maximum));
         edited = false;
@@ -329,7 +343,7 @@ bool edit_text_object::Open() {
 }
 
 bool edit_text_object::keydown(const EventRecord& event) {
-    if (HasShort() && !BelongsInNumber(event) && !(event.modifiers & cmdKey)) return false;
+    if (HasShort() && !BelongsInNumber(event) && !(event.modifiers & cmdKey)) return BeginsUnit(event);
     if (drop_down && Steps(event))
         ShowValue(Stepped(GetFixed(), int64_t{Steps(event)} * step, min_value, max_value), false);
     else
