@@ -65,7 +65,9 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
     } else {
         inval_back(doc, step.target, &undo_redraw, true, true);
     }
-    if (step.layer_step) recompute_mask_bounds(static_cast<layer*>(step.target), false);
+    if (!step.layer_step) return;
+    recompute_mask_bounds(static_cast<layer*>(step.target), false);
+    inval_layer_choices();
 }
 
 // A step that selects does so again when it is redone. What the user deselected after it goes with the step after that.
