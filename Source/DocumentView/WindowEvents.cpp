@@ -369,8 +369,6 @@ void EndWhatWasBegun() {
     if (tool == ToolNumber::Crop && has_crop_frame(canvas::main_buffer)) crop_tool_cancel(canvas::main_buffer);
     Tool().ResetAction(); // the next straight stroke begins anew
     if (tool == ToolNumber::LayerAdjuster && current_reference()) show_hint(kHowTransformEnds);
-    const Rect frame = crop_rect(canvas::main_buffer);
-    if (tool == ToolNumber::Crop && !EmptyRect(&frame)) crop_tool_cancel(canvas::main_buffer);
 }
 
 } // namespace
