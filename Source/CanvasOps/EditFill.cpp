@@ -94,13 +94,23 @@ bool fill_rect(const PixelTarget& target, bool preview) {
 }
 
 // A text or shape that becomes pixels to be filled keeps its outline. It still does when it is filled anew, as long as
-// the first time can be undone and there is something left of it.
+// the first time can be undone.
 bool keeps_outline(const canvas* doc, const cruiser* item) {
     if (!item) return false;
     if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) return true;
     for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc->undo_queue))
-        if (step->outlined && step->target == item) return !is_blank(*static_cast<const layer*>(item));
+        if (step->outlined && step->target == item) return true;
     return false;
+}
+
+// Where nothing is left of it, or what is selected lies beside it, there is no outline to keep.
+bool has_paint_to_fill(const PixelTarget& target) {
+    Rect area = target.pixels().whole();
+    if (canvas& doc = target.document(); is_selection(&doc, nullptr)) {
+        const Rect selected = target.in_planes(DocumentRect(doc.selection_bounds));
+        if (!SectRect(&area, &selected, &area)) return false;
+    }
+    return find_database_bounds(target.pixels().color_plane, area, kTopBits);
 }
 
 // A whole document, or a pattern side by side, in the size of a swatch.
@@ -248,7 +258,8 @@ void do_fill(int16_t source, bool record) {
     const bool outlined = keeps_outline(doc, before);
     const std::optional<PixelTarget> target = unrecorded_target(doc);
     const bool converted = before != doc->current_layer;
-    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || outlined);
+    const bool only_paint = outlined && target && has_paint_to_fill(*target);
+    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || only_paint);
     bool recorded = false, cancelled = true;
     if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
         cancelled = false;
