@@ -4,8 +4,10 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/CanvasSize.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -23,6 +25,7 @@
 struct crop_info {
     Rect kept; // empty: none chosen
     bool shown = false;
+    std::vector<cruiser*> put_aside; // layers, which may be gone
 };
 
 namespace {
@@ -68,12 +71,12 @@ void ShowRect(const Rect& r, bool redraw) {
     update_selection_rect_info(r, redraw);
 }
 
-// The whole picture is cropped, whatever is selected. False for a movie.
+// False for a movie.
 bool Prepare(canvas& doc) {
     constexpr int16_t kMovie = 586;
     if (doc.frame_stack) return stop_alert(kMovie), false;
     select_nothing(&doc);
-    deselect_floater(&doc, true);
+    put_layers_aside(&doc, true);
     if (UmbrEditArea* area = doc.GetEditArea()) remove_crop_rect(*area);
     return true;
 }
@@ -148,19 +151,38 @@ bool crop_tool_mouse_down(const DocEvent& e) {
     if (!followed) return false;
     xor_marquee(area, &kept, true);
     ShowRect(InfoOf(doc).kept = kept, false);
+    if (EmptyRect(&kept)) choose_layers_again(&doc);
     return false;
 }
 
 void crop(canvas* doc) {
     const Rect r = crop_rect(doc);
-    if (!Prepare(*doc) || EmptyRect(&r)) return;
+    choose_layers_again(doc); // a script that begins here puts them aside, too
+    if (!Prepare(*doc)) return;
     ShowRect(InfoOf(*doc).kept = {}, false);
-    canvas_size({static_cast<int16_t>(-r.top), static_cast<int16_t>(-r.left),
-                 static_cast<int16_t>(r.bottom - doc->height), static_cast<int16_t>(r.right - doc->width)});
+    if (!EmptyRect(&r))
+        canvas_size({static_cast<int16_t>(-r.top), static_cast<int16_t>(-r.left),
+                     static_cast<int16_t>(r.bottom - doc->height), static_cast<int16_t>(r.right - doc->width)});
+    choose_layers_again(doc);
 }
 
 void crop_tool_cancel(canvas* doc) {
-    if (Prepare(*doc)) ShowRect(InfoOf(*doc).kept = {}, false);
+    if (!Prepare(*doc)) return;
+    ShowRect(InfoOf(*doc).kept = {}, false);
+    choose_layers_again(doc);
+}
+
+void put_layers_aside(canvas* doc, bool record) {
+    const SavedStateGuard guard(doc);
+    if (doc->current_layer) InfoOf(*doc).put_aside = chosen_layers(doc);
+    deselect_floater(doc, record);
+}
+
+void choose_layers_again(canvas* doc) {
+    if (!doc || !doc->crop) return;
+    const SavedStateGuard guard(doc);
+    const std::vector<cruiser*> before = std::exchange(doc->crop->put_aside, {});
+    if (!doc->current_layer) select_layers(doc, before);
 }
 
 void set_crop_ratio_width(Fixed width) {

@@ -10,6 +10,9 @@ bool has_crop_frame(const canvas* doc);
 bool crop_tool_mouse_down(const DocEvent& e); // follows the press
 void crop(canvas* doc);                       // to that rectangle
 void crop_tool_cancel(canvas* doc);
+// The whole picture is cropped, whatever layers are chosen. Once that is over they are again, unless others are.
+void put_layers_aside(canvas* doc, bool record);
+void choose_layers_again(canvas* doc);
 
 // The proportion to which drags may be held; its terms are 16.16.
 void set_crop_ratio_width(Fixed width);

@@ -264,6 +264,7 @@ void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int1
 
 void goto_buffer(canvas* doc) {
     ApplyUnderpainting();
+    choose_layers_again(canvas::main_buffer);
     if (doc != canvas::main_buffer && doc) finish_drying(); // a document that closes needs it no more
     deactivate_obj_with_focus();
     UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
@@ -291,7 +292,7 @@ void goto_buffer(canvas* doc) {
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
         put_selection_aside(doc);
         if (tool == ToolNumber::Crop) {
-            deselect_floater(doc, false);
+            put_layers_aside(doc, false);
             update_crop_info();
         } else {
             reset_wand_internals();

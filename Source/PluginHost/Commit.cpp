@@ -30,8 +30,6 @@
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
-#include <ranges>
-
 namespace {
 
 // Each layer is chosen while it is made an image. Undo ends with what was chosen before the first.
@@ -188,8 +186,7 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
         return true;
     });
     deselect_floater(doc, true);
-    for (cruiser* item : std::views::reverse(chosen))
-        if (real_find_enclosing_group(doc, item)) select_floater(doc, item, {.extend = true});
+    select_layers(doc, chosen);
     return done;
 }
 

@@ -51,6 +51,8 @@
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 
+#include <ranges>
+
 int16_t tran_xoff = 0;
 int16_t tran_yoff = 0;
 
@@ -107,6 +109,11 @@ void select_floater(canvas* doc, cruiser* item, const layer_choice& how) {
         update_bool_dispatcher(UpdateCategory::ShapeFill, item->flags & kCruiserFilled, false);
     if (how.record) rec_item_selection_path(false);
     flo_accomodate();
+}
+
+void select_layers(canvas* doc, const std::vector<cruiser*>& chosen) {
+    for (cruiser* item : std::views::reverse(chosen))
+        if (real_find_enclosing_group(doc, item)) select_floater(doc, item, {.extend = true, .record = true});
 }
 
 void activate_canvas(canvas* doc) {

@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <vector>
+
 struct canvas;
 struct cruiser;
 struct picture;
@@ -15,6 +17,7 @@ struct layer_choice {
     bool record = false;
 };
 void select_floater(canvas* doc, cruiser* item, const layer_choice& how = {});
+void select_layers(canvas* doc, const std::vector<cruiser*>& chosen); // what chosen_layers gave, but for those gone
 void deselect_floater(canvas* doc, bool record);
 void activate_canvas(canvas* doc); // paints on the picture itself, not on a layer
 void inval_floating_selection(canvas* doc, cruiser* item);

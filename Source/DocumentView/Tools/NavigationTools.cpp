@@ -208,6 +208,7 @@ public:
         update_crop_info();
         return true;
     }
+    void EndTool(int16_t) override { choose_layers_again(canvas::main_buffer); }
     bool OnEnterKey() override {
         const bool framed = has_crop_frame(canvas::main_buffer);
         if (framed) crop(canvas::main_buffer);
