@@ -37,6 +37,8 @@ bool leaves_water_alone(int16_t command) {
                                      token_rect_selection,
                                      kOvalSelectionCommand,
                                      kLassoCommand,
+                                     token_set_paper_color,
+                                     token_impasto_lighting,
                                      token_create_floater,
                                      token_create_new_water_color_layer,
                                      token_create_new_liquid_ink_layer};
