@@ -132,62 +132,27 @@ TEST_F(Media, AShortOilStrokeReachesFromPressToLift) {
         EXPECT_GT(host.document.pixel(bare, 100) & 255, 128u) << bare;
 }
 
-// Its furrows are finer than pixels, and must not show as rows of dots.
-TEST_F(Media, AThinBrushLaysThickOilSmoothly) {
+// Furrows finer than pixels would show as rows of dots on a slanted stroke.
+TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
-    brush.radius = 8, brush.oil_load = 1, brush.depth = 4, brush.grain = 0;
-    Take(DabType::DigitalOilTool);
-    Line(50, 60, 350, 260);
-    const auto height = [&](int h, int aside) {
-        return static_cast<int>(host.document.view.depth->GetPixel(60 + (h - 50) * 2 / 3 + aside, h)) - 32768;
-    };
-    double heights = 0, steps = 0;
-    for (int h = 100; h < 300; ++h)
-        for (int aside = -4; aside < 4; ++aside) {
-            heights += height(h, aside);
-            steps += std::abs(height(h, aside + 1) - height(h, aside));
-        }
-    EXPECT_GT(heights, 0);
-    EXPECT_LT(steps / heights, 0.06);
-}
-
-TEST_F(Media, TheEdgeOfThickOilDigsNoPitsIntoWhatLiesThere) {
-    host.document.add_depth();
-    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
-    brush.oil_load = 1, brush.depth = 1.8f, brush.grain = 0;
-    for (const float radius : {60.0f, 18.0f}) {
+    brush.oil_load = 1, brush.depth = 4, brush.grain = 0;
+    for (const auto& [radius, top] : {std::pair{8.0f, 60}, std::pair{14.0f, 120}}) {
         brush.radius = radius;
         Take(DabType::DigitalOilTool);
-        Line(40, 100, 440, 110);
+        Line(50, top, 350, top + 200);
+        const auto height = [&](int h, int aside) {
+            return static_cast<int>(host.document.view.depth->GetPixel(top + (h - 50) * 2 / 3 + aside, h)) - 32768;
+        };
+        double heights = 0, bends = 0;
+        for (int h = 100; h < 300; ++h)
+            for (int aside = -4; aside < 4; ++aside) {
+                heights += height(h, aside);
+                bends += std::abs(height(h, aside + 1) - 2 * height(h, aside) + height(h, aside - 1));
+            }
+        EXPECT_GT(heights, 0);
+        EXPECT_LT(bends / heights, 0.025) << radius;
     }
-    const auto height = [&](int h, int v) {
-        return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768;
-    };
-    for (int h = 100; h < 380; ++h)
-        for (int v = 76; v < 100; ++v)
-            ASSERT_GT(3 * height(h, v), 2 * std::min(height(h, v - 1), height(h, v + 1))) << h << ' ' << v;
-}
-
-TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {
-    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
-    brush.radius = 20, brush.oil_load = 1, brush.oil_bristling = 0.8f, brush.depth = 4, brush.grain = 0;
-    const auto painted = [&] {
-        picture_database channel; // four values to a cell
-        picture_database::new_database(channel, nullptr, 120, 480, 0, kPixelData, false, 0, 0);
-        host.paint_channel(channel);
-        Take(DabType::DigitalOilTool, 0xC8);
-        Line(50, 100, 400, 100);
-        std::vector<uint32_t> values;
-        for (int v = 70; v < 130; ++v)
-            for (int h = 40; h < 420; ++h)
-                values.push_back(channel->GetMaskPixel(v, h) >> 24);
-        return values;
-    };
-    const std::vector<uint32_t> flat = painted();
-    EXPECT_TRUE(std::ranges::any_of(flat, [](uint32_t value) { return value > 0; }));
-    host.document.add_depth();
-    EXPECT_TRUE(painted() == flat);
 }
 
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {

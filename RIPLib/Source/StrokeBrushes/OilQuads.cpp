@@ -1,6 +1,7 @@
 // The paint that the oil brush leaves under one quadrilateral of its stroke.
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 
@@ -234,12 +235,13 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         const double scale = 400 * edge_length_ + 20000;
         amount = alpha * (Noise(NoiseAt(spot.x * scale), NoiseAt(spot.y * scale)) * 0.5f + 0.5f);
     } else {
-        constexpr float kFurrow = 65536; // in steps of the noise
-        const float apart = std::max(0.0f, 60000 - 50000 * brush().oil_clumpiness);
+        constexpr float kFurrow = 65536;                // in steps of the noise
+        constexpr float kWidth = 3, kLeastWidth = 1.5f; // of a furrow, in pixels; finer ones are rows of dots
+        const float apart = std::min(std::max(0.0f, 60000 - 50000 * brush().oil_clumpiness),
+                                     kFurrow / kWidth * 2 * brush_radius() / static_cast<float>(count_));
         const float noise = Noise(NoiseAt(5000.0 * dab_count_), NoiseAt(apart * d.well_position));
-        // Of several furrows in one pixel only their mean shows: a thin brush lays smooth paint.
-        const float furrows = std::max(1.0f, apart * wells_abreast_ / kFurrow);
-        const float ridge = 0.5f + (noise - 0.5f) / furrows;
+        // They draw together and flatten where the stroke is thin.
+        const float ridge = 0.5f + (noise - 0.5f) / std::max(1.0f, kLeastWidth * apart * wells_abreast_ / kFurrow);
         amount = alpha * (ridge * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
     }
     const int old_depth = static_cast<int>(*spot.depth);
