@@ -155,6 +155,44 @@ TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     }
 }
 
+TEST_F(Media, TheEdgeOfThickOilDigsNoPitsIntoWhatLiesThere) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_load = 1, brush.depth = 1.8f, brush.grain = 0;
+    for (const float radius : {60.0f, 18.0f}) {
+        brush.radius = radius;
+        Take(DabType::DigitalOilTool);
+        Line(40, 100, 440, 110);
+    }
+    const auto height = [&](int h, int v) {
+        return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768;
+    };
+    for (int h = 100; h < 380; ++h)
+        for (int v = 76; v < 100; ++v)
+            ASSERT_GT(3 * height(h, v), 2 * std::min(height(h, v - 1), height(h, v + 1))) << h << ' ' << v;
+}
+
+TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.radius = 20, brush.oil_load = 1, brush.oil_bristling = 0.8f, brush.depth = 4, brush.grain = 0;
+    const auto painted = [&] {
+        picture_database channel; // four values to a cell
+        picture_database::new_database(channel, nullptr, 120, 480, 0, kPixelData, false, 0, 0);
+        host.paint_channel(channel);
+        Take(DabType::DigitalOilTool, 0xC8);
+        Line(50, 100, 400, 100);
+        std::vector<uint32_t> values;
+        for (int v = 70; v < 130; ++v)
+            for (int h = 40; h < 420; ++h)
+                values.push_back(channel->GetMaskPixel(v, h) >> 24);
+        return values;
+    };
+    const std::vector<uint32_t> flat = painted();
+    EXPECT_TRUE(std::ranges::any_of(flat, [](uint32_t value) { return value > 0; }));
+    host.document.add_depth();
+    EXPECT_TRUE(painted() == flat);
+}
+
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
     brush.behavior_flags |= BehaviorFlag::DeformableBrush;
     brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;
