@@ -388,12 +388,12 @@ Answer AskToSave(int16_t question, const canvas& doc, TQzStringUTF8 name) {
     return static_cast<Answer>(caution_alrt(question, SaveQuestionKeys));
 }
 
-// The file of a movie has nothing but its frames. False when the movie is to stay open.
+// False when the movie is to stay open.
 bool test_layers_of_movie(canvas& doc) {
     constexpr int16_t kLayersQuestion = 935;
     multiframe_file& frames = *doc.frame_stack;
     if (doc.dirty && !save_current_frame(doc.frame_stack)) return false;
-    if (frames.layers_are_saved || (emptyqueue(&doc.user_masks) && !has_painted_layers(doc))) return true;
+    if (!has_unsaved_layers(doc)) return true;
     switch (AskToSave(kLayersQuestion, doc, TQzStringUTF8::FromUTF8(frames.name))) {
     case Answer::save:
         return save_layers_as_picture(frames);

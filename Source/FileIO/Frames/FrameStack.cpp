@@ -295,6 +295,11 @@ void take_up_frame_stack() {
         frame_chan->stored_paper = canvas::main_buffer->paper_color;
 }
 
+bool has_unsaved_layers(canvas& doc) {
+    return doc.frame_stack && !doc.frame_stack->layers_are_saved &&
+           (!emptyqueue(&doc.user_masks) || has_painted_layers(doc));
+}
+
 bool end_frame_access(canvas* doc) {
     if (!doc->frame_stack) return true;
     if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;

@@ -50,6 +50,8 @@ bool is_open_movie(const std::string& path);
 canvas* read_first_frame(const FSSpec& file);
 // When the current document was read from a movie's file, it becomes that movie.
 void take_up_frame_stack();
+// The file of a movie has nothing but its frames: whether layers or channels of this one are in no picture either.
+bool has_unsaved_layers(canvas& doc);
 // Saves the frame and lets go of the movie, if there is one. False, with the movie still open, when changes can't be
 // written.
 bool end_frame_access(canvas* doc);

@@ -62,7 +62,8 @@ enum : int16_t {
     kLeftFrame,
     kTextIsCopied,
     kOldestStep,
-    kSourceHasOtherSize
+    kSourceHasOtherSize,
+    kOnlyFramesSaved
 };
 
 std::string reason(int16_t entry) {
@@ -140,6 +141,12 @@ void explain_end_of_undo(const CMDUpdateParams& params, MenuRef menu) {
 void update_add_nozzle(const CMDUpdateParams& params, MenuRef menu) {
     if (canvas::main_buffer && !as_document(structured_clone_source))
         enable(params, menu, false, reason(kNoNozzleFile));
+}
+
+// The frames of a movie may be saved, and its layers not.
+void tell_of_unsaved_layers(const CMDUpdateParams& params, MenuRef menu) {
+    canvas* doc = canvas::main_buffer;
+    if (doc && !doc->dirty && has_unsaved_layers(*doc)) enable(params, menu, false, reason(kOnlyFramesSaved));
 }
 
 // The keys that leaf through a movie, or along the points of a path.
@@ -231,7 +238,7 @@ constexpr ItemRule rules[] = {
     {"Redo", "3 101"},
     {.name = "Undo", .facts = "3 99", .more = explain_end_of_undo},
     {"Reselect", "2 22"},
-    {"Save", "6"},
+    {.name = "Save", .facts = "6", .more = tell_of_unsaved_layers},
     {"Revert", "6 9"},
     {"GetInfo", "2 ~7"},
     {"Capture", "2 16 18"},
