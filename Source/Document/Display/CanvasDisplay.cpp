@@ -14,6 +14,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -392,6 +393,32 @@ bool BandPainter::PaintChannels() {
     });
 }
 
+// A slightly reduced view mixes neighbouring pixels. The page is finished in its own size first: mixed tile by tile,
+// its lines would have steps where tiles meet. False when input is waiting.
+bool paint_slightly_reduced(canvas& doc, const DisplayBand& band, const CanvasTransforms& view, bool may_stop,
+                            picture& source) {
+    std::fill_n(band.pixels, RectWidthOf(band.rect) * RectHeightOf(band.rect), window_background_color);
+    constexpr int kReach = 3; // of the pixels that one at the band's edge is mixed from
+    const Rect page = doc.whole(),
+               under = common_part(inset_rect(part_in_band(page, band.rect, view), -kReach, -kReach), page);
+    if (EmptyRect(&under)) return true;
+    const auto width = static_cast<int16_t>(RectWidthOf(under)), height = static_cast<int16_t>(RectHeightOf(under));
+    std::vector<uint32_t> pixels(static_cast<size_t>(width) * height);
+    {
+        constexpr Fixed kCorner[2] = {}, kUpright[4] = {kFixedOne, 0, 0, kFixedOne};
+        CanvasTransforms own_size;
+        own_size.Init(kCorner, kCorner, kFixedOne, kUpright);
+        const ScopedValue zoom(doc.zoom, kFixedOne);
+        const ScopedValue visible(visible_region, Region(under));
+        if (!BandPainter(doc, pixels.data(), under, own_size, may_stop, source).Paint()) return false;
+    }
+    const TileSource from{.pixels = pixels.data(), .rect = under, .stride = width, .local = {0, 0, height, width}};
+    Fixed position[2];
+    view.window_point_to_picture_fixed({band.rect.top, band.rect.left}, position);
+    RasterizeTile(TileMode::Copy, view.window_to_picture, band.rect, position, from, band, nullptr, doc.zoom);
+    return true;
+}
+
 // The picture that tracing paper lays over the document, or null.
 picture* tracing_source(canvas* doc, bool unrestricted) {
     if (!clone_tracing || !clone_source || clone_source == doc) return nullptr;
@@ -562,8 +589,10 @@ bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, Rg
 
 bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop, picture* source) {
     // A row of scratch for the combine procedures.
-    const int32_t needed = std::max(480, RectWidthOf(band));
+    const int32_t needed = std::max({480, RectWidthOf(band), int32_t{width}});
     if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
+    if (is_slightly_reduced(view.window_to_picture, zoom))
+        return !paint_slightly_reduced(*this, {buffer, band}, view, may_stop, *source);
     return !BandPainter(*this, buffer, band, view, may_stop, *source).Paint();
 }
 

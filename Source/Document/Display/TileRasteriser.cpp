@@ -64,12 +64,12 @@ struct Neighbours {
     }
 };
 
-// A pixel of an upright page belongs to the tile just inside its corner, so that the last one shows the page's end.
-// This is how far that lies from its middle.
+// A pixel of the window shows the upright page when that lies just inside its corner, so that the last one shows the
+// page's end. This is how far the corner lies from its middle.
 constexpr Fixed towards_corner(Fixed step) { return static_cast<Fixed>(int64_t{step} * 7 / 16); }
 
-// The last place before a seam of tiles lies at most a pixel from it, or the paint there could fall between two places.
-Fixed near_seam(Fixed at, Fixed step, Fixed low, Fixed high) {
+// The first and the last place lie at most a pixel from the page's edge, or the paint there could be skipped.
+Fixed near_edge(Fixed at, Fixed step, Fixed low, Fixed high) {
     const Fixed corner = at - towards_corner(step), apart = std::abs(step);
     if (corner + apart >= high) at = std::max(at, high - kFixedOne);
     if (corner - apart < low) at = std::min(at, low + kFixedOne);
@@ -83,8 +83,8 @@ Neighbours around(const Value* source, ptrdiff_t pitch, const Sampling& s, Fixed
         return static_cast<ptrdiff_t>(std::clamp(at >> 16, low >> 16, (high - 1) >> 16));
     };
     if (s.a == 0 || s.b == 0) {
-        x = near_seam(x, s.a + s.c, s.left, s.right);
-        y = near_seam(y, s.b + s.d, s.top, s.bottom);
+        x = near_edge(x, s.a + s.c, s.left, s.right);
+        y = near_edge(y, s.b + s.d, s.top, s.bottom);
     }
     x -= kFixedOne / 2, y -= kFixedOne / 2;
     const ptrdiff_t left = pixel(x, s.left, s.right), right = pixel(x + kFixedOne, s.left, s.right);
@@ -430,13 +430,12 @@ RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fix
             static_cast<Fixed>(y + first * dy)};
 }
 
-namespace {
-
-// Whether this view mixes neighbouring pixels: a turned one, and one that is reduced too little for whole blocks.
-bool mixes_neighbours(const COffsetAffine2D& view, Fixed zoom) {
-    const bool would_skip = zoom < kFixedOne && reduction_at(zoom).span() == 1;
-    return is_smooth_when_turned(view, zoom) || (would_skip && prefs.flags & prefs_record::kAreaAveraging);
+bool is_slightly_reduced(const COffsetAffine2D& view, Fixed zoom) {
+    return zoom < kFixedOne && reduction_at(zoom).span() == 1 && prefs.flags & prefs_record::kAreaAveraging &&
+           !is_smooth_when_turned(view, zoom);
 }
+
+namespace {
 
 Sampling sampling_of(const COffsetAffine2D& view, const Fixed* position, const TileSource& source) {
     Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .tile = source.tile, .stride = source.stride};
@@ -513,7 +512,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
         prefetch_area(s, RectWidthOf(part), RectHeightOf(part));
 
-    const bool smooth = mixes_neighbours(view, zoom);
+    const bool by_corner = is_slightly_reduced(view, zoom), smooth = by_corner || is_smooth_when_turned(view, zoom);
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
     if (smooth)
         begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
@@ -521,7 +520,6 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
         begin_at_tile(s, full, reduction, part);
     const int columns = RectWidthOf(part);
 
-    const bool by_corner = smooth && !is_smooth_when_turned(view, zoom);
     const Fixed dx = by_corner ? towards_corner(s.a + s.c) : 0, dy = by_corner ? towards_corner(s.b + s.d) : 0;
 
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);

@@ -62,6 +62,8 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
 
 // Whether this view is turned by any angle but a right one, and not magnified.
 bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom);
+// Whether this view shows the page upright or turned by quarters, and reduced too little for whole blocks.
+bool is_slightly_reduced(const COffsetAffine2D& view, Fixed zoom);
 // Lets the last pixels of a turned page fade into the colour around it.
 void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around);
 

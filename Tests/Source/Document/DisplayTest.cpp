@@ -168,6 +168,23 @@ TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLineWhereTilesMeet) {
     }
 }
 
+TEST_F(DisplayTest, SlightlyReducedViewsShowNotWhereTilesMeet) {
+    canvas* doc = Open(700, 700);
+    const auto line = [](int x, int y) { return std::abs(x - y) < 3 ? 0u : 0xFFFFFFu; };
+    layer* item = AddLayer({31, 47, 631, 647}, 0xFF000000); // with tiles that meet elsewhere
+    for (const double zoom : {0.68, 0.75, 0.9}) {
+        Show(300, 300, zoom, 50, 50);
+        Paint(doc, doc->bounds, line);
+        Paint(item, item->bounds, [](int, int) { return 0xFF000000u; });
+        Draw();
+        const std::vector<uint32_t> shown = AllShown();
+        Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
+        Paint(item, item->bounds, line);
+        Draw();
+        EXPECT_EQ(AllShown(), shown) << zoom;
+    }
+}
+
 TEST_F(DisplayTest, APartThatBeginsWhereTilesMeetIsWhole) {
     canvas* doc = Open(600, 600);
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
