@@ -9,6 +9,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -198,9 +199,19 @@ void rec_new_shape_attributes() {
         rec_set_shape_attributes(values, kAllButName);
 }
 
+// With Shift the next piece of the path is level, upright or halfway between, unless the press is on a point.
+static fixed_pair pen_place(const DocEvent& e) {
+    fixed_pair place = picture_place(*e.area, e.localPoint, true);
+    const point_hit end = selected_path_end();
+    if (!(e.modifiers & shiftKey) || !end.path || find_control_point(*e.area, place, false).path) return place;
+    const fixed_pair from = end.path->at(end.index).point;
+    Tessary::Umbrane::Tools::snap_fixed_to_angle(from, place, Tessary::Umbrane::Tools::nearest_octant(from, place));
+    return place;
+}
+
 void shapes_pen_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
-    const fixed_pair press = picture_place(*e.area, e.localPoint, true);
+    const fixed_pair press = pen_place(e);
     const bool goes_on = end_of_another_path(*e.area, press).path;
     rec_points_to_edit();
     do_pen_down(&e, press, press);
@@ -213,10 +224,11 @@ void shapes_pen_down(const DocEvent& e) {
 void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release) {
     const UmbrEditArea* area = e ? e->area : UmbrEditArea::GetCurrent();
     if (!area) return;
+    const fixed_pair aside = e ? picture_place(*area, e->localPoint, true) - press : fixed_pair(0, 0); // with Shift
     pen_action(*area, press, [&](shape* path) -> drag_function {
         return [&, path](int index, const move_function& move) {
             if (e)
-                drag_point(*e, path, index, false, [&](fixed_pair to) { move(release = to); });
+                drag_point(*e, path, index, false, [&](fixed_pair to) { move(release = to - aside); });
             else if (release != press)
                 move(release);
         };
