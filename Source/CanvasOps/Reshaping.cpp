@@ -185,14 +185,12 @@ static bool has_nothing_to_reshape(const cruiser* item) {
 }
 
 void reshape_by_hand(canvas& doc, const std::function<bool()>& work) {
-    constexpr int16_t kWholeLayer = 281, kWholeGroup = LayerHint::GroupIsWhole;
     const std::vector<cruiser*> chosen = selected_floaters();
     if (!chosen.empty() && !is_channel(doc.get_selected_mask()) && std::ranges::all_of(chosen, has_nothing_to_reshape))
         return show_hint(LayerHint::NoPaint);
-    const bool takes_more = selects_part_of_layer(doc);
-    const bool is_group = doc.current_layer && doc.current_layer->kind == CruiserKind::Group;
+    const int16_t takes_whole = hint_of_whole_layer(doc);
     if (!work()) return;
-    if (takes_more) return show_hint(is_group ? kWholeGroup : kWholeLayer);
+    if (takes_whole) return show_hint(takes_whole);
     tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
 }
 

@@ -32,25 +32,27 @@ void tell_if_nothing_selected(canvas& doc) {
     if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);
 }
 
-bool selects_part_of_layer(canvas& doc) {
+int16_t hint_of_whole_layer(canvas& doc) {
+    constexpr int16_t kLayer = 281, kGroup = 341, kShapeOrText = 342;
     bool plain = false;
     const cruiser* item = doc.current_layer;
-    if (!item || !(is_plain_layer(item) || item->kind == CruiserKind::Group) || !is_selection(&doc, &plain))
-        return false;
+    if (!item || !is_selection(&doc, &plain)) return 0;
     const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
     Rect seen = item->bounds, both;
     SectRect(&seen, &doc.bounds, &seen);
     UnionRect(&seen, &selected, &both);
-    return !EqualRect(&both, &selected);
+    if (EqualRect(&both, &selected)) return 0;
+    if (item->kind == CruiserKind::Group) return kGroup;
+    if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) return kShapeOrText;
+    return is_plain_layer(item) ? kLayer : 0;
 }
 
 void tell_what_selection_takes(canvas& doc) {
     const cruiser* item = doc.current_layer;
     if (!item || is_channel(doc.get_selected_mask()) || !is_selection(&doc, nullptr)) return;
-    if (item->has_pixels() && selected_floaters().size() > 1)
-        show_hint(LayerHint::OneAtATime);
-    else if (item->kind == CruiserKind::Group && selects_part_of_layer(doc))
-        show_hint(LayerHint::GroupIsWhole);
+    const int16_t takes_whole = item->has_pixels() ? 0 : hint_of_whole_layer(doc);
+    if (takes_whole) return show_hint(takes_whole);
+    if (item->has_pixels() && selected_floaters().size() > 1) show_hint(LayerHint::OneAtATime);
 }
 
 bool chosen_layers_are_free() {

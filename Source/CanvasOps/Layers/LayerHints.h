@@ -17,7 +17,6 @@ enum : int16_t {
     NoPixels = 296,       // where colours are to be chosen on a group, shape or text
     OnAnotherLayer = 312, // is what was to be changed
     PieceMerged = 320,
-    GroupIsWhole = 341,
 };
 }
 
@@ -29,8 +28,9 @@ bool has_layers_to_move();
 bool chosen_layers_are_free();
 bool holds_hidden(cruiser* item);           // or is hidden itself
 void tell_if_nothing_selected(canvas& doc); // after a search
-bool selects_part_of_layer(canvas& doc);    // of the current one, which may be a group
-// Before what is selected is copied or deleted: that reaches into one image layer, and takes a group whole.
+// What to say when the current layer, shape, text or group changes whole, though only a part is selected; 0 otherwise.
+int16_t hint_of_whole_layer(canvas& doc);
+// Before what is selected is copied or deleted: that reaches into one image layer, and takes others whole.
 void tell_what_selection_takes(canvas& doc);
 // A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
 // be asked first, for the hint afterwards.
