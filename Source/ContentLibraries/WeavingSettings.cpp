@@ -152,6 +152,7 @@ void get_weaving_color_set() {
         if (!make_new_color_set()) return;
         for (const char symbol : symbols_in_use())
             add_specific_color_to_set(color_of(symbol), {&symbol, 1});
+        own_swatches = false; // the weave has them
     }
     rec_short_parameter_change(parameter_weaving_get_color, 0);
 }
