@@ -15,6 +15,7 @@ body html, body body { display: inline; margin: 0 !important }
 p, ul, ol { margin: 1em 0 } ul, ol { padding-left: 20px } li { display: list-item; list-style-type: disc }
 h1, h2, h3, b, strong { font-weight: bold } h1 { font-size: 2em } h2 { font-size: 1.5em } i, em { font-style: italic }
 a { color: LinkText } br { display: block }
+table { display: table } tbody { display: table-row-group } tr { display: table-row } td { display: table-cell }
 img, select, input, iframe { display: inline-block }
 select { width: 200px; height: 24px } input { width: 16px; height: 16px; vertical-align: middle }
 iframe { width: 300px; height: 150px }
