@@ -168,7 +168,8 @@ public:
         SetText(kFirstName, PStr(display_string(global_ramp_name)));
         SetText(kFirstName + 1, PStr(clone_source_name()));
         SetText(kFirstName + 2, PStr(display_string(global_weaving_name)));
-        Choose(fill_with == kFillCloneSource && !clone_source ? int16_t{kFillColour} : fill_with);
+        const bool no_source = !clone_source || clone_source == &target.document(); // a picture on itself shows nothing
+        Choose(fill_with == kFillCloneSource && no_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();
         Rect source = area_to_fill(target), painted;
         const layer* on_layer = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
