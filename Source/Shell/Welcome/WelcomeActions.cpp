@@ -54,7 +54,9 @@ void blank_page(Text) {
 void do_workspace(Text rest) {
     if (rest.size() < 2) return;
     const bool photo = rest.starts_with("PhotoPainting");
-    PaletteModeTabHandler::instance().setPaletteMode(photo);
+    PaletteModeTabHandler& cards = PaletteModeTabHandler::instance();
+    const int16_t cards_before = cards.getPaletteMode();
+    cards.setPaletteMode(photo);
     if (!photo) return do_file_new(0);
     has_selection = false;
     const canvas* before = canvas::main_buffer;
@@ -63,7 +65,9 @@ void do_workspace(Text rest) {
     SavedSFState& folders = *SavedSFState::GetInstance();
     const SFDirectory folder_before = folders.BeginAmongPhotographs();
     open_document(nullptr, true, prompt);
-    canvas::main_buffer != before ? CMDSourceImageUseOpenImage({0, 0, true}) : void(folders.Open = folder_before);
+    if (canvas::main_buffer != before) return CMDSourceImageUseOpenImage({0, 0, true});
+    folders.Open = folder_before;
+    cards.setPaletteMode(cards_before);
 }
 
 struct Action {
