@@ -161,6 +161,7 @@ private:
 
 // As a brush would lay it on, so that half-clear paint mixes with half-clear paint.
 uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16_t opacity) {
+    constexpr int kWhole = 255 << 7;
     const int weight = static_cast<int>(((255 - (source >> 24)) * opacity + 256) >> 9);
     if (weight == 0) return below;
     if (below >= kTopBits) return with_top_byte(source, 255 - (weight >> 7));
@@ -170,10 +171,11 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16
         const int own = channels[i], laid = source >> (16 - 8 * i) & 255;
         if (item.method == kCombineDye) {
             const int16_t* absorption = Renderer::getAbsorptionTable();
-            channels[i] = Renderer::getDensityTable()[absorption[own] + ((absorption[laid] * weight + 16384) >> 15)];
+            channels[i] =
+                Renderer::getDensityTable()[absorption[own] + (absorption[laid] * weight + kWhole / 2) / kWhole];
         } else {
             const int wanted = item.method == kCombineMultiply ? own * laid / 255 : laid;
-            channels[i] = static_cast<uint8_t>(own + ((wanted - own) * weight >> 15));
+            channels[i] = static_cast<uint8_t>(own + (wanted - own) * weight / kWhole);
         }
     }
     return trans_mask_encode(clear, channels[0], channels[1], channels[2]);

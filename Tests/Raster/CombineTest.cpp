@@ -133,6 +133,15 @@ TEST(Combine, DifferenceAndLuminanceAndGreySources) {
     EXPECT_EQ(Combined(kCombineHue, 65535, 0x00D04020, 0x00808080), 0x00D04020u);
 }
 
+TEST(Combine, MergedLayersKeepTheirColours) {
+    const auto noise = Noise(600, 5);
+    for (size_t i = 0; i < noise.size(); i += 2) {
+        const uint32_t below = noise[i] & 0x7FFFFFFF, covering = noise[i + 1] & 0xFFFFFF, clear = 0xFF000000;
+        EXPECT_EQ(Combined(kCombineDefault, 65535, below, covering, true), covering);
+        EXPECT_EQ(Combined(kCombineDefault, 65535, below, clear, true), below);
+    }
+}
+
 TEST(Combine, OverOpaqueGroundTheAlphaFormAgreesWithThePlainOne) {
     HostInfoStorage::absorption_table = Renderer::getAbsorptionTable();
     HostInfoStorage::density_table = Renderer::getDensityTable();

@@ -134,8 +134,9 @@ void RIP_premultiply_alpha(uint32_t pixel, float& alpha, float& red, float& gree
 uint32_t RIP_unpremultiply_alpha(float alpha, float red, float green, float blue) {
     if (alpha == 0.0f) return 0xFF000000;
     const float k = 255.0f / alpha;
-    const auto channel = [k](float x) { return static_cast<int32_t>(std::min(ClampChannel(x) * k, 255.0f)); };
-    const auto top = static_cast<int32_t>(std::clamp(alpha * -255.0f + 255.0f, 0.0f, 255.0f));
+    // To the nearest, or else layers would lose a little of their colours whenever they are merged.
+    const auto channel = [k](float x) { return static_cast<int32_t>(std::min(ClampChannel(x) * k, 255.0f) + 0.5f); };
+    const auto top = static_cast<int32_t>(std::clamp(alpha * -255.0f + 255.0f, 0.0f, 255.0f) + 0.5f);
     return Pack(top, channel(red), channel(green), channel(blue));
 }
 
