@@ -72,7 +72,8 @@ void CMappedStroke::Join(CVector2D direction, float length, const RibbonPoint& t
     // The inner edges meet; where that would lie far away, no farther than the segments are long.
     const int outer = bend < 0 ? 1 : 0, inner = 1 - outer;
     const float factor = std::abs(1 / std::cos(turn / 2));
-    const float reach = factor > 2 ? std::min({length, length_, radius * factor}) : radius * factor;
+    const float shorter = std::min(length, length_);
+    const float reach = std::min(radius * factor, factor > 2 ? shorter : std::hypot(radius, shorter));
     next_.edges[inner].before = next_.edges[inner].after = at + outward(middle, inner) * reach;
 
     Edge& arc = next_.edges[outer];

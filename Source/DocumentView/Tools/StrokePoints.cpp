@@ -4,6 +4,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Dialogs/Hints.h"
@@ -355,17 +356,18 @@ void StrokePoints::Draw(BrushSavePnt p, bool snap) {
 
 namespace {
 
-// A piece of ribbon as long as it is wide. Plain paint makes a round dot instead: the ribbon turns about on the spot.
+// A piece of ribbon as long as it is wide. Plain paint makes a round dot instead: the ribbon turns about on the spot,
+// and its outer side goes all the way round.
 void DrawPieceOfRibbon(const BrushSavePnt& middle) {
     constexpr int kSteps = 13;
-    constexpr double kShortest = 0.05; // pixels; a script's text has hundredths
+    constexpr double kShortest = 0.1; // pixels; a script's text has hundredths
     BrushSavePnt pen = middle;
     BrushTrackingState state{.point = &pen};
     const bool turns = bdef.brush_source == BrushSource::Color;
     const double half =
-        turns ? kSteps / kPi * std::max(1.2 * least_step(), kShortest) : brush_radius() * size_share(&state);
-    for (int i = 0; i <= kSteps; ++i) {
-        const double angle = kPi * i / (turns ? kSteps - 1 : kSteps);
+        turns ? kSteps / (2 * kPi) * std::max(1.2 * least_step(), kShortest) : brush_radius() * size_share(&state);
+    for (int i = 0; i <= kSteps + turns; ++i) {
+        const double angle = (turns ? 2 : 1) * kPi * i / kSteps;
         BrushSavePnt p = middle;
         p.x -= ToFixed(half * std::cos(angle));
         if (turns) p.y -= ToFixed(half * std::sin(angle));
@@ -377,8 +379,8 @@ void DrawPieceOfRibbon(const BrushSavePnt& middle) {
 bool builds_up() {
     const bool prints = bdef.dab_type == DabType::Circular || bdef.dab_type == DabType::StaticBristle ||
                         bdef.dab_type == DabType::Eraser;
-    const bool covers =
-        bdef.profile == DabProfile::Trapezoid && bdef.opacity == 1 && bdef.opacity_animator == Animator::None;
+    const bool covers = has_smooth_edge(bdef) || (bdef.profile == DabProfile::Trapezoid && bdef.opacity == 1 &&
+                                                  bdef.opacity_animator == Animator::None);
     return prints && !covers && bdef.stroke_type == StrokeType::Single && bdef.jitter == 0;
 }
 
