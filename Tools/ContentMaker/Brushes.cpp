@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -32,21 +33,44 @@ BrushDefinition plain_brush(const Element& standard) {
     return brush;
 }
 
-// Forms that stand out of a round dab: `cover` is how much of it they fill, `soft` how slowly they fade at their edges.
+// 1 at the rim of a round dab.
+float from_middle(int h, int v, int side) {
+    return std::hypot(h + 0.5f - side / 2.f, v + 0.5f - side / 2.f) * 2 / side;
+}
+
+// Leaves out the forms that the rim of a round dab would cut.
+void keep_whole_forms(std::vector<uint8_t>& dab, int side) {
+    constexpr int kFurrow = 3; // as wide as one may divide a form
+    std::vector<int> cut;
+    for (int v = 0; v < side; ++v)
+        for (int h = 0; h < side; ++h)
+            if (from_middle(h, v, side) > 0.98f) cut.push_back(v * side + h);
+    while (!cut.empty()) {
+        const int h = cut.back() % side, v = cut.back() / side;
+        cut.pop_back();
+        for (int y = std::max(v - kFurrow, 0); y <= std::min(v + kFurrow, side - 1); ++y)
+            for (int x = std::max(h - kFurrow, 0); x <= std::min(h + kFurrow, side - 1); ++x)
+                if (std::exchange(dab[size_t(y) * side + x], 0)) cut.push_back(y * side + x);
+    }
+}
+
+// Forms that stand out of a round dab: `cover` is how much of it they fill, `soft` how slowly they fade at their edges,
+// and `whole` leaves out what the rim would cut.
 std::vector<uint8_t> make_dab(const Element& e) {
-    e.Allow({"size", "cover", "soft"});
+    e.Allow({"size", "cover", "soft", "whole"});
     const int side = e.Number("size", 16, 512);
     Surface surface(side, side);
     lay_forms(surface, e);
+    const bool whole = e.Attribute("whole", "") == "True";
     const float sea = 255 * (1 - decimal(e, "cover", 0.5f)), fade = 255 * decimal(e, "soft", 0.1f) + 1;
     std::vector<uint8_t> dab = even_bytes(surface, 1);
     for (int v = 0; v < side; ++v)
         for (int h = 0; h < side; ++h) {
             uint8_t& place = dab[size_t(v) * side + h];
-            const float distance = std::hypot(h + 0.5f - side / 2.f, v + 0.5f - side / 2.f) * 2 / side;
-            const float rim = 255 * std::max(0.f, (distance - 0.85f) / 0.15f);
+            const float rim = whole ? 0 : 255 * std::max(0.f, (from_middle(h, v, side) - 0.85f) / 0.15f);
             place = static_cast<uint8_t>(255 * std::clamp((place - sea - rim) / fade, 0.f, 1.f));
         }
+    if (whole) keep_whole_forms(dab, side);
     return dab;
 }
 
