@@ -59,11 +59,13 @@ std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area) {
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     if (area.Null() || (drying ? drying->selected.empty() : !document.selection_masks)) return {};
     const RowSpan columns{std::max(area.left, 1), std::min(area.right, width - 1)};
-    return find_cut_pixels(std::max(area.top, 1), std::min(area.bottom, height - 1), columns,
-                           [&](int y, RowSpan span, uint8_t* out) {
-                               if (!drying) return read_selection(document, view, y, span, out);
-                               std::copy_n(&drying->selected[PixelAt(y, span.begin)], span.count(), out);
-                           });
+    return find_cut_pixels(
+        std::max(area.top, 1), std::min(area.bottom, height - 1), columns,
+        [&](int y, RowSpan span, uint8_t* out) {
+            if (!drying) return read_selection(document, view, y, span, out);
+            std::copy_n(&drying->selected[PixelAt(y, span.begin)], span.count(), out);
+        },
+        FadingEdge::CutsNothing);
 }
 
 // They get their share of the dyes that came to those inside since the step began, and are as wet by their share.

@@ -1,6 +1,7 @@
 #include "Source/strokes/StrokeUpdates.h"
 
 #include "Platform/Basics/Time.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Picture.h"
@@ -71,7 +72,7 @@ void show_pending(bool at_end) {
     const int beyond = zoom > 0 && zoom < kFixedOne ? kFixedOne / zoom + 1 : 1;
     Rect drawn = shown;
     InsetRect(&drawn, -beyond, -beyond);
-    Umbrane_draw_picture(main_drawing_buffer, &drawn, nullptr);
+    running.edge.WhileClosed([&] { Umbrane_draw_picture(main_drawing_buffer, &drawn, nullptr); });
     global_extents.add(shown);
     draw_extents.virgin = true;
     draw_extents_counter = 0;

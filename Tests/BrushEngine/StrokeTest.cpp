@@ -73,6 +73,52 @@ TEST(Strokes, LinesWithASmoothEdgeAreEven) {
     }
 }
 
+// A pixel that is selected in part gets that share of what each stroke does inside, however many dabs and strokes lie
+// on it, whoever shows it meanwhile, and as far as the edge is that of what was there.
+TEST(Strokes, EdgesOfSelectionsStaySmooth) {
+    struct Case {
+        const char* name;
+        bool on_layer;
+        float radius, opacity;
+        int method;
+    };
+    constexpr Case kCases[] = {{"pen", false, 10, 1, PenMethod::Opacity},
+                               {"pen on a layer", true, 10, 1, PenMethod::Opacity},
+                               {"building up", false, 10, 0.05f, PenMethod::Opacity},
+                               {"building up on a layer", true, 10, 0.05f, PenMethod::Opacity},
+                               {"eraser on a layer", true, 10, 0.3f, PenMethod::Eraser}};
+    constexpr int kEdge = 239; // beside the next tile
+    for (const Case& c : kCases) {
+        SCOPED_TRACE(c.name);
+        EngineHost host(480, 240);
+        host.document.view.selection_masks = true;
+        for (int v = 0; v < 240; ++v)
+            for (int h = 0; h < 480; ++h) {
+                const uint32_t selected = h < kEdge ? 0 : h == kEdge ? 51 : 255, pixel = selected << 24 | 0xFFFFFF;
+                host.document.view.color->pb_put(v, h, 1, &pixel);
+            }
+        HostPicture& target = c.on_layer ? host.layer : host.document;
+        host.paint_on(target);
+        host.brush.pen_type = PenMethod::Opacity;
+        take_pen(host, c.radius);
+        const auto stroke = [&] { host.stroke({Host::point(200, 50), Host::point(235, 50), Host::point(300, 50)}); };
+        if (c.method == PenMethod::Eraser) stroke();
+        host.brush.pen_type = static_cast<int16_t>(c.method);
+        host.brush.opacity = c.opacity;
+        host.brush.behavior_flags = 0;
+        host.build();
+        for (int i = 0; i < 4; ++i) {
+            stroke();
+            const auto paint = [&](int h) {
+                const uint32_t pixel = target.pixel(h, 50);
+                return c.on_layer ? 255 - static_cast<int>(pixel >> 24) : 255 - static_cast<int>(pixel & 255);
+            };
+            EXPECT_EQ(paint(kEdge - 1), 0);
+            EXPECT_NEAR(paint(kEdge), paint(kEdge + 1) / 5.0, 2) << "after stroke " << i;
+        }
+    }
+}
+
 // However short it is.
 TEST(Strokes, LinesWithASmoothEdgeEndAtThePen) {
     for (int length = 1; length < 12; ++length) {

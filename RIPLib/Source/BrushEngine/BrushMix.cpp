@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PictureMips.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
 #include <algorithm>
 
@@ -23,7 +24,7 @@ uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
     if (pBSR->alter_transparency) return mix_into_layer(fresh, old, amount);
     Fixed weight = amount;
     if (pBSR->mask_mode != MaskMode::Unmasked) {
-        const auto mask = static_cast<Fixed>(pBSR->mask_mode == MaskMode::Selection ? old >> 24 : 255 - (old >> 24));
+        const auto mask = static_cast<Fixed>(SelectedShare()(old));
         weight = (mask * amount + (mask * amount >> 8)) >> 8;
     }
     return (old & 0xFF000000) | toward_color(old, fresh, weight);

@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -22,13 +23,13 @@ template <typename Change>
 void paint_depth(VectorBrushMessage* run, const BrushStateRec* state, Change change) {
     const uint8_t kind = run->mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
-    const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
+    const SelectedShare selected(kind);
     // Where a layer must stay clear there is no paint that could stand up.
     const bool keeps_clear = painting_a_layer() && !state->alter_transparency && run->depth_row != run->colors();
     for (int i = 0; i < run->count; ++i) {
         const uint32_t c = run->coverage[i];
         if (c == 0) continue;
-        uint32_t w = kind == MaskMode::Unmasked ? c * 257 : (c * (run->selection_row[i] >> 24 ^ flip) * 257 + 128) >> 8;
+        uint32_t w = kind == MaskMode::Unmasked ? c * 257 : (c * selected(run->selection_row[i]) * 257 + 128) >> 8;
         if (keeps_clear) w = w * (255 - (run->colors()[i] >> 24)) / 255;
         uint32_t& entry = run->depth_row[i];
         const auto depth = static_cast<int32_t>(entry & 0xFFFF);

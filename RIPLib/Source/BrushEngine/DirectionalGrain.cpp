@@ -57,7 +57,7 @@ void dirgrain_store(const pen_header* dab, Point point, const FixedPoint*, pictu
     if (!clone_buf || !grain_buf_1 || !grain_buf_2 || width <= 0 || height <= 0 || !view.color) return;
     if (state->clone_color) glbFunc.clone_screen_update(point);
     glbFunc.zelkTouchCanvas();
-    glbFunc.zelkTouchRect(part, target, kColorPlane);
+    touch_for_paint(part, target, kColorPlane);
 
     // The paper with a border of one pixel.
     const bool random = glbUmbrane.bdef->behavior_flags & BehaviorFlag::RandomGrainLookup;

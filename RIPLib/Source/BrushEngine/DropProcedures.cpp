@@ -5,7 +5,9 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEdge.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <algorithm>
@@ -113,9 +115,10 @@ public:
                   uint32_t* out) const {
         const uint8_t* grain = grainy_ ? brush_get_grain(column, row, count) : nullptr;
         const uint32_t written = plane_ == kDepthPlane || state_.alter_transparency ? 0xFFFFFFFF : 0x00FFFFFF;
+        const SelectedShare selected;
         for (int i = 0; i < count; ++i) {
             if (coverage[i] == 0) continue;
-            const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selection[i] >> 24);
+            const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selected(selection[i]));
             if (weight == 0 && state_.mask_mode != MaskMode::Unmasked) continue;
             uint32_t pixel = sample(column + i, row, static_cast<int32_t>(weight));
             if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency) pixel = unless_thinner(pixel, out[i]);
@@ -127,7 +130,6 @@ public:
 private:
     uint32_t weight(uint32_t c, uint32_t g, uint32_t m) const {
         if (state_.mask_mode == MaskMode::Unmasked) return c * g;
-        if (state_.mask_mode == MaskMode::InvertedSelection) m = 255 - m;
         return c * g * m >> 8;
     }
     uint32_t sample(int h, int v, int32_t weight) const {
@@ -179,7 +181,7 @@ void push(const pen_header* dab, Point point, picture* target, BrushStateRec* st
     if (width <= 0 || height <= 0) return;
     if (state->clone_color) glbFunc.clone_screen_update(point);
     glbFunc.zelkTouchCanvas();
-    glbFunc.zelkTouchRect(part, target, plane);
+    touch_for_paint(part, target, plane);
 
     // All rows are moved before any is written, so that no pixel is moved twice.
     const Drop drop(*state, target, plane, part);

@@ -191,3 +191,9 @@ inline bool painting_a_layer() {
     return static_cast<const void*>(*glbUmbrane.main_drawing_picture) !=
            static_cast<const void*>(*glbUmbrane.main_drawing_buffer);
 }
+
+// The mask that takes the stroke's paint; of the kind "image" when the picture does.
+inline MaskView painted_mask() {
+    mask_entry* entry = *glbUmbrane.main_drawing_mask;
+    return entry ? glbFunc.view_mask(entry) : MaskView{};
+}

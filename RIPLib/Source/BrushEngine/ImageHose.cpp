@@ -7,6 +7,8 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PictureMips.h"
+#include "RIPLib/Source/BrushEngine/StrokeEdge.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
@@ -74,7 +76,7 @@ public:
         const int width = channel_ ? 4 * kTileSide : kTileSide;
         for (int row = area.top / kTileSide; row <= (area.bottom - 1) / kTileSide; ++row)
             for (int column = area.left / width; column <= (area.right - 1) / width; ++column)
-                glbFunc.touch_tile(db, static_cast<int16_t>(column), static_cast<int16_t>(row), save, copy);
+                touch_for_paint(db, column, row, copy, save);
     }
 
     // The item's pixels are changed.
@@ -98,19 +100,19 @@ public:
 private:
     void combine(int row, int column, const uint32_t* item, int count) {
         const BrushStateRec& state = *pBSR;
-        if (!state.alter_transparency && !state.masked_target) return combine_plainly(item, count);
+        if (!state.alter_transparency && !state.masked_target && !state.whole_edge) return combine_plainly(item, count);
         if (state.masked_target) {
             selection_.resize(count);
             glbFunc.zelkGetPictureRow(target_, kSelectionRows, static_cast<int16_t>(row), static_cast<int16_t>(column),
                                       static_cast<int16_t>(count), selection_.data());
         }
+        const SelectedShare selected;
         for (int i = 0; i < count; ++i) {
-            const uint32_t mask = (state.masked_target ? selection_[i] : under_[i]) >> 24,
+            const uint32_t mask = selected(state.masked_target ? selection_[i] : under_[i]),
                            cover = 255 - (item[i] >> 24);
-            const uint32_t weight = state.mask_mode == MaskMode::Unmasked ? cover * state.opacity_k257 >> 1
-                                    : state.mask_mode == MaskMode::Selection
-                                        ? (mask * cover * state.opacity_k257 + 256) >> 9
-                                        : ((255 - mask) * cover * state.opacity_k257 + 256) >> 9;
+            const uint32_t weight = state.mask_mode == MaskMode::Unmasked
+                                        ? cover * state.opacity_k257 >> 1
+                                        : (mask * cover * state.opacity_k257 + 256) >> 9;
             if (weight != 0) under_[i] = mixed(under_[i], item[i], weight);
         }
     }

@@ -8,12 +8,12 @@ template <typename Weight, typename Change>
 void paint_mask(VectorBrushMessage* run, const BrushStateRec* state, Weight weight, Change change) {
     const uint8_t kind = run->mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
-    const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
+    const SelectedShare selected(kind);
     uint8_t* byte = run->mask_bytes();
     for (int i = 0; i < run->count; ++i, byte += state->mask_stride) {
         const uint32_t c = run->coverage[i], g = run->grain_row ? run->grain_row[i] : 0;
         if (c == 0) continue;
-        const uint32_t w = kind == MaskMode::Unmasked ? weight(c, g) : weight(c, run->selection_row[i] >> 24 ^ flip, g);
+        const uint32_t w = kind == MaskMode::Unmasked ? weight(c, g) : weight(c, selected(run->selection_row[i]), g);
         if (w) *byte = static_cast<uint8_t>(change(int32_t{*byte}, w));
     }
 }

@@ -4,7 +4,8 @@
 #include <iterator>
 
 std::vector<CutPixel> find_cut_pixels(int top, int bottom, RowSpan columns,
-                                      const std::function<void(int y, RowSpan, uint8_t* out)>& read) {
+                                      const std::function<void(int y, RowSpan, uint8_t* out)>& read,
+                                      FadingEdge fading) {
     constexpr uint8_t kOutside = 0, kInside = 255;
     std::vector<CutPixel> cut;
     const RowSpan around{columns.begin - 1, columns.end + 1};
@@ -25,7 +26,7 @@ std::vector<CutPixel> find_cut_pixels(int top, int bottom, RowSpan columns,
                 if (beside == kInside) pixel.inside |= static_cast<uint8_t>(1 << k);
                 ends |= beside == kOutside;
             }
-            if (ends && pixel.inside) cut.push_back(pixel);
+            if (fading == FadingEdge::Counts || (ends && pixel.inside)) cut.push_back(pixel);
         }
         std::rotate(rows, rows + 1, rows + 3);
     }

@@ -19,7 +19,9 @@ struct CutPixel {
     uint8_t inside; // a bit for each of those beside it that are wholly selected
 };
 
-// Those of some rows and columns. `read` gives the selection of part of a row, also just beyond them. Where a selection
-// fades over several pixels nothing is cut.
+// Whether a selection that fades over several pixels cuts them, too.
+enum class FadingEdge : uint8_t { CutsNothing, Counts };
+
+// Those of some rows and columns. `read` gives the selection of part of a row, also just beyond them.
 std::vector<CutPixel> find_cut_pixels(int top, int bottom, RowSpan columns,
-                                      const std::function<void(int y, RowSpan, uint8_t* out)>& read);
+                                      const std::function<void(int y, RowSpan, uint8_t* out)>& read, FadingEdge);

@@ -113,6 +113,18 @@ Fixed tip_length(Fixed ux, Fixed uy) {
     return FixedVectorLength(h, v);
 }
 
+// While the engine paints, the edge of the selection is open.
+struct StrokeStep {
+    ~StrokeStep() { running.edge.Close(); }
+};
+
+// What the last stroke kept of the places that it painted.
+void forget_places() {
+    pBSR->whole_edge = false;
+    running.cover = {};
+    running.edge = {};
+}
+
 StrokeCover::Edge edge_of_tip() {
     using enum StrokeCover::Edge;
     return !keeps_edge(brush()) ? FillsUp : has_smooth_edge(brush()) ? Stays : StaysSoft;
@@ -195,7 +207,7 @@ void set_stroke_state() {
     pBSR->random_clone = (b.behavior_flags & BehaviorFlag::RandomCloneLookup) != 0;
     pBSR->smoothing = to_fixed(b.smoothing);
     pBSR->smoothing_8 = static_cast<int16_t>(pBSR->smoothing >> 8);
-    running.cover = {};
+    forget_places();
 }
 
 Fixed dab_step(Fixed ux, Fixed uy) { return FixedProduct(tip_length(ux, uy), to_fixed(brush().advance)); }
@@ -216,6 +228,7 @@ void load_wells(BrushSavePnt first, uint32_t color, bool from_clone, bool map) {
 }
 
 void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
+    const StrokeStep step;
     if (UseDeformableBitmapBrush()) InitializeDeformableBitmapBrush(p);
     *params.direc = kNoDirection;
     running.direction = 100;
@@ -223,6 +236,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.rounding =
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();
+    running.edge.Begin();
     if (brush().opacity > 0 && brush().opacity_is_of_stroke())
         running.cover = StrokeCover(brush().opacity, edge_of_tip());
     animation_start();
@@ -254,6 +268,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
 
 void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
     constexpr uint32_t kTicksBetweenUpdates = 5;
+    const StrokeStep step;
     UpdateDeformableBitmapBrush(p);
     const Fixed dx = p->x - running.last_point.x, dy = p->y - running.last_point.y, dist = FixedVectorLength(dx, dy);
     if (dist == 0 && !brush().continuous_time_deposition) {
@@ -284,7 +299,9 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
     running.velocity = dist;
 }
 
-void BrushEngine_brush_draw_end() {
+namespace {
+void finish_stroke() {
+    const StrokeStep step;
     TerminateDeformableBitmapBrush();
     if (endproc) return endproc();
     if (CBrush* engine = computed_brush()) {
@@ -295,7 +312,12 @@ void BrushEngine_brush_draw_end() {
     } else {
         lay_last_dab();
     }
-    running.cover = {};
+}
+} // namespace
+
+void BrushEngine_brush_draw_end() {
+    finish_stroke();
+    forget_places();
 }
 
 int32_t for_all_pen_spans(const pen_header* dab, Point point, const Rect* clip, void* context, SpanStartProc start,

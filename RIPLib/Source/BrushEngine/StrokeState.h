@@ -4,6 +4,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/StrokeCover.h"
+#include "RIPLib/Source/BrushEngine/StrokeEdge.h"
 
 #include <array>
 #include <optional>
@@ -18,6 +19,7 @@ struct RunningStroke {
     float resaturation = 1; // as far as it has run out
     double length = 0;      // over which it runs out
     StrokeCover cover;
+    StrokeEdge edge;
     // Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several
     // angles.
     std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEdge.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
@@ -16,11 +17,6 @@ namespace {
 
 constexpr int kPackedTileWidth = 4 * kTileSide;
 
-MaskView drawing_mask() {
-    mask_entry* entry = *glbUmbrane.main_drawing_mask;
-    return entry ? glbFunc.view_mask(entry) : MaskView{};
-}
-
 void set_mask_layout(BrushStateRec* state, int16_t stride, int16_t offset) {
     if (!state) return;
     state->mask_stride = stride;
@@ -31,7 +27,7 @@ void set_mask_layout(BrushStateRec* state, int16_t stride, int16_t offset) {
 bool plan_walk(const contextinfo& context, tileinfo& info) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const PictureView picture = glbFunc.view_picture(context.picture);
-    const bool mask_is_painted = drawing_mask().kind != MaskKind::Image;
+    const bool mask_is_painted = painted_mask().kind != MaskKind::Image;
     info.kind = context.kind;
     info.width = info.height = kTileSide;
     info.db[0] = picture.color;
@@ -49,7 +45,7 @@ bool plan_walk(const contextinfo& context, tileinfo& info) {
         info.db[2] = brush.is_liquid_ink_brush() ? picture.wet : picture.digital_wet;
         return info.db[0] && info.db[1] && info.db[2] && !mask_is_painted;
     case WalkKind::Mask: {
-        const MaskView mask = drawing_mask();
+        const MaskView mask = painted_mask();
         if (mask.has_own_plane()) {
             info.db[0] = mask.plane;
             info.width = kPackedTileWidth;
@@ -111,8 +107,8 @@ bool open_tile(tileinfo* info, int i, PictureLayerType copy, bool may_skip_savin
     canvas* document = *glbUmbrane.main_drawing_buffer;
     const bool save = *glbUmbrane.main_drawing_undo &&
                       !(may_skip_saving && document && glbFunc.view_document(document).saved_for_undo);
-    return !glbFunc.touch_tile(info->db[i], info->col, info->row, save,
-                               save ? glbFunc.undo_plane(document, copy) : nullptr);
+    return touch_for_paint(info->db[i], info->col, info->row, save ? glbFunc.undo_plane(document, copy) : nullptr,
+                           save);
 }
 
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
-#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
 #include <algorithm>
 #include <array>
@@ -28,7 +28,7 @@ void weigh_and_lay(const VectorBrushMessage& run, const uint32_t* mask_row, Plai
     const uint8_t kind = run.mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
     const uint8_t* grain_row = run.grain_row ? run.grain_row : run.coverage;
-    const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
+    const SelectedShare selected(kind);
     uint16_t weights[kPieceLength];
     for (int start = 0; start < run.count; start += kPieceLength) {
         const VectorPiece piece{.start = start,
@@ -48,7 +48,7 @@ void weigh_and_lay(const VectorBrushMessage& run, const uint32_t* mask_row, Plai
             }
         } else {
             for (int i = 0; i < piece.count; ++i) {
-                const uint32_t c = coverage[i], weight = masked(c, mask[i] >> 24 ^ flip, uint32_t{grain[i]});
+                const uint32_t c = coverage[i], weight = masked(c, selected(mask[i]), uint32_t{grain[i]});
                 weights[i] = static_cast<uint16_t>(c ? weight : 0);
             }
         }

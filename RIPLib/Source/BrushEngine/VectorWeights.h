@@ -2,9 +2,23 @@
 // 255. Each kind of brush has one weight, which its procedures for colours and for masks share.
 #pragma once
 
-#include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 
 #include <algorithm>
+
+// The mask m that a selection makes of a pixel's top byte.
+class SelectedShare {
+public:
+    explicit SelectedShare(uint8_t mask_kind = pBSR->mask_mode)
+        : flip_(mask_kind == MaskMode::InvertedSelection ? 255 : 0), least_(pBSR->whole_edge ? 255 : 0) {}
+    uint32_t operator()(uint32_t pixel) const {
+        const uint32_t share = pixel >> 24 ^ flip_;
+        return share == 0 ? 0 : share | least_;
+    }
+
+private:
+    uint32_t flip_, least_;
+};
 
 // How much of the grain counts: 255 ignores it.
 inline uint32_t grain_factor(uint32_t g, Fixed grain) {

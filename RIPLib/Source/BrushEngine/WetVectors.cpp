@@ -16,10 +16,10 @@ template <typename Lay>
 void for_each_wet_pixel(const VectorBrushMessage& run, Lay lay) {
     const uint8_t kind = run.mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
-    const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
+    const SelectedShare selected(kind);
     for (int i = 0; i < run.count; ++i) {
         const uint32_t c = run.coverage[i];
-        const uint32_t m = kind == MaskMode::Unmasked ? 255 : run.selection_row[i] >> 24 ^ flip;
+        const uint32_t m = kind == MaskMode::Unmasked ? 255 : selected(run.selection_row[i]);
         if (c != 0 && m != 0) lay(i, c, m);
     }
 }

@@ -6,6 +6,8 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEdge.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
 #include <algorithm>
@@ -15,19 +17,13 @@ namespace {
 
 constexpr int kLongestRow = 4 * kTileSide; // of a tile with a mask, four values to a cell
 
-MaskView painted_mask() {
-    mask_entry* entry = *glbUmbrane.main_drawing_mask;
-    return entry ? glbFunc.view_mask(entry) : MaskView();
-}
-
 } // namespace
 
 bool PlaneTiles::SaveForUndo(int column, int row) const {
     canvas* document = *glbUmbrane.main_drawing_buffer;
     const bool save =
         *glbUmbrane.main_drawing_undo && (packed_ || !document || !glbFunc.view_document(document).saved_for_undo);
-    return !glbFunc.touch_tile(plane_, static_cast<int16_t>(column), static_cast<int16_t>(row), save,
-                               save ? glbFunc.undo_plane(document, undo_copy_) : nullptr);
+    return touch_for_paint(plane_, column, row, save ? glbFunc.undo_plane(document, undo_copy_) : nullptr, save);
 }
 
 // Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue. Wet
@@ -85,9 +81,9 @@ void SelectionBelow::Weigh(int x, int y, std::span<Fixed> amounts) const {
     if (!plane_) return;
     plane_->pb_get_extended(y, x, static_cast<int>(amounts.size()), pixels.data());
     const uint32_t* pixel = pixels.data();
+    const SelectedShare selected;
     for (Fixed& amount : amounts) {
-        const auto selection = static_cast<Fixed>(*pixel++ >> 24);
-        const Fixed weight = pBSR->mask_mode == MaskMode::Selection ? selection : 255 - selection;
+        const auto weight = static_cast<Fixed>(selected(*pixel++));
         amount = (weight * amount + (weight * amount >> 8)) >> 8;
     }
 }

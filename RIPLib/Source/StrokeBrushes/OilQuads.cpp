@@ -1,6 +1,7 @@
 // The paint that the oil brush leaves under one quadrilateral of its stroke.
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
@@ -40,7 +41,7 @@ public:
           colors_(mask ? PlaneTiles::OfMask(glbFunc.view_mask(mask).plane) : PlaneTiles(view.color, kColorPlane)),
           depths_(view.depth, kDepthPlane), heights_(width),
           selection_(pBSR->mask_mode == MaskMode::Unmasked ? nullptr : glbFunc.view_document(document).color),
-          flip_(pBSR->mask_mode == MaskMode::Selection ? 255 : 0), selected_(width) {}
+          selected_(width) {}
 
     // False: it must stay as it is.
     bool Read(int y, int x, int count) {
@@ -64,7 +65,7 @@ public:
         if (deep_) depths_->pb_put(row, column, count, heights_.data());
     }
     uint32_t* Height(size_t i) { return deep_ ? &heights_[i] : nullptr; }
-    int Protection(size_t i) const { return selection_ ? static_cast<int>(selected_[i] >> 24 ^ flip_) : 0; }
+    int Protection(size_t i) const { return selection_ ? 255 - static_cast<int>(share_(selected_[i])) : 0; }
 
     std::vector<uint32_t> pixels;
     std::vector<uint8_t> grain;
@@ -75,7 +76,7 @@ private:
     PlaneTiles colors_, depths_;
     std::vector<uint32_t> heights_;
     IPictureDatabase* selection_;
-    uint32_t flip_;
+    SelectedShare share_;
     std::vector<uint32_t> selected_;
 };
 
