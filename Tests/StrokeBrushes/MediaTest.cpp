@@ -46,6 +46,7 @@ protected:
             rows += (host.document.pixel(h, v) & 255) < 240;
         return rows;
     }
+    int Height(int h, int v) { return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768; }
 
     EngineHost host{480, 480};
     BrushDefinitionRecord& brush = host.brush;
@@ -164,12 +165,22 @@ TEST_F(Media, TheEdgeOfThickOilDigsNoPitsIntoWhatLiesThere) {
         Take(DabType::DigitalOilTool);
         Line(40, 100, 440, 110);
     }
-    const auto height = [&](int h, int v) {
-        return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768;
-    };
     for (int h = 100; h < 380; ++h)
         for (int v = 76; v < 100; ++v)
-            ASSERT_GT(3 * height(h, v), 2 * std::min(height(h, v - 1), height(h, v + 1))) << h << ' ' << v;
+            ASSERT_GT(3 * Height(h, v), 2 * std::min(Height(h, v - 1), Height(h, v + 1))) << h << ' ' << v;
+}
+
+TEST_F(Media, ThickOilStandsAsHighOnThinPaintAsOnThePage) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_load = 1, brush.depth = 0.5f, brush.grain = 0, brush.radius = 30;
+    Take(DabType::DigitalOilTool);
+    Line(40, 100, 440, 100);
+    brush.depth = 4, brush.radius = 14;
+    Take(DabType::DigitalOilTool);
+    Line(240, 20, 240, 180);
+    for (int h = 229; h <= 251; ++h)
+        EXPECT_GT(Height(h, 100), 0.7 * Height(h, 50)) << h;
 }
 
 TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {

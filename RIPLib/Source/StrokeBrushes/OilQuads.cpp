@@ -254,12 +254,14 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         const float most = std::min(1.0f, fullness + there * depth_inverse_) * depth_scale_;
         const float ploughed = std::min(there, most * (1 - d.profile * d.fall_off));
         height = std::max(fresh, carried + (ploughed - carried) * wetness_ * pressure_) * depth_expression_;
-        // The furrow has sloping sides: the light would sparkle on each step of an upright one.
-        constexpr float kSlope = 6; // pixels
-        const float aside =
-            std::min(d.well_position, static_cast<float>(count_ - 1) - d.well_position) / wells_per_pixel_;
-        const float along = std::clamp(aside / std::min(kSlope, edge_length_ / 4), 0.0f, 1.0f);
-        const float share = std::min(along * along * (3 - 2 * along), spot.coverage);
+        float share = spot.coverage;
+        if (height < there) { // a furrow has sloping sides: the light would sparkle on each step of an upright one
+            constexpr float kSlope = 6; // pixels
+            const float aside =
+                std::min(d.well_position, static_cast<float>(count_ - 1) - d.well_position) / wells_per_pixel_;
+            const float along = std::clamp(aside / std::min(kSlope, edge_length_ / 4), 0.0f, 1.0f);
+            share = std::min(along * along * (3 - 2 * along), share);
+        }
         if (share < 1 && there > 0) height = std::min(there, there + (height - there) * share);
     }
     if (d.soft && there > 0 && height > 0 && there > fresh)
