@@ -75,8 +75,9 @@ BrushDefinition DefaultStamp() {
     b.profile = DabProfile::Trapezoid;
     b.opacity = 1;
     b.grain = 0.35f;
-    b.advance = 0.5f;
+    b.advance = 0.15f;
     b.min_advance = 1;
+    b.behavior_flags = BehaviorFlag::FullEdge;
     return b;
 }
 
@@ -126,8 +127,7 @@ BrushDefinition DefaultOf(int16_t toolBrush) {
     BrushDefinition b = toolBrush <= ToolBrush::SoftStamp    ? DefaultStamp()
                         : toolBrush <= ToolBrush::SoftEraser ? DefaultEraser()
                                                              : DefaultDensity(toolBrush == ToolBrush::Dodge);
-    if (toolBrush == ToolBrush::SoftStamp)
-        b.profile = DabProfile::Rounded, b.advance = 0.15f, b.behavior_flags = BehaviorFlag::FullEdge;
+    if (toolBrush == ToolBrush::SoftStamp) b.profile = DabProfile::Rounded;
     if (toolBrush == ToolBrush::HardEraser) b.profile = DabProfile::Trapezoid;
     b.thinness = b.depth = b.resat = 1;
     b.oil_profile = DabProfile::SoftRound;
