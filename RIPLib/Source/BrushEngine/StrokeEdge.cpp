@@ -146,11 +146,13 @@ private:
         return kind_ == Cells::MaskInPixels ? cell >> 24 : cell;
     }
     uint32_t PartOf(uint32_t before, const CutPixel& cut) const {
+        constexpr int kWithASideInCommon = 0b01011010; // of those beside it
+        const int nearest = cut.inside & kWithASideInCommon ? cut.inside & kWithASideInCommon : cut.inside;
         Amounts beside;
-        const float each = 1 / static_cast<float>(std::popcount(cut.inside));
+        const float each = 1 / static_cast<float>(std::popcount(static_cast<unsigned>(nearest)));
         for (size_t k = 0; k < std::size(CutPixel::kBeside); ++k) {
             const auto [dy, dx] = CutPixel::kBeside[k];
-            if (cut.inside >> k & 1) beside.Add(amounts_of(Read(cut.y + dy, cut.x + dx), kind_), each);
+            if (nearest >> k & 1) beside.Add(amounts_of(Read(cut.y + dy, cut.x + dx), kind_), each);
         }
         const float share = static_cast<float>(cut.selected) / 255;
         return cell_of(part_inside(amounts_of(before, kind_), beside, share, most_in(kind_)), kind_, before);
