@@ -106,14 +106,24 @@ void liquid_ink_layer::DrawPart(const Rect& area, const CEmap* light) {
         }
     };
     std::vector<float> upper(count + 1), lower(count + 1);
+    std::vector<uint32_t> colors(count + 1), colors_below(count + 1);
+    const auto read_colors = [&](int y) {
+        wet_plane->pb_get_extended(y, area.left, static_cast<int>(count) + 1, colors_below.data());
+    };
     read_heights(area.top, lower);
+    read_colors(area.top);
     for (int y = area.top; y < area.bottom; ++y) {
         upper.swap(lower);
         read_heights(y + 1, lower);
-        wet_plane->pb_get(y, area.left, static_cast<int>(count), pixels.data());
+        colors.swap(colors_below);
+        read_colors(y + 1);
         for (size_t x = 0; x < count; ++x) {
             const float share = covered_share({upper[x], upper[x + 1], lower[x + 1], lower[x]});
-            uint32_t color = pixels[x] & 0xFFFFFF;
+            // Just outside a selection there is ink, but no colour of its own.
+            uint32_t color = colors[x];
+            for (const uint32_t beside : {colors[x + 1], colors_below[x], colors_below[x + 1]})
+                if (color >> 24 == 255) color = beside;
+            color &= 0xFFFFFF;
             if (light && share > 0) color = texture_point(*light, upper[x], upper[x + 1], lower[x], color);
             pixels[x] = uint32_t{Truncate<uint8_t>((1 - share) * 255 + 0.5f)} << 24 | color;
         }
