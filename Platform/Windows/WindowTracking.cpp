@@ -164,25 +164,27 @@ void PressContent(WindowRef window, EventRef press) {
 void Press(WindowRef window, EventRef press, Point where) {
     const auto part = EventParameter<int16_t>(press, kEventParamWindowPartCode, typeControlPartCode);
     const auto modifiers = EventParameter<uint32_t>(press, kEventParamKeyModifiers, typeUInt32);
-    switch (part) {
-    case inDrag:
+    // A window comes forward before it is moved or sized; the command key leaves it behind the others.
+    const auto bringForward = [&] {
         if (!(modifiers & cmdKey)) {
             SelectWindow(window);
             SettleActivation();
         }
-        if (IsValidWindowPtr(window)) DragWindow(window, where, nullptr);
+        return IsValidWindowPtr(window);
+    };
+    switch (part) {
+    case inDrag:
+        if (bringForward()) DragWindow(window, where, nullptr);
         break;
-    case inGrow: {
-        Rect content;
-        ResizeWindow(window, where, nullptr, &content);
+    case inGrow:
+        if (bringForward()) ResizeWindow(window, where, nullptr, nullptr);
         break;
-    }
     case inGoAway:
         if (TrackGoAway(window, where) && Tell(window, kEventWindowClose) == eventNotHandledErr) DisposeWindow(window);
         break;
     case inZoomIn:
     case inZoomOut:
-        if (TrackBox(window, where, part)) Zoom(window);
+        if (TrackBox(window, where, part) && bringForward()) Zoom(window);
         break;
     case inCollapseBox:
         if (TrackBox(window, where, part)) CollapseWindow(window, !window->collapsed);
