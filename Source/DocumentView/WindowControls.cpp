@@ -191,7 +191,11 @@ void UmbrDocScaleSlider::Draw() {
     }
     Look::slider(parts.track, ThumbPlace(doc, parts.track), {}, false);
     const std::string size = std::to_string(doc.width) + " × " + std::to_string(doc.height) + " pixels";
-    Look::text(parts.size, size, Look::panelFont(), colours.quiet);
+    // A narrow window has its corner here.
+    Rect window;
+    const int corner = GetWindowPortBounds(GetUmbrWindow()->GetWindowRef(), &window)->right - Look::kScrollBarWidth;
+    if (parts.size.left + MeasureText(Look::panelFont(), size) <= corner)
+        Look::text(parts.size, size, Look::panelFont(), colours.quiet);
 }
 
 void UmbrDocScaleSlider::Click(Point local, bool extend) {
