@@ -481,11 +481,14 @@ void wet_entire_water_color_layer() {
 void load_background_into_water_color_layer(bool record) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    if (!unlocked_watercolour()) do_new_water_color_layer(false, false);
+    const CMetaUndo together(doc, L"Undo", L"LiftCanvas");
+    if (!unlocked_watercolour()) {
+        const RecordingPause pause; // a script's command makes it as well
+        do_new_water_color_layer(false, false);
+    }
     water_color_layer* item = unlocked_watercolour();
     if (!item) return;
     normalize_layer_border(item);
-    const CMetaUndo together(doc, L"Undo", L"LiftCanvas");
     const Rect page = doc->whole();
     Rect in_layer = page;
     OffsetRect(&in_layer, -item->offset_h, -item->offset_v);
