@@ -62,6 +62,7 @@ public:
     void ShowNumbers();
     void ShowText(int item, const std::string& text);
     void Draw(int16_t item);
+    void DrawControls();
     // Follows the pointer until it is released; true when that was inside and the button has not repeated.
     bool TrackButton(int16_t item, bool (*repeat)() = nullptr);
 
@@ -161,14 +162,18 @@ void FrameWindow::ShowNumbers() {
 void FrameWindow::DrawButton(int16_t item, const Rect& area) const {
     static constexpr const char* kIcons[] = {"movie-first", "movie-back", "script-stop",
                                              "script-play", "movie-next", "movie-last"};
-    Look::bevelButton(area, {.pressed = item == pressed, .on = item == kPlay && movie_playing});
-    draw_icon(kIcons[item - kFirst], area);
+    const bool works = !movie_playing || item == kPlay || item == kStop;
+    Look::bevelButton(area, {.active = works, .pressed = item == pressed, .on = item == kPlay && movie_playing});
+    draw_icon(kIcons[item - kFirst], area, works);
 }
 
 void FrameWindow::Draw(int16_t item) {
     const PortGuard port(GetDialogPort(dialog));
     Rect area = ItemArea(dialog, item);
-    if (item == kRate) return draw_slider(fps_slider);
+    if (item == kRate) {
+        fps_slider->disabled = movie_playing;
+        return draw_slider(fps_slider);
+    }
     Look::fill(area, Look::colours().panel);
     if (item < kRate) return DrawButton(item, area);
     multiframe_file& frames = *frame_chan;
@@ -182,6 +187,11 @@ void FrameWindow::Draw(int16_t item) {
         Look::fill(shadow, Look::colours().line);
         draw_pixels(frames.thumbnails[slot].data(), frames.thumb_height, frames.thumb_width, area);
     }
+}
+
+void FrameWindow::DrawControls() {
+    for (int16_t item = kFirst; item <= kRate; ++item)
+        Draw(item);
 }
 
 bool FrameWindow::TrackButton(int16_t item, bool (*repeat)()) {
@@ -300,13 +310,13 @@ void frame_movie() {
         const ScopedValue playing(movie_playing, true), tracing(clone_tracing, false);
         const ModalMenus menus;
         const DocumentLent lent(frames);
-        fs_object->Draw(kPlay);
+        fs_object->DrawControls();
         while (wish == Playing::goOn)
             wish = PlayPass(frames);
         shown = frames.current;
         FlushEvents(mDownMask | mUpMask | keyDownMask, 0);
     }
-    fs_object->Draw(kPlay);
+    fs_object->DrawControls();
     if (wish == Playing::stay) goto_frame(frames, shown, false);
 }
 
