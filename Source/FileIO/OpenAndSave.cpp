@@ -338,21 +338,19 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     return lost;
 }
 
-// One question for everything.
-int16_t ask_about_losses(canvas& doc, bool with_channels) {
-    constexpr int16_t kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934, kKeepEverything = 3;
+// One question for everything. False when the user would rather not lose it.
+bool accept_losses(canvas& doc, bool with_channels) {
+    constexpr int16_t kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
     const multiframe_file* movie = doc.frame_stack;
-    if (movie && movie->document_is_lent && movie->layers_are_saved) return kWritten; // a picture has everything
+    if (movie && movie->document_is_lent && movie->layers_are_saved) return true; // a picture has everything
     const std::vector<int16_t> lost = losses(doc, with_channels);
-    if (lost.empty()) return kWritten;
+    if (lost.empty()) return true;
     std::string text;
     for (const int16_t message : lost)
         text += message_text(message) + "\n\n";
     ParamTextUTF8(0, text + message_text(kKeepOwnFile));
     const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
-    const int16_t answer = caution_alrt(merges ? kSaveMerged : kSave);
-    if (answer == kKeepEverything) return kNotToBeLost;
-    return answer == kStdOkItemIndex ? kWritten : kWriteCancelled;
+    return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
 }
 
 } // namespace
@@ -368,8 +366,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
     if (refuse_file_of_another_window(path, doc) || !kind || !kind->write) return -1;
-    if (with_resources && ask)
-        if (const int16_t answer = ask_about_losses(*doc, save_mask); answer != kWritten) return answer;
+    if (with_resources && ask && !accept_losses(*doc, save_mask)) return kNotToBeLost;
     set_wait_cursor();
     let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
