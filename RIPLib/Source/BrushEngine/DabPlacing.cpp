@@ -177,6 +177,8 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     const aa_pen* pen = evaluate_pen(ts);
     if (!pen && !lays_items) return;
 
+    // What is copied from the picture itself has the edge of the selection as it is shown.
+    if (static_cast<const void*>(*glbUmbrane.clone_source) == *glbUmbrane.main_drawing_buffer) running.edge.Close();
     FixedPoint position{place.x, place.y};
     if (params.replaying && (!params.playback || brush().stroke_type == StrokeType::Multi)) {
         position.h += FixedProduct(*glbUmbrane.cur_radius, params.px);
