@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <new>
+#include <optional>
 #include <utility>
 
 #include "Platform/Events/EventQueue.h"
@@ -65,6 +66,8 @@ public:
     // False when input is waiting.
     bool Paint();
 
+    std::optional<uint32_t> ground; // in place of the page
+
 private:
     bool PaintPage();
     bool PaintItems();
@@ -127,7 +130,7 @@ BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const
 
 bool BandPainter::Paint() {
     std::fill_n(band.pixels, static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect),
-                window_background_color);
+                ground.value_or(window_background_color));
     if (!PaintPage() || !(Spills() ? PaintWithinPage() : PaintItems()) || (overlays && !PaintChannels())) return false;
     if (is_smooth_when_turned(view.window_to_picture, doc.zoom))
         soften_page_edge(view.window_to_picture, page, band, rim_colour());
@@ -164,7 +167,7 @@ bool BandPainter::PaintWithinPage() {
 }
 
 bool BandPainter::PaintPage() {
-    return ForTiles(source, 0, 0, shown, [&](const VisibleTile& tile) { DrawPageTile(tile); });
+    return ground || ForTiles(source, 0, 0, shown, [&](const VisibleTile& tile) { DrawPageTile(tile); });
 }
 
 ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched) {
@@ -396,7 +399,7 @@ bool BandPainter::PaintChannels() {
 // A slightly reduced view mixes neighbouring pixels. The page is finished in its own size first: mixed tile by tile,
 // its lines would have steps where tiles meet. False when input is waiting.
 bool paint_slightly_reduced(canvas& doc, const DisplayBand& band, const CanvasTransforms& view, bool may_stop,
-                            picture& source) {
+                            picture& source, std::optional<uint32_t> ground = {}) {
     std::fill_n(band.pixels, RectWidthOf(band.rect) * RectHeightOf(band.rect), window_background_color);
     constexpr int kReach = 3; // of the pixels that one at the band's edge is mixed from
     const Rect page = doc.whole(),
@@ -410,12 +413,29 @@ bool paint_slightly_reduced(canvas& doc, const DisplayBand& band, const CanvasTr
         own_size.Init(kCorner, kCorner, kFixedOne, kUpright);
         const ScopedValue zoom(doc.zoom, kFixedOne);
         const ScopedValue visible(visible_region, Region(under));
-        if (!BandPainter(doc, pixels.data(), under, own_size, may_stop, source).Paint()) return false;
+        BandPainter painter(doc, pixels.data(), under, own_size, may_stop, source);
+        painter.ground = ground;
+        if (!painter.Paint()) return false;
     }
     const TileSource from{.pixels = pixels.data(), .rect = under, .stride = width, .local = {0, 0, height, width}};
     Fixed position[2];
     view.window_point_to_picture_fixed({band.rect.top, band.rect.left}, position);
     RasterizeTile(TileMode::Copy, view.window_to_picture, band.rect, position, from, band, nullptr, doc.zoom);
+    return true;
+}
+
+// The squares of a hidden canvas are not reduced: the page is finished on each of their colours.
+bool paint_on_squares(canvas& doc, const DisplayBand& band, const CanvasTransforms& view, bool may_stop,
+                      picture& source) {
+    const size_t count = static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect);
+    std::vector<uint32_t> squares(count), page(count);
+    RasterizeTile(TileMode::Checkerboard, view.window_to_picture, band.rect, nullptr, {}, {squares.data(), band.rect},
+                  nullptr, doc.zoom);
+    for (const uint32_t square : kSquares) {
+        if (!paint_slightly_reduced(doc, {page.data(), band.rect}, view, may_stop, source, square)) return false;
+        for (size_t i = 0; i < count; ++i)
+            if (squares[i] == square) band.pixels[i] = page[i];
+    }
     return true;
 }
 
@@ -592,7 +612,8 @@ bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& v
     const int32_t needed = std::max({480, RectWidthOf(band), int32_t{width}});
     if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
     if (is_slightly_reduced(view.window_to_picture, zoom))
-        return !paint_slightly_reduced(*this, {buffer, band}, view, may_stop, *source);
+        return !(source->is_hidden() ? paint_on_squares(*this, {buffer, band}, view, may_stop, *source)
+                                     : paint_slightly_reduced(*this, {buffer, band}, view, may_stop, *source));
     return !BandPainter(*this, buffer, band, view, may_stop, *source).Paint();
 }
 

@@ -245,7 +245,7 @@ void draw_checkerboard(const Rect& part, const DisplayBand& band) {
     for (int row = part.top; row < part.bottom; ++row) {
         uint32_t* out = band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width - band.rect.left;
         for (int col = part.left; col < part.right; ++col)
-            out[col] = ((row >> 3) + (col >> 3)) & 1 ? 0xFFFFFF : 0xCCCCCC;
+            out[col] = kSquares[((row >> 3) + (col >> 3)) & 1];
     }
 }
 

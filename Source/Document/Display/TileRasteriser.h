@@ -55,6 +55,9 @@ struct DisplayBand {
     Rect rect; // rows are as long as the rectangle is wide
 };
 
+// The two colours of the window's squares that stand for a hidden canvas.
+constexpr uint32_t kSquares[] = {0xCCCCCC, 0xFFFFFF};
+
 // Fills the part of the band from the tile. position is the 16.16 picture position of the part's corner; scratch takes
 // a row of the band.
 void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,

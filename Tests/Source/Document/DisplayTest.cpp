@@ -185,6 +185,23 @@ TEST_F(DisplayTest, SlightlyReducedViewsShowNotWhereTilesMeet) {
     }
 }
 
+// Its squares are those of the window, whatever lies on them.
+TEST_F(DisplayTest, AHiddenCanvasShowsSquaresOfOneSize) {
+    canvas* doc = Open(600, 600);
+    doc->flags |= kCruiserHidden;
+    AddLayer({0, 0, 600, 200}, 0x800000FF);
+    for (const double zoom : {0.5, 0.7, 0.9, 1.0}) {
+        Show(250, 250, zoom);
+        Draw();
+        const auto edge = static_cast<int>(200 * zoom);
+        for (const int x : {20, edge - 20}) {
+            EXPECT_EQ(Shown(7, x), Shown(0, x)) << zoom;
+            EXPECT_NE(Shown(8, x), Shown(0, x)) << zoom;
+            EXPECT_EQ(Shown(16, x), Shown(0, x)) << zoom;
+        }
+    }
+}
+
 TEST_F(DisplayTest, APartThatBeginsWhereTilesMeetIsWhole) {
     canvas* doc = Open(600, 600);
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
