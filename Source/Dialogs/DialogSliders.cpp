@@ -153,8 +153,8 @@ void draw_track(const slider& s) {
     area.top = std::min(area.top, s.thumb.top);
     area.bottom = std::max(area.bottom, s.thumb.bottom);
     Look::fill(area, Look::colours().panel);
-    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = has_keys(s)},
-                 false);
+    Look::slider(s.frame, s.track.left - s.frame.left + s.position,
+                 {.active = !s.disabled, .focus = !s.disabled && has_keys(s)}, false);
 }
 
 // Drawing in the slider's window with the slider's font.
