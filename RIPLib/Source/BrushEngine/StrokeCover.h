@@ -20,6 +20,7 @@ public:
     // What is left to lay of an amount of paint; both are 0 to 1.0.
     Fixed Left(int x, int y, Fixed amount) {
         float& covered = covered_.At(x, y);
+        if (amount >= kFixedOne) return covered = most_, amount;
         const float before = covered, fresh = static_cast<float>(amount) / kFixedOne;
         if (edge_ == Edge::FillsUp) {
             covered = std::min(before + fresh * std::max(1 - before / most_, 0.0f), most_);
@@ -27,7 +28,6 @@ public:
             const float open = std::max(1 - fresh / most_, 0.0f);
             covered = std::max(before, edge_ == Edge::Stays ? fresh : most_ * (1 - open * open * open));
         }
-        if (amount >= kFixedOne) return amount;
         return before < 1 ? static_cast<Fixed>((covered - before) / (1 - before) * kFixedOne + 0.5f) : 0;
     }
 
