@@ -159,7 +159,11 @@ EACH_PROCESSOR void give(const Taker* takers, int neighbours, const float* ways,
         const Floats water = at(wash[kWater] + i), flows = at(amount + i) * (room < none ? -room : room);
         const Floats share = room > none ? flows / (water > kDrop ? water : none + kDrop) : none;
         Floats darker = none;
-        if (film > 0) thin_out(water - at(amount + i) * (1 / std::max(flowing, kDrop) - 1), water, film, darker);
+        if (film > 0) {
+            // What the neighbour holds once this has come.
+            const Floats filled = water - at(amount + i) * (1 / std::max(flowing, kDrop) - 1);
+            thin_out(filled, water, film, darker);
+        }
         for (int c = 0; c < kDyes; ++c) {
             Floats gives = at(wash[c] + i) * share;
             hold_back(there, here, c, darker, gives);
