@@ -32,8 +32,9 @@ struct DyeSum {
 // A plane of dyes as it is, and as it was when a step began.
 struct DyePlane {
     uint32_t Before(int y, int x) const {
-        const int tile = y / kTileSide * kept.GetXTiles() + x / kTileSide;
-        return (kept.GetTileControl(tile)->IsUndone() ? kept : now).GetPixel(y, x);
+        uint32_t cell = 0;
+        kept.pb_get_combined(&now, y, x, 1, &cell);
+        return cell;
     }
 
     IPictureDatabase &now, &kept;
