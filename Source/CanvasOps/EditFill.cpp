@@ -27,7 +27,6 @@
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
@@ -110,7 +109,7 @@ bool has_paint_to_fill(const PixelTarget& target) {
         const Rect selected = target.in_planes(DocumentRect(doc.selection_bounds));
         if (!SectRect(&area, &selected, &area)) return false;
     }
-    return find_database_bounds(target.pixels().color_plane, area, kTopBits);
+    return !is_clear(target.pixels().color_plane, area);
 }
 
 // A whole document, or a pattern side by side, in the size of a swatch.
