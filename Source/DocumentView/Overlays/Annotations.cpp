@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
@@ -28,10 +29,8 @@ constexpr token_field kLeader[] = {
     {"y", kShortField, offsetof(leader, destination.v), 1, 0, {7}},
 };
 
-Point moved(Point p, int dh, int dv) { return {static_cast<int16_t>(p.v + dv), static_cast<int16_t>(p.h + dh)}; }
-
 leader in_document(const picture& p, const annotation& one) {
-    return {moved(one.source, p.offset_h, p.offset_v), moved(one.destination, p.offset_h, p.offset_v)};
+    return {offset_point(one.source, p.offset_h, p.offset_v), offset_point(one.destination, p.offset_h, p.offset_v)};
 }
 
 template <typename Function>
@@ -107,8 +106,8 @@ void make_annotation(UmbrEditArea& area, picture* p, Point source, Point destina
     if (p->kind != CruiserKind::Layer) return;
     canvas* doc = area.GetCanvas();
     auto* one = new annotation;
-    one->source = moved(source, -p->offset_h, -p->offset_v);
-    one->destination = moved(destination, -p->offset_h, -p->offset_v);
+    one->source = offset_point(source, -p->offset_h, -p->offset_v);
+    one->destination = offset_point(destination, -p->offset_h, -p->offset_v);
     if (const Rect page = doc->whole(); PtInRect(source, &page))
         name_after(*one, load_pixel_composited(doc, source.h, source.v));
     insqueue(p->annotations.prev, one);
@@ -132,7 +131,7 @@ void copy_annotations(picture* to, picture* from) {
 void translate_annotations(picture* p, int16_t dh, int16_t dv) {
     for (annotation* one : listed<annotation>(p->annotations))
         for (Point* end : {&one->source, &one->destination})
-            *end = moved(*end, dh, dv);
+            *end = offset_point(*end, dh, dv);
 }
 
 bool proc_annotation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
