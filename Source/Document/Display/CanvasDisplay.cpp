@@ -405,8 +405,7 @@ bool paint_slightly_reduced(canvas& doc, const DisplayBand& band, const CanvasTr
     const Rect page = doc.whole(),
                under = common_part(inset_rect(part_in_band(page, band.rect, view), -kReach, -kReach), page);
     if (EmptyRect(&under)) return true;
-    const auto width = static_cast<int16_t>(RectWidthOf(under)), height = static_cast<int16_t>(RectHeightOf(under));
-    std::vector<uint32_t> pixels(static_cast<size_t>(width) * height);
+    std::vector<uint32_t> pixels(static_cast<size_t>(RectWidthOf(under)) * RectHeightOf(under));
     {
         constexpr Fixed kCorner[2] = {}, kUpright[4] = {kFixedOne, 0, 0, kFixedOne};
         CanvasTransforms own_size;
@@ -417,10 +416,7 @@ bool paint_slightly_reduced(canvas& doc, const DisplayBand& band, const CanvasTr
         painter.ground = ground;
         if (!painter.Paint()) return false;
     }
-    const TileSource from{.pixels = pixels.data(), .rect = under, .stride = width, .local = {0, 0, height, width}};
-    Fixed position[2];
-    view.window_point_to_picture_fixed({band.rect.top, band.rect.left}, position);
-    RasterizeTile(TileMode::Copy, view.window_to_picture, band.rect, position, from, band, nullptr, doc.zoom);
+    show_slightly_reduced(view.window_to_picture, pixels.data(), under, band);
     return true;
 }
 

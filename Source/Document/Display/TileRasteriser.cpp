@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <vector>
 
 #include "Frameworks/Renderer/Emap.h"
 #include "Platform/Basics/Rounding.h"
@@ -64,28 +65,12 @@ struct Neighbours {
     }
 };
 
-// A pixel of the window shows the upright page when that lies just inside its corner, so that the last one shows the
-// page's end. This is how far the corner lies from its middle.
-constexpr Fixed towards_corner(Fixed step) { return static_cast<Fixed>(int64_t{step} * 7 / 16); }
-
-// The first and the last place lie at most a pixel from the page's edge, or the paint there could be skipped.
-Fixed near_edge(Fixed at, Fixed step, Fixed low, Fixed high) {
-    const Fixed corner = at - towards_corner(step), apart = std::abs(step);
-    if (corner + apart >= high) at = std::max(at, high - kFixedOne);
-    if (corner - apart < low) at = std::min(at, low + kFixedOne);
-    return at;
-}
-
 // At the rim of what may be read the last pixels repeat.
 template <typename Value>
 Neighbours around(const Value* source, ptrdiff_t pitch, const Sampling& s, Fixed x, Fixed y) {
     const auto pixel = [](Fixed at, Fixed low, Fixed high) {
         return static_cast<ptrdiff_t>(std::clamp(at >> 16, low >> 16, (high - 1) >> 16));
     };
-    if (s.a == 0 || s.b == 0) {
-        x = near_edge(x, s.a + s.c, s.left, s.right);
-        y = near_edge(y, s.b + s.d, s.top, s.bottom);
-    }
     x -= kFixedOne / 2, y -= kFixedOne / 2;
     const ptrdiff_t left = pixel(x, s.left, s.right), right = pixel(x + kFixedOne, s.left, s.right);
     const Value *top = source + pixel(y, s.top, s.bottom) * pitch,
@@ -135,8 +120,7 @@ uint32_t mean_of(const Neighbours& n, bool opaque) {
     return opaque || n.IsEvenlyClear() ? n.Mean() : mean_paint(n);
 }
 
-// Turned lines would have steps, and slightly reduced ones gaps, if each pixel of the window showed only the nearest
-// one.
+// Turned lines would have steps if each pixel of the window showed only the nearest one.
 void gather_mixed(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
     constexpr Fixed kHalf = kFixedOne / 2, kRim = 5 * kHalf;
     const RowExtent inner = DetermineRotatedPixelExtents(
@@ -431,8 +415,73 @@ RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fix
 }
 
 bool is_slightly_reduced(const COffsetAffine2D& view, Fixed zoom) {
-    return zoom < kFixedOne && reduction_at(zoom).span() == 1 && prefs.flags & prefs_record::kAreaAveraging &&
+    return zoom < kFixedOne && reduction_at(zoom).block == 1 && prefs.flags & prefs_record::kAreaAveraging &&
            !is_smooth_when_turned(view, zoom);
+}
+
+namespace {
+
+// The pixels of the page under one of the window, along one side of it, and how much each counts, in 256ths.
+struct Shares {
+    int first = 0, count = 0;
+    std::array<uint16_t, 3> parts{};
+
+    uint32_t Mean(const uint32_t* pixels, ptrdiff_t apart) const {
+        using Bytes [[gnu::vector_size(4)]] = uint8_t;
+        using Words [[gnu::vector_size(8)]] = uint16_t;
+        if (count == 1) return *pixels;
+        Words sum = Words{} + 128;
+        for (int i = 0; i < count; ++i)
+            sum += __builtin_convertvector(std::bit_cast<Bytes>(pixels[i * apart]), Words) * parts[i];
+        return std::bit_cast<uint32_t>(__builtin_convertvector(sum >> 8, Bytes));
+    }
+};
+
+// The page is shown when it lies just inside the pixel's corner, so that the last one shows the page's end.
+Shares shares_under(int64_t middle, Fixed step, int begin, int end) {
+    const int64_t corner = middle - int64_t{step} * 7 / 16, half = std::abs(step) / 2;
+    if (corner >> 16 < begin || corner >> 16 >= end) return {};
+    const Stretch under{static_cast<Fixed>(std::max(middle - half, int64_t{begin} << 16)),
+                        static_cast<Fixed>(std::min(middle + half, int64_t{end} << 16))};
+    Shares s{.first = under.first(), .count = under.last() - under.first() + 1};
+    s.parts[0] = 256;
+    for (int i = 1; i < s.count; ++i) {
+        s.parts[i] = static_cast<uint16_t>(under.Share(s.first + i) * 256 / (under.to - under.from));
+        s.parts[0] -= s.parts[i];
+    }
+    return s;
+}
+
+} // namespace
+
+void show_slightly_reduced(const COffsetAffine2D& view, const uint32_t* pixels, const Rect& part,
+                           const DisplayBand& band) {
+    Fixed a, b, c, d, h, v;
+    view.Fetch(&a, &b, &c, &d, &h, &v);
+    const auto shares_at = [&](int column, int row, bool across) {
+        const MiddleOfPixel from(view, column, row);
+        return across ? shares_under(h + from.Way(a, c), a + c, part.left, part.right)
+                      : shares_under(v + from.Way(b, d), b + d, part.top, part.bottom);
+    };
+    // The rows of a page that is turned by a quarter run down the window.
+    const bool upright = b == 0;
+    const ptrdiff_t stride = RectWidthOf(part), along = upright ? 1 : stride, apart = upright ? stride : 1;
+    const int first = upright ? part.left : part.top, first_line = upright ? part.top : part.left;
+    std::vector<Shares> columns;
+    for (int column = band.rect.left; column < band.rect.right; ++column)
+        columns.push_back(shares_at(column, band.rect.top, upright));
+
+    std::vector<uint32_t> line(upright ? stride : RectHeightOf(part));
+    uint32_t* out = band.pixels;
+    for (int row = band.rect.top; row < band.rect.bottom; ++row, out += columns.size()) {
+        const Shares rows = shares_at(band.rect.left, row, !upright);
+        if (rows.count == 0) continue;
+        const uint32_t* from = pixels + (rows.first - first_line) * apart;
+        for (size_t i = 0; i < line.size(); ++i)
+            line[i] = rows.Mean(from + static_cast<ptrdiff_t>(i) * along, apart);
+        for (size_t i = 0; i < columns.size(); ++i)
+            if (columns[i].count > 0) out[i] = columns[i].Mean(&line[columns[i].first - first], 1);
+    }
 }
 
 namespace {
@@ -512,7 +561,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
         prefetch_area(s, RectWidthOf(part), RectHeightOf(part));
 
-    const bool by_corner = is_slightly_reduced(view, zoom), smooth = by_corner || is_smooth_when_turned(view, zoom);
+    const bool smooth = is_smooth_when_turned(view, zoom);
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
     if (smooth)
         begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);
@@ -520,14 +569,11 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
         begin_at_tile(s, full, reduction, part);
     const int columns = RectWidthOf(part);
 
-    const Fixed dx = by_corner ? towards_corner(s.a + s.c) : 0, dy = by_corner ? towards_corner(s.b + s.d) : 0;
-
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer, smooth);
     const int width = RectWidthOf(band.rect);
     for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
-        RowExtent e = DetermineRotatedPixelExtents(columns, s.x - dx, s.y - dy, s.a, s.b, readable);
+        const RowExtent e = DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, readable);
         if (e.count < 1) continue;
-        e.x += dx, e.y += dy;
         constexpr int kRowsAhead = 4;
         if (skips_rows) prefetch_row(s, e, kRowsAhead);
         uint32_t* out =

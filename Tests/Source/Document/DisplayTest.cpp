@@ -116,6 +116,31 @@ TEST_F(DisplayTest, LayersHaveNoSeamsAtAnyZoom) {
     }
 }
 
+TEST_F(DisplayTest, SlantedEdgesHaveNoStepsInSlightlyReducedViews) {
+    canvas* doc = Open(300, 300);
+    const auto grey = [](int x, int y) { return 5 * x > 2 * y ? 255u : 0u; };
+    const auto mean_under = [&](double left, double top, double side) {
+        double sum = 0;
+        for (int y = static_cast<int>(top); y < top + side; ++y)
+            for (int x = static_cast<int>(left); x < left + side; ++x)
+                sum += grey(x, y) * (std::min(x + 1.0, left + side) - std::max<double>(x, left)) *
+                       (std::min(y + 1.0, top + side) - std::max<double>(y, top));
+        return sum / (side * side);
+    };
+    for (const bool turned : {false, true}) {
+        const Fixed quarter[4] = {0, kFixedOne, -kFixedOne, 0};
+        if (turned) std::copy_n(quarter, 4, doc->matrix);
+        Paint(doc, doc->bounds, [&](int x, int y) { return (turned ? grey(y, 299 - x) : grey(x, y)) * 0x010101; });
+        for (const double zoom : {0.51, 0.616, 0.75, 0.95}) {
+            Show(100, 100, zoom, turned ? 300 : 0);
+            Draw();
+            for (int y = 0; y < 100; ++y)
+                for (int x = 0; x < 100; ++x)
+                    ASSERT_NEAR(Shown(y, x) & 255, mean_under(x / zoom, y / zoom, 1 / zoom), 4) << zoom << turned;
+        }
+    }
+}
+
 TEST_F(DisplayTest, SlightlyReducedViewsSkipNoThinLine) {
     canvas* doc = Open(600, 600);
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
@@ -172,7 +197,7 @@ TEST_F(DisplayTest, SlightlyReducedViewsShowNotWhereTilesMeet) {
     canvas* doc = Open(700, 700);
     const auto line = [](int x, int y) { return std::abs(x - y) < 3 ? 0u : 0xFFFFFFu; };
     layer* item = AddLayer({31, 47, 631, 647}, 0xFF000000); // with tiles that meet elsewhere
-    for (const double zoom : {0.68, 0.75, 0.9}) {
+    for (const double zoom : {0.55, 0.68, 0.9}) {
         Show(300, 300, zoom, 50, 50);
         Paint(doc, doc->bounds, line);
         Paint(item, item->bounds, [](int, int) { return 0xFF000000u; });
@@ -234,8 +259,10 @@ TEST_F(DisplayTest, ClearPixelsDoNotTintAverages) {
     for (const double zoom : {43691 / 65536.0, 0.6, 0.5, 0.25}) { // two thirds are rounded up
         Show(20, 20, zoom, 12, 12);
         Draw();
-        for (const uint32_t pixel : AllShown())
-            ASSERT_EQ(pixel, 0x800000u) << zoom;
+        for (const uint32_t pixel : AllShown()) {
+            ASSERT_EQ(pixel & 0xFFFF, 0u) << zoom;
+            ASSERT_NEAR(pixel >> 16, 0x80, 16) << zoom; // a pixel may cover more of the one than of the other
+        }
     }
 }
 
