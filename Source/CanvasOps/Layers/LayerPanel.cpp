@@ -428,7 +428,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 }
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
-    constexpr int16_t kWetPaint = 240, kHowToPaint = 257, kHowToChoose = 289;
+    constexpr int16_t kWetPaint = 240, kHowToPaint = 257, kHowToChoose = 289, kHowToOpen = 343;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
     const int16_t row = RowAt(area, where.v);
     cruiser* item = get_indexed_floating_picture(row);
@@ -437,7 +437,9 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     if (shows_kind(item) && PtInRect(where, &parts.kind))
         for (const auto& [icon, tip] : kKindTips)
             if (icon == icon_of(item)) return GetIndString(text, kTextList, tip), true;
-    const int16_t hint = dynamic_cast<const picture*>(item) ? kHowToPaint : kHowToChoose;
+    const int16_t hint = dynamic_cast<const picture*>(item) ? kHowToPaint
+                         : item->kind == CruiserKind::Group ? kHowToOpen
+                                                            : kHowToChoose;
     SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTextList, hint)));
     return true;
 }
