@@ -73,6 +73,20 @@ TEST(Strokes, LinesWithASmoothEdgeAreEven) {
     }
 }
 
+namespace {
+constexpr int kEdge = 239; // beside the next tile
+
+// A fifth of the pixels in this column, and all beyond it.
+void select_from(EngineHost& host) {
+    host.document.view.selection_masks = true;
+    for (int v = 0; v < 240; ++v)
+        for (int h = 0; h < 480; ++h) {
+            const uint32_t selected = h < kEdge ? 0 : h == kEdge ? 51 : 255, pixel = selected << 24 | 0xFFFFFF;
+            host.document.view.color->pb_put(v, h, 1, &pixel);
+        }
+}
+} // namespace
+
 // A pixel that is selected in part gets that share of what each stroke does inside, however many dabs and strokes lie
 // on it, whoever shows it meanwhile, and as far as the edge is that of what was there.
 TEST(Strokes, EdgesOfSelectionsStaySmooth) {
@@ -87,16 +101,10 @@ TEST(Strokes, EdgesOfSelectionsStaySmooth) {
                                {"building up", false, 10, 0.05f, PenMethod::Opacity},
                                {"building up on a layer", true, 10, 0.05f, PenMethod::Opacity},
                                {"eraser on a layer", true, 10, 0.3f, PenMethod::Eraser}};
-    constexpr int kEdge = 239; // beside the next tile
     for (const Case& c : kCases) {
         SCOPED_TRACE(c.name);
         EngineHost host(480, 240);
-        host.document.view.selection_masks = true;
-        for (int v = 0; v < 240; ++v)
-            for (int h = 0; h < 480; ++h) {
-                const uint32_t selected = h < kEdge ? 0 : h == kEdge ? 51 : 255, pixel = selected << 24 | 0xFFFFFF;
-                host.document.view.color->pb_put(v, h, 1, &pixel);
-            }
+        select_from(host);
         HostPicture& target = c.on_layer ? host.layer : host.document;
         host.paint_on(target);
         host.brush.pen_type = PenMethod::Opacity;
@@ -117,6 +125,22 @@ TEST(Strokes, EdgesOfSelectionsStaySmooth) {
             EXPECT_NEAR(paint(kEdge), paint(kEdge + 1) / 5.0, 2) << "after stroke " << i;
         }
     }
+}
+
+// What one stroke leaves there is not quite what the next takes it for; but this doesn't add up.
+TEST(Strokes, ManyStrokesLeaveNoSpecksOnTheEdgeOfASelection) {
+    EngineHost host(480, 240);
+    select_from(host);
+    const auto line = [&](uint32_t color, float radius, double h) {
+        take_pen(host, radius);
+        host.set_color(color);
+        host.stroke({Host::point(h, 20), Host::point(h, 80)});
+    };
+    for (int i = 0; i < 60; ++i) {
+        line(0xFFFFFF, 2, kEdge + 2.5); // mostly beside it
+        line(0, 10, kEdge);
+    }
+    EXPECT_NEAR(static_cast<int>(host.document.pixel(kEdge, 50) & 255), 255 - 51, 30);
 }
 
 // However short it is.

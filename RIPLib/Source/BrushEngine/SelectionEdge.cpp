@@ -17,16 +17,15 @@ std::vector<CutPixel> find_cut_pixels(int top, int bottom, RowSpan columns,
     for (int y = top; y < bottom; ++y) {
         read(y + 1, around, rows[2].data());
         for (int x = columns.begin; x < columns.end; ++x) {
-            CutPixel pixel{y, x, rows[1][static_cast<size_t>(x - around.begin)], 0};
+            CutPixel pixel{y, x, rows[1][static_cast<size_t>(x - around.begin)], 0, 0};
             if (pixel.selected == kOutside || pixel.selected == kInside) continue;
-            bool ends = false;
             for (size_t k = 0; k < std::size(CutPixel::kBeside); ++k) {
                 const auto [dy, dx] = CutPixel::kBeside[k];
                 const uint8_t beside = rows[1 + dy][static_cast<size_t>(x + dx - around.begin)];
                 if (beside == kInside) pixel.inside |= static_cast<uint8_t>(1 << k);
-                ends |= beside == kOutside;
+                if (beside == kOutside) pixel.outside |= static_cast<uint8_t>(1 << k);
             }
-            if (fading == FadingEdge::Counts || (ends && pixel.inside)) cut.push_back(pixel);
+            if (fading == FadingEdge::Counts || (pixel.outside && pixel.inside)) cut.push_back(pixel);
         }
         std::rotate(rows, rows + 1, rows + 3);
     }

@@ -16,7 +16,7 @@ struct CutPixel {
 
     int y, x;
     uint8_t selected;
-    uint8_t inside; // a bit for each of those beside it that are wholly selected
+    uint8_t inside, outside; // a bit for each of those beside it that are wholly selected, or not at all
 };
 
 // Whether a selection that fades over several pixels cuts them, too.

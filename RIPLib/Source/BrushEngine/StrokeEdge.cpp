@@ -77,17 +77,21 @@ uint32_t cell_of(const Amounts& amounts, Cells kind, uint32_t like) {
     return (like & 0xFF000000) | colour;
 }
 
-// A pixel on the edge is a mixture of what lies on both sides. The part inside is taken to be like the pixels beside it
-// there, as far as the mixture allows.
-Amounts part_inside(const Amounts& pixel, const Amounts& beside, float share, float most) {
-    const auto possible = [share](float mixed, float wanted, float most_inside, float most_outside) {
-        const float least = (mixed - (1 - share) * most_outside) / share;
+// A pixel on the edge is a mixture of what lies on both sides. Each part is taken to be like the pixels beside it
+// there, as far as the mixture allows: the more so outside, where the strokes before have changed nothing. Otherwise
+// small errors would add up to specks.
+Amounts part_inside(const Amounts& pixel, const Amounts& inside, const Amounts& outside, float share, float most) {
+    constexpr float kSurerOutside = 32;
+    const float rest = 1 - share, correction = share / (share * share + rest * rest / kSurerOutside);
+    const auto possible = [=](float mixed, float in, float out, float most_inside, float most_outside) {
+        const float wanted = in + (mixed - share * in - rest * out) * correction;
+        const float least = (mixed - rest * most_outside) / share;
         return std::min({std::max({wanted, least, 0.0f}), mixed / share, most_inside});
     };
-    Amounts part{.cover = possible(pixel.cover, beside.cover, most, most)};
-    const float outside = (pixel.cover - share * part.cover) / (1 - share);
+    Amounts part{.cover = possible(pixel.cover, inside.cover, outside.cover, most, most)};
+    const float cover_outside = (pixel.cover - share * part.cover) / rest;
     for (int i = 0; i < 3; ++i)
-        part.colours[i] = possible(pixel.colours[i], beside.colours[i], part.cover, outside);
+        part.colours[i] = possible(pixel.colours[i], inside.colours[i], outside.colours[i], part.cover, cover_outside);
     return part;
 }
 
@@ -145,17 +149,23 @@ private:
         const uint32_t cell = plane_->GetPixel(y, x);
         return kind_ == Cells::MaskInPixels ? cell >> 24 : cell;
     }
-    uint32_t PartOf(uint32_t before, const CutPixel& cut) const {
-        constexpr int kWithASideInCommon = 0b01011010; // of those beside it
-        const int nearest = cut.inside & kWithASideInCommon ? cut.inside & kWithASideInCommon : cut.inside;
+    // The mean of some of the pixels beside it.
+    Amounts Beside(const CutPixel& cut, int which) const {
+        constexpr int kWithASideInCommon = 0b01011010;
+        const int nearest = which & kWithASideInCommon ? which & kWithASideInCommon : which;
         Amounts beside;
         const float each = 1 / static_cast<float>(std::popcount(static_cast<unsigned>(nearest)));
         for (size_t k = 0; k < std::size(CutPixel::kBeside); ++k) {
             const auto [dy, dx] = CutPixel::kBeside[k];
             if (nearest >> k & 1) beside.Add(amounts_of(Read(cut.y + dy, cut.x + dx), kind_), each);
         }
+        return beside;
+    }
+    uint32_t PartOf(uint32_t before, const CutPixel& cut) const {
+        const Amounts pixel = amounts_of(before, kind_), inside = Beside(cut, cut.inside),
+                      outside = cut.outside ? Beside(cut, cut.outside) : pixel;
         const float share = static_cast<float>(cut.selected) / 255;
-        return cell_of(part_inside(amounts_of(before, kind_), beside, share, most_in(kind_)), kind_, before);
+        return cell_of(part_inside(pixel, inside, outside, share, most_in(kind_)), kind_, before);
     }
     uint32_t Mixed(const Pixel& pixel) const {
         if (pixel.part == pixel.part_before) return pixel.before;
