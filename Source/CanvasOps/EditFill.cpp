@@ -63,13 +63,16 @@ constexpr token_field kFillFields[] = {
 constexpr token_field kOldestFields[] = {
     {"with", kShortField, offsetof(filling, with), 0, 20, {99, list_row::kRadioButtons, 4}, true}};
 
-Rect area_to_fill(const PixelTarget& target) {
-    canvas& doc = target.document();
-    if (is_selection(&doc, nullptr)) return doc.selection_bounds;
-    const Rect page = doc.whole();
+// While transparency is locked, a filling shows only where a layer has paint.
+Rect part_that_shows(const PixelTarget& target, const Rect& area) {
     const layer* only_paint = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
     Rect painted;
-    return only_paint && SectRect(&page, &only_paint->bounds, &painted) ? painted : page;
+    return only_paint && SectRect(&area, &only_paint->bounds, &painted) ? painted : area;
+}
+
+Rect area_to_fill(const PixelTarget& target) {
+    canvas& doc = target.document();
+    return is_selection(&doc, nullptr) ? doc.selection_bounds : part_that_shows(target, doc.whole());
 }
 
 // Transparency is locked, and nothing was painted there before.
@@ -104,12 +107,9 @@ bool keeps_outline(const canvas* doc, const cruiser* item) {
 
 // Where nothing is left of it, or what is selected lies beside it, there is no outline to keep.
 bool has_paint_to_fill(const PixelTarget& target) {
-    Rect area = target.pixels().whole();
-    if (canvas& doc = target.document(); is_selection(&doc, nullptr)) {
-        const Rect selected = target.in_planes(DocumentRect(doc.selection_bounds));
-        if (!SectRect(&area, &selected, &area)) return false;
-    }
-    return !is_clear(target.pixels().color_plane, area);
+    canvas& doc = target.document();
+    const picture& p = target.pixels();
+    return !is_clear(p.color_plane, is_selection(&doc, nullptr) ? own_rect(p, doc.selection_bounds) : p.whole());
 }
 
 // A whole document, or a pattern side by side, in the size of a swatch.
@@ -170,9 +170,7 @@ public:
         const bool no_source = !clone_source || clone_source == &target.document(); // a picture on itself shows nothing
         Choose(fill_with == kFillCloneSource && no_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();
-        Rect source = area_to_fill(target), painted;
-        const layer* on_layer = get_prefs_preserve_transparency() ? target.as_layer() : nullptr;
-        if (on_layer && SectRect(&source, &on_layer->bounds, &painted)) source = painted; // only there it shows
+        Rect source = part_that_shows(target, area_to_fill(target));
         const Rect pane = ItemArea(Dialog(), kPreview), planes = pixels.whole();
         OffsetRect(&source, -pixels.offset_h, -pixels.offset_v);
         if (SectRect(&source, &planes, &source) &&
@@ -266,11 +264,10 @@ void do_fill(int16_t source, bool record) {
         const ScopedValue wanted(fill_with, source >= 0 ? source : fill_with);
         const filling done{fill_with, fill_opacity};
         constexpr int16_t kNoCloneSource = 52;
-        if (!fill_rect(*target, false))
-            stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
-        else if (recorded = record; recorded)
-            rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
-        if (undo_stack_entry* step = newest_undo_step(doc)) step->outlined = outlined;
+        const bool filled = fill_rect(*target, false);
+        if (!filled) stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
+        if (recorded = filled && record; recorded) rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
+        if (undo_stack_entry* step = filled ? newest_undo_step(doc) : nullptr) step->outlined = outlined;
     }
     prefs.preserve_transparency = preserved;
     if (cancelled) return conversion.TakeBack();
