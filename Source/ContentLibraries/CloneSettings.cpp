@@ -205,6 +205,11 @@ void change_clone_source(canvas* document) {
     follow_clone_source();
 }
 
+bool source_has_other_size(const canvas& doc) {
+    return clone_source && clone_source != GetCurrentPatternFromLibrary() &&
+           (clone_source->width != doc.width || clone_source->height != doc.height);
+}
+
 bool can_use_tracing_paper(canvas* doc) {
     if (!doc) doc = canvas::main_buffer;
     if (!doc) return false;
@@ -213,8 +218,7 @@ bool can_use_tracing_paper(canvas* doc) {
         return false;
     if (doc->current_layer && (doc->current_layer->flags & kCruiserCloneReference)) return false;
     const UmbrEditArea* area = doc->GetEditArea();
-    if (area && !area->vuvudAzo && (clone_source->width != doc->width || clone_source->height != doc->height))
-        return false;
+    if (area && !area->vuvudAzo && source_has_other_size(*doc)) return false;
     return clone_source != GetCurrentPatternFromLibrary();
 }
 

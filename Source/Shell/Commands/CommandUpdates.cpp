@@ -8,7 +8,6 @@
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
-#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
@@ -162,16 +161,10 @@ void mark_layer_mask(const CMDUpdateParams& params, MenuRef menu) {
     CheckMenuItem(menu, params.menuItem, item && item->layer_mask && item->layer_mask->enabled);
 }
 
-bool source_has_other_size() {
-    const canvas* doc = canvas::main_buffer;
-    return doc && clone_source && clone_source != GetCurrentPatternFromLibrary() &&
-           (clone_source->width != doc->width || clone_source->height != doc->height);
-}
-
 void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
     const bool usable = can_use_tracing_paper(nullptr);
-    enable(params, menu, usable,
-           source_has_other_size() ? reason(kSourceHasOtherSize) : reason_of(MenuFact::TracingPaper, true));
+    const bool other_size = canvas::main_buffer && source_has_other_size(*canvas::main_buffer);
+    enable(params, menu, usable, other_size ? reason(kSourceHasOtherSize) : reason_of(MenuFact::TracingPaper, true));
     CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(MenuFact::TracingPaper) != 0);
 }
 
