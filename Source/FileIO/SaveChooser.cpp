@@ -91,7 +91,7 @@ private:
             return;
         case kNavCBAccept:
             if ((parameters.refused = IsDrawing())) return void(note_alert(kDrawingsAreExported));
-            TakeTypedKind();
+            ChooseKind(TypedKind());
             if (so_append) FollowKind();
             LimitName();
             parameters.refused = refuse_file_of_another_window(Path(), so_picture);
@@ -187,7 +187,7 @@ private:
     void SetName(std::string name) const { NavCustomControl(context, kNavCtlSetEditFileName, &name); }
 
     void FollowKind() {
-        SetName(NameAfterKind(NameWithTypedKind()));
+        SetName(NameAfterKind(Name()));
         replaced.clear();
     }
 
@@ -201,34 +201,29 @@ private:
         return get_file_type(name);
     }
 
-    // An extension may have been typed before the one that stands there, as only the name is selected at first.
-    std::string NameWithTypedKind() const {
-        std::string name = Name(), without_last;
-        const bool typed = InnerKind(offered) == UmbrFileType::None && IsWritten(InnerKind(name, &without_last));
-        return typed ? without_last : name;
+    // Only the name is selected at first, so an extension may be typed before the one that stands there. It takes that
+    // one's place, which comes back when the user goes on typing.
+    void ShowOneExtension() {
+        const std::string shown = Name();
+        if (std::string name; InnerKind(offered) == UmbrFileType::None && IsWritten(InnerKind(shown, &name))) {
+            replaced = shown.substr(name.size());
+            SetName(name);
+        } else if (!replaced.empty() && get_file_type(PStr(shown)) == UmbrFileType::None) {
+            SetName(shown + std::exchange(replaced, {}));
+        }
     }
 
     // The name follows the pop-up, so an extension of another kind has been typed after it was last used.
-    void TakeTypedKind() const {
-        SetName(NameWithTypedKind());
-        if (const int16_t typed = get_file_type(PStr(Name())); IsWritten(typed)) ChooseKind(typed);
-    }
-
-    // A typed extension takes the place of the one that stands there, which comes back when the user goes on typing.
-    void ShowOneExtension() {
-        const std::string shown = Name(), name = NameWithTypedKind();
-        if (name != shown)
-            replaced = shown.substr(name.size());
-        else if (replaced.empty() || get_file_type(PStr(shown)) != UmbrFileType::None)
-            return;
-        SetName(name != shown ? name : shown + std::exchange(replaced, {}));
+    int16_t TypedKind() {
+        ShowOneExtension();
+        const int16_t typed = get_file_type(PStr(Name()));
+        return IsWritten(typed) ? typed : sot;
     }
 
     // What is asked about the kind shows at once.
     void FollowTyping() {
-        ShowOneExtension();
-        const int16_t typed = get_file_type(PStr(Name()));
-        if (typed == sot || !IsWritten(typed)) return;
+        const int16_t typed = TypedKind();
+        if (typed == sot) return;
         const ScopedValue typing(follows_typing, true);
         ShowKind(typed);
     }
