@@ -396,27 +396,34 @@ bool BandPainter::PaintChannels() {
     });
 }
 
-// A slightly reduced view mixes neighbouring pixels. The page is finished in its own size first: mixed tile by tile,
-// its lines would have steps where tiles meet. False when input is waiting.
-bool paint_slightly_reduced(canvas& doc, const DisplayBand& band, const CanvasTransforms& view, bool may_stop,
+// A view that is reduced otherwise than by whole blocks mixes neighbouring ones. The page is finished in such blocks
+// first: mixed tile by tile, its lines would have steps where tiles meet. False when input is waiting.
+bool paint_reduced_unevenly(canvas& doc, const DisplayBand& band, const CanvasTransforms& view, bool may_stop,
                             picture& source, std::optional<uint32_t> ground = {}) {
     std::fill_n(band.pixels, RectWidthOf(band.rect) * RectHeightOf(band.rect), window_background_color);
     constexpr int kReach = 3; // of the pixels that one at the band's edge is mixed from
+    const int block = reduction_at(doc.zoom).block;
+    const auto in_blocks = [block](const Rect& r) {
+        return Rect{static_cast<int16_t>(r.top / block), static_cast<int16_t>(r.left / block),
+                    static_cast<int16_t>((r.bottom + block - 1) / block),
+                    static_cast<int16_t>((r.right + block - 1) / block)};
+    };
     const Rect page = doc.whole(),
-               under = common_part(inset_rect(part_in_band(page, band.rect, view), -kReach, -kReach), page);
+               under = common_part(inset_rect(in_blocks(part_in_band(page, band.rect, view)), -kReach, -kReach),
+                                   in_blocks(page));
     if (EmptyRect(&under)) return true;
     std::vector<uint32_t> pixels(static_cast<size_t>(RectWidthOf(under)) * RectHeightOf(under));
     {
         constexpr Fixed kCorner[2] = {}, kUpright[4] = {kFixedOne, 0, 0, kFixedOne};
-        CanvasTransforms own_size;
-        own_size.Init(kCorner, kCorner, kFixedOne, kUpright);
-        const ScopedValue zoom(doc.zoom, kFixedOne);
+        const ScopedValue zoom(doc.zoom, kFixedOne / block);
+        CanvasTransforms whole_blocks;
+        whole_blocks.Init(kCorner, kCorner, doc.zoom, kUpright);
         const ScopedValue visible(visible_region, Region(under));
-        BandPainter painter(doc, pixels.data(), under, own_size, may_stop, source);
+        BandPainter painter(doc, pixels.data(), under, whole_blocks, may_stop, source);
         painter.ground = ground;
         if (!painter.Paint()) return false;
     }
-    show_slightly_reduced(view.window_to_picture, pixels.data(), under, band);
+    show_reduced_unevenly(view.window_to_picture, page, block, pixels.data(), under, band);
     return true;
 }
 
@@ -428,7 +435,7 @@ bool paint_on_squares(canvas& doc, const DisplayBand& band, const CanvasTransfor
     RasterizeTile(TileMode::Checkerboard, view.window_to_picture, band.rect, nullptr, {}, {squares.data(), band.rect},
                   nullptr, doc.zoom);
     for (const uint32_t square : kSquares) {
-        if (!paint_slightly_reduced(doc, {page.data(), band.rect}, view, may_stop, source, square)) return false;
+        if (!paint_reduced_unevenly(doc, {page.data(), band.rect}, view, may_stop, source, square)) return false;
         for (size_t i = 0; i < count; ++i)
             if (squares[i] == square) band.pixels[i] = page[i];
     }
@@ -607,9 +614,9 @@ bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& v
     // A row of scratch for the combine procedures.
     const int32_t needed = std::max({480, RectWidthOf(band), int32_t{width}});
     if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
-    if (is_slightly_reduced(view.window_to_picture, zoom))
+    if (is_reduced_unevenly(view.window_to_picture, zoom))
         return !(source->is_hidden() ? paint_on_squares(*this, {buffer, band}, view, may_stop, *source)
-                                     : paint_slightly_reduced(*this, {buffer, band}, view, may_stop, *source));
+                                     : paint_reduced_unevenly(*this, {buffer, band}, view, may_stop, *source));
     return !BandPainter(*this, buffer, band, view, may_stop, *source).Paint();
 }
 

@@ -310,7 +310,7 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     s.stride = stride;
     for (Fixed* value : {&s.a, &s.b, &s.c, &s.d, &s.x, &s.y, &s.left, &s.top, &s.right, &s.bottom})
         *value = static_cast<Fixed>(by.Reduced(*value));
-    return s.is_reduced = true;
+    return true;
 }
 
 void release_reduction_buffers() { buffers.DestroyBuffers(); }

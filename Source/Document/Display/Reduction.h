@@ -15,7 +15,6 @@ struct Sampling {
     Fixed a = 0, b = 0, c = 0, d = 0;
     Fixed x = 0, y = 0;
     Fixed left = 0, top = 0, right = 0, bottom = 0;
-    bool is_reduced = false;
 };
 
 // What a view at this zoom needs: blocks of so many pixels become one, or 3 by 3 become 2 by 2.

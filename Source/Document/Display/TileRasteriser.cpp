@@ -142,42 +142,9 @@ void gather_mixed(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* 
     at_rim(e.count);
 }
 
-constexpr Fixed kRounding = kFixedOne / 256; // more than the steps through a tile add up to
-
-// Where the steps of a reduced view leave out a pixel, the one before it shows the mean of both.
-void gather_without_gaps(const Sampling& s, const RowExtent& e, bool opaque, uint32_t* out) {
-    const auto covered = [](Fixed at, Fixed step, Fixed low, Fixed high) {
-        const Fixed first = at - step < low + kRounding ? low : at,
-                    last = at + step < high - kRounding ? at + step - kFixedOne : high - 1;
-        return std::pair(first >> 16, std::max(first, last) >> 16);
-    };
-    const auto [upper, lower] = covered(e.y, s.d, s.top, s.bottom);
-    const uint32_t *top = s.pixels + static_cast<ptrdiff_t>(upper) * s.stride,
-                   *bottom = s.pixels + static_cast<ptrdiff_t>(lower) * s.stride;
-    const auto mix = [&](int32_t i) {
-        constexpr uint32_t kHalf = 128;
-        const auto [left, right] = covered(e.x + i * s.a, s.a, s.left, s.right);
-        out[i] = mean_of({pair_of(top[left], top[right]), pair_of(bottom[left], bottom[right]), kHalf, kHalf}, opaque);
-    };
-    if (top != bottom || s.a >= 2 * kFixedOne) {
-        for (int32_t i = 0; i < e.count; ++i)
-            mix(i);
-        return;
-    }
-    gather(s.pixels, s.stride, e, s.a, s.b, out);
-    mix(0), mix(e.count - 1); // at the seams
-    const Fixed gap = s.a - kFixedOne;
-    const auto next_gap = [&](int32_t i) { return i + (kFixedOne - 1 - ((e.x + i * s.a) & 0xFFFF)) / gap; };
-    for (int32_t i = next_gap(0); i < e.count; i = next_gap(i + 1))
-        mix(i);
-}
-
 void gather_row(const Sampling& s, const RowExtent& e, bool smooth, bool opaque, uint32_t* out) {
-    const bool has_gaps = s.is_reduced && s.b == 0 && s.c == 0 && std::min(s.a, s.d) > kFixedOne + kRounding;
     if (smooth)
         gather_mixed(s, e, opaque, out);
-    else if (has_gaps)
-        gather_without_gaps(s, e, opaque, out);
     else
         gather(s.pixels, s.stride, e, s.a, s.b, out);
 }
@@ -414,9 +381,9 @@ RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fix
             static_cast<Fixed>(y + first * dy)};
 }
 
-bool is_slightly_reduced(const COffsetAffine2D& view, Fixed zoom) {
-    return zoom < kFixedOne && reduction_at(zoom).block == 1 && prefs.flags & prefs_record::kAreaAveraging &&
-           !is_smooth_when_turned(view, zoom);
+bool is_reduced_unevenly(const COffsetAffine2D& view, Fixed zoom) {
+    return zoom < kFixedOne && zoom != kFixedOne / reduction_at(zoom).block &&
+           prefs.flags & prefs_record::kAreaAveraging && !is_smooth_when_turned(view, zoom);
 }
 
 namespace {
@@ -437,10 +404,9 @@ struct Shares {
     }
 };
 
-// The page is shown when it lies just inside the pixel's corner, so that the last one shows the page's end.
 Shares shares_under(int64_t middle, Fixed step, int begin, int end) {
-    const int64_t corner = middle - int64_t{step} * 7 / 16, half = std::abs(step) / 2;
-    if (corner >> 16 < begin || corner >> 16 >= end) return {};
+    const int64_t half = std::abs(step) / 2;
+    if (middle + half <= int64_t{begin} << 16 || middle - half >= int64_t{end} << 16) return {};
     const Stretch under{static_cast<Fixed>(std::max(middle - half, int64_t{begin} << 16)),
                         static_cast<Fixed>(std::min(middle + half, int64_t{end} << 16))};
     Shares s{.first = under.first(), .count = under.last() - under.first() + 1};
@@ -454,14 +420,19 @@ Shares shares_under(int64_t middle, Fixed step, int begin, int end) {
 
 } // namespace
 
-void show_slightly_reduced(const COffsetAffine2D& view, const uint32_t* pixels, const Rect& part,
-                           const DisplayBand& band) {
+void show_reduced_unevenly(const COffsetAffine2D& view, const Rect& page, int block, const uint32_t* pixels,
+                           const Rect& part, const DisplayBand& band) {
     Fixed a, b, c, d, h, v;
     view.Fetch(&a, &b, &c, &d, &h, &v);
     const auto shares_at = [&](int column, int row, bool across) {
         const MiddleOfPixel from(view, column, row);
-        return across ? shares_under(h + from.Way(a, c), a + c, part.left, part.right)
-                      : shares_under(v + from.Way(b, d), b + d, part.top, part.bottom);
+        const int64_t middle = across ? h + from.Way(a, c) : v + from.Way(b, d);
+        const Fixed step = across ? a + c : b + d;
+        // The page is shown when it lies just inside the pixel's corner, so that the last one shows the page's end.
+        const int64_t corner = (middle - int64_t{step} * 7 / 16) >> 16;
+        if (corner < 0 || corner >= (across ? page.right : page.bottom)) return Shares();
+        return across ? shares_under(middle / block, step / block, part.left, part.right)
+                      : shares_under(middle / block, step / block, part.top, part.bottom);
     };
     // The rows of a page that is turned by a quarter run down the window.
     const bool upright = b == 0;

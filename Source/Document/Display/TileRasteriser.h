@@ -65,12 +65,12 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
 
 // Whether this view is turned by any angle but a right one, and not magnified.
 bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom);
-// Whether this view shows the page upright or turned by quarters, and reduced, but not to a half.
-bool is_slightly_reduced(const COffsetAffine2D& view, Fixed zoom);
-// Each pixel of the band becomes the mean of what lies under it. The pixels are those of a part of the page, which
+// Whether this view shows the page upright or turned by quarters, and reduced otherwise than by whole blocks.
+bool is_reduced_unevenly(const COffsetAffine2D& view, Fixed zoom);
+// Each pixel of the band becomes the mean of what lies under it. The others are the blocks of a part of the page, which
 // reaches a little beyond the band, if the page does.
-void show_slightly_reduced(const COffsetAffine2D& view, const uint32_t* pixels, const Rect& part,
-                           const DisplayBand& band);
+void show_reduced_unevenly(const COffsetAffine2D& view, const Rect& page, int block, const uint32_t* pixels,
+                           const Rect& part, const DisplayBand& band);
 // Lets the last pixels of a turned page fade into the colour around it.
 void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around);
 

@@ -116,8 +116,8 @@ TEST_F(DisplayTest, LayersHaveNoSeamsAtAnyZoom) {
     }
 }
 
-TEST_F(DisplayTest, SlantedEdgesHaveNoStepsInSlightlyReducedViews) {
-    canvas* doc = Open(300, 300);
+TEST_F(DisplayTest, SlantedEdgesHaveNoStepsInReducedViews) {
+    canvas* doc = Open(450, 450);
     const auto grey = [](int x, int y) { return 5 * x > 2 * y ? 255u : 0u; };
     const auto mean_under = [&](double left, double top, double side) {
         double sum = 0;
@@ -130,13 +130,14 @@ TEST_F(DisplayTest, SlantedEdgesHaveNoStepsInSlightlyReducedViews) {
     for (const bool turned : {false, true}) {
         const Fixed quarter[4] = {0, kFixedOne, -kFixedOne, 0};
         if (turned) std::copy_n(quarter, 4, doc->matrix);
-        Paint(doc, doc->bounds, [&](int x, int y) { return (turned ? grey(y, 299 - x) : grey(x, y)) * 0x010101; });
-        for (const double zoom : {0.51, 0.616, 0.75, 0.95}) {
-            Show(100, 100, zoom, turned ? 300 : 0);
+        Paint(doc, doc->bounds, [&](int x, int y) { return (turned ? grey(y, 449 - x) : grey(x, y)) * 0x010101; });
+        for (const double zoom : {0.23, 0.35, 0.45, 0.51, 0.616, 0.75, 0.95}) {
+            Show(100, 100, zoom, turned ? 450 : 0);
             Draw();
             for (int y = 0; y < 100; ++y)
                 for (int x = 0; x < 100; ++x)
-                    ASSERT_NEAR(Shown(y, x) & 255, mean_under(x / zoom, y / zoom, 1 / zoom), 4) << zoom << turned;
+                    ASSERT_NEAR(Shown(y, x) & 255, mean_under(x / zoom, y / zoom, 1 / zoom), zoom < 0.5 ? 64 : 4)
+                        << zoom << turned; // blocks are mixed whole
         }
     }
 }
