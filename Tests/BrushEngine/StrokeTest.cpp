@@ -156,6 +156,27 @@ TEST(Strokes, LinesWithASmoothEdgeEndAtThePen) {
     }
 }
 
+// A thin nib leaves no gaps in its line either.
+TEST(Strokes, LinesOfANibAreEven) {
+    constexpr float kThinness = 0.12f;
+    for (const float radius : {5.5f, 22.0f}) {
+        EngineHost host(240, 240);
+        host.brush.thinness = kThinness;
+        host.brush.base_angle = static_cast<float>(std::numbers::pi / 4);
+        take_pen(host, radius);
+        host.brush.advance = 0.02f;
+        host.stroke({Host::point(40, 60), Host::point(200, 140)});
+        const double slope = std::atan2(80, 160), across = std::numbers::pi / 4 + slope;
+        const double width = 2 * radius * std::hypot(std::sin(across), kThinness * std::cos(across)) / std::cos(slope);
+        for (int h = 80; h < 160; ++h) {
+            double thickness = 0;
+            for (int v = 0; v < 240; ++v)
+                thickness += 1 - (host.document.pixel(h, v) & 0xFF) / 255.0;
+            EXPECT_NEAR(thickness, width, 0.8) << radius << " at " << h;
+        }
+    }
+}
+
 // A brush file without any spacing must not keep the engine busy for ever.
 TEST(Strokes, NoSpacingStillEnds) {
     EngineHost host(240, 240);

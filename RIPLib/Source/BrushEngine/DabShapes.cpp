@@ -207,9 +207,11 @@ PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius
         const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
-    // A tip less than two pixels thin keeps a full middle.
-    const double squeeze =
-        has_smooth_edge(brush) ? std::min(std::max<double>(brush.thinness, double(kFixedOne) / radius), 1.0) : 1;
+    // The soft pixel of a smooth edge lies half outside, across a squeezed tip too; the thinnest keeps a full middle.
+    const bool squeezed = has_smooth_edge(brush) && brush.thinness < 1;
+    const double pixel = double(kFixedOne) / radius;
+    const double squeeze = squeezed ? std::min(std::max(brush.thinness * (1 - pixel / 2) + pixel / 2, pixel), 1.0) : 1;
+    const double narrower = squeezed ? brush.thinness / squeeze : 1;
     // Each pixel of a reduced picture takes the mean of what comes together in it.
     const int across = penpic ? std::clamp(RoundHalfUp(penpic->columns * 32768.0 / radius), 1, 16) : 1;
     const auto picture_at = [=](int row, int column) {
@@ -240,6 +242,7 @@ PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius
                 }
                 Fixed x = columns[column], y = from_centre;
                 into_disc(x, y);
+                y = static_cast<Fixed>(y * narrower);
                 const int d = standard_dab_lookup(standard, x, y);
                 *out = coverage(squeeze == 1 ? d : from_squeezed_rim(d, x, y, squeeze));
             }
