@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/ContentPaths.h"
@@ -113,6 +114,12 @@ bool save_icon(const ImagePixels& icon, const std::string& path) {
     return WriteJPEG(path, icon) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));
 }
 
+// What was changed has gone into a new variant.
+void leave_variant_as_kept() {
+    forget_changes_of(CurrentBrushSelection::keys());
+    brush_is_taken();
+}
+
 } // namespace
 
 void do_save_variant() {
@@ -131,7 +138,9 @@ void do_save_variant() {
         const ScopedValue kept(bdef.pen_control_flags, flags);
         saved = save_variant(name, false, true, name != CurrentBrushSelection::getVariantKey());
     }
-    if (saved) select_variant(CurrentBrushSelection::getCategoryKey(), name, true);
+    if (!saved) return;
+    leave_variant_as_kept();
+    select_variant(CurrentBrushSelection::getCategoryKey(), name, true);
 }
 
 void do_save_brush() {
@@ -153,6 +162,7 @@ void do_save_brush() {
     const bool saved = save_variant(name, false, true, true);
     CurrentBrushSelection::setCategory(key, shown);
     if (!saved) return;
+    leave_variant_as_kept();
     update_brush_selector();
     goto_brush_by_key(name, name);
 }
