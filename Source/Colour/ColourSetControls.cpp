@@ -157,6 +157,10 @@ void set_cs_text(bool show) {
     static int16_t old_ct_textheight = 14;
     if (colorset_name_shown()) old_ct_textheight = ct_layout.textheight;
     change_layout(&color_set_layout::textheight, show ? old_ct_textheight : 0);
+    constexpr int16_t kNoNames = 344;
+    const auto named = [](const crec& record) { return !color_name(record).empty(); };
+    if (colorset_name_shown() && n_colors_in_set > 0 && std::ranges::none_of(color_set_records(), named))
+        show_hint(kNoNames);
 }
 
 void set_cs_spacing(bool show) {
