@@ -206,7 +206,7 @@ void canvas_size(const side_amounts& by) {
         const Rect old_page = offset_rect(doc->bounds, by.left, by.top);
         if (std::min(height, width) < 1 || !do_canvas_size_on_background(change, *doc, by, command)) return;
         constexpr int16_t kLayersGoOn = 211;
-        if (layers_show_beside(*doc, old_page)) show_hint(kLayersGoOn);
+        if (layers_show_beside(*doc, old_page)) show_hint_once(kLayersGoOn);
     }
     change.Finish();
     Record(by);

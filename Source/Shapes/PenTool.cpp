@@ -216,7 +216,7 @@ void shapes_pen_down(const DocEvent& e) {
     rec_points_to_edit();
     do_pen_down(&e, press, press);
     constexpr int16_t kLineGoesOn = 265;
-    if (goes_on) show_hint(kLineGoesOn);
+    if (goes_on) show_hint_once(kLineGoesOn);
     const point_hit end = selected_path_end();
     if (!end.path || end.path->n_points == 1) rec_new_shape_attributes(); // closed, or begun
 }

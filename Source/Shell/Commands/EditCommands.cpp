@@ -21,5 +21,5 @@ void CMDSetPaperColor(const CMDParams&) {
     constexpr int16_t kSeenWhereErased = 303;
     if (!canvas::main_buffer) return;
     set_paper_color(fore_rgb_color);
-    show_hint(kSeenWhereErased);
+    show_hint_once(kSeenWhereErased);
 }
