@@ -170,6 +170,19 @@ TEST_F(Media, TheEdgeOfThickOilDigsNoPitsIntoWhatLiesThere) {
             ASSERT_GT(3 * Height(h, v), 2 * std::min(Height(h, v - 1), Height(h, v + 1))) << h << ' ' << v;
 }
 
+TEST_F(Media, TheEdgeOfBroadThickOilRaisesNoLineInWhatLiesThere) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_load = 1, brush.depth = 1.8f, brush.grain = 0, brush.radius = 55;
+    for (const double v : {100.0, 140.3, 240.0, 280.6, 380.0, 420.9}) {
+        Take(DabType::DigitalOilTool);
+        Line(40, v, 440, v);
+    }
+    for (const int edge : {85, 225, 365})
+        for (int v = edge - 3; v < edge + 4; ++v)
+            EXPECT_LT(Height(240, v), 1.25 * std::max(Height(240, v - 1), Height(240, v + 1))) << v;
+}
+
 TEST_F(Media, ThickOilStandsAsHighOnThinPaintAsOnThePage) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;

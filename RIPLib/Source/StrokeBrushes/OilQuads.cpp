@@ -160,12 +160,13 @@ bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) co
         now.Add(wells_, bristle, weight);
         before.Add(previous_, bristle, weight);
     };
-    const bool several = wells_per_pixel_ > 1;
-    const float each = several ? 1 / wells_per_pixel_ : 1;
-    add(first, several ? (1 - (low - static_cast<float>(first))) * each : 0.5f);
-    add(last, several ? (high - static_cast<float>(last)) * each : 0.5f);
-    for (int bristle = first + 1; bristle < last; ++bristle)
-        add(bristle, each);
+    if (wells_per_pixel_ > 1)
+        for (int bristle = first; bristle <= last; ++bristle) {
+            const auto from = static_cast<float>(bristle);
+            add(bristle, (std::min(high, from + 1) - std::max(low, from)) / wells_per_pixel_);
+        }
+    else
+        add(first, 0.5f), add(last, 0.5f);
     if (now.alpha < kNothing || d.fall_off < kNothing) return false;
 
     const auto between = [](float old_value, float value, float s) { return value * s + old_value * (1 - s); };
