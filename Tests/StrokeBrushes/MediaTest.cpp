@@ -105,6 +105,20 @@ TEST_F(Media, OilMixesWithPaintAndNotWithPaper) {
     }
 }
 
+TEST_F(Media, AnOilStrokeAlongAnotherDragsNoPaleSeamFromItsSoftEdge) {
+    brush.radius = 30, brush.oil_load = 1, brush.oil_wetness = 0.8f, brush.oil_blend = 0.55f, brush.grain = 0;
+    for (const int32_t type : {DabType::DigitalOilTool, DabType::BristleBlend}) {
+        const int top = type == DabType::DigitalOilTool ? 60 : 300;
+        for (const int v : {top, top + 52}) {
+            Take(type, 0x2A4F8A);
+            Line(40, v, 440, v);
+        }
+        for (int v = top; v < top + 52; ++v)
+            EXPECT_LT(host.document.pixel(380, v) >> 16 & 255, 110u) << type << ' ' << v;
+        brush.feature_size = 1, brush.oil_viscosity = 0;
+    }
+}
+
 TEST_F(Media, AQuickOilStrokeReachesBothItsEndsAndSwellsEvenly) {
     brush.radius = 20, brush.oil_load = 1, brush.grain = 0;
     brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;

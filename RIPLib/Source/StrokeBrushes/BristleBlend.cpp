@@ -49,7 +49,11 @@ private:
 uint32_t CBristleBlendBrush::SampleCanvasPaint(CPoint2D place, BrushTrackingState* current) {
     const int h = Truncate(std::floor(place.x)), v = Truncate(std::floor(place.y));
     if (!CRect(v, h, v + 1, h + 1).Inside(bounds_)) return 0;
-    if (!brush().clone_sample) return PaintAt(view_, bounds_, h, v);
+    if (!brush().clone_sample) {
+        constexpr float kFading = 3; // pixels at the side of a hair
+        const CVector2D rim = heading_.Right90() * kFading;
+        return PaintAt(view_, bounds_, h, v, {Truncate(std::round(rim.x)), Truncate(std::round(rim.y))});
+    }
     BrushSavePnt point = PlaneCorner().PointAt(place, *current->point);
     return WellStrokeInitialize(&point, 0, true, false) | 0xFF000000;
 }

@@ -161,6 +161,35 @@ uint32_t CBrush::PaintAt(const PictureView& view, const CRect& bounds, int h, in
     return paint_on_paper(below);
 }
 
+// Where a stroke ends softly on bare paper, there is little paint of the colour beside, not much of a paler one.
+static uint32_t thinned_paint(uint32_t rim, uint32_t paper, uint32_t beside) {
+    constexpr float kAlike = 20;
+    float whole = 0, thinned = 0, found = 0; // products of the ways from the paper's colour
+    for (int shift = 0; shift < 24; shift += 8) {
+        const auto from_paper = [&](uint32_t color) {
+            return static_cast<float>(static_cast<int>(color >> shift & 255) - static_cast<int>(paper >> shift & 255));
+        };
+        const float full = from_paper(beside), part = from_paper(rim);
+        whole += full * full, thinned += full * part, found += part * part;
+    }
+    const bool same_hue = found * whole - thinned * thinned <= kAlike * kAlike * whole;
+    return same_hue && thinned > 0 && thinned < whole ? WithAlpha(beside, RoundReal(255 * thinned / whole)) : rim;
+}
+
+uint32_t CBrush::PaintAt(const PictureView& view, const CRect& bounds, int h, int v, CVector rim) const {
+    constexpr uint32_t kBesidePlane = 0x80000000; // neither bare nor covered
+    const auto paint_at = [&](int side) {
+        const int x = h + side * rim.x, y = v + side * rim.y;
+        return CRect(y, x, y + 1, x + 1).Inside(bounds) ? PaintAt(view, bounds, x, y) : kBesidePlane;
+    };
+    const uint32_t paint = paint_at(0);
+    if (paint >> 24 < 255) return paint;
+    for (const int out : {1, -1})
+        if (const uint32_t paper = paint_at(out); paper >> 24 == 0)
+            if (const uint32_t beside = paint_at(-out); beside >> 24 == 255) return thinned_paint(paint, paper, beside);
+    return paint;
+}
+
 uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {
     picture* source = *glbUmbrane.clone_source;
     if (!glbUmbrane.bdef->clone_sample || !source) return own;

@@ -135,7 +135,6 @@ void CDigitalOilTool::SetupImpasto() {
 }
 
 void CDigitalOilTool::SetupToolProfiles() {
-    constexpr int kFadingBristles = 10;
     const int half = count_ / 2, rim = half - RoundReal(0.2f * static_cast<float>(count_));
     float edge = 0.7f;
     for (int i = 0; i < half; ++i) {

@@ -25,7 +25,8 @@ public:
 
 private:
     static constexpr int kMostBristles = 1650, kMixerWells = 100;
-    static constexpr int kLeastStep = 6; // pixels between dabs
+    static constexpr int kFadingBristles = 10; // on each side
+    static constexpr int kLeastStep = 6;       // pixels between dabs
     static constexpr float kNothing = 0.000001f;
     static constexpr float kSharpTurn = 1.42f; // a straightness below it is a turn of more than a quarter
 
