@@ -116,11 +116,12 @@ void tell_if_stamp_has_no_source() {
 // The pattern is the source until a picture is chosen, and again when that is closed. Pattern pens take any source.
 void tell_if_source_is_another() {
     constexpr int16_t kComesFromPattern = 339, kComesFromPicture = 340;
-    const bool is_pattern = clone_source == GetCurrentPatternFromLibrary();
-    const bool wants_pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source >= BrushSource::Pattern;
     if (!clone_source) return;
-    if (is_pattern && brush_clones()) show_hint_once(kComesFromPattern);
-    if (!is_pattern && wants_pattern) show_hint_once(kComesFromPicture);
+    if (clone_source == GetCurrentPatternFromLibrary()) {
+        if (brush_clones()) show_hint_once(kComesFromPattern);
+    } else if (bdef.dab_type == DabType::Rendered && bdef.brush_source >= BrushSource::Pattern) {
+        show_hint_once(kComesFromPicture);
+    }
 }
 
 } // namespace
