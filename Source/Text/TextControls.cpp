@@ -292,6 +292,8 @@ text_parameters next_text_settings() {
     text_parameters next = chosen_for_next;
     next.set_font(settings().font);
     next.point_size = settings().point_size;
+    next.tracking = settings().tracking;
+    next.leading = settings().leading;
     next.justification = settings().justification;
     next.text_offset = static_cast<float>(next.justification) / 2;
     return next;
