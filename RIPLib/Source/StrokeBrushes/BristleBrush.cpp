@@ -68,11 +68,15 @@ TBristlePoint CBristleBrush::NewBristle(float weight) {
     return bristle;
 }
 
+bool CBristleBrush::FillsGaps() const {
+    return brush().is_wet_brush() || IsLiquidInkBristleBrush() || IsBristleSpray();
+}
+
 // The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Water and ink
 // close these by themselves.
 float CBristleBrush::HairDistance() const {
     constexpr float kClosest = 0.6f, kOfRadius = 0.25f;
-    if (brush().is_wet_brush() || IsLiquidInkBristleBrush() || IsBristleSpray()) return bristle_distance();
+    if (FillsGaps()) return bristle_distance();
     return std::min(bristle_distance(), std::max(kClosest, brush_radius() * kOfRadius));
 }
 
@@ -125,14 +129,20 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_);
     ComputeBristles(previous, current, option);
-    if (first) touch_ = *current->point, has_marked_ = false;
+    if (first) start_ = touch_ = *current->point, has_marked_ = false;
     if (!brush().is_deformable_brush())
         first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
     else if (first)
         DeformableMediaFirstPoint(bristles_, current);
     else
         DeformableMediaNextPoint(bristles_, previous, current, sample, changed);
-    has_marked_ |= !changed.Null();
+    if (!has_marked_) {
+        const Fixed dx = current->point->x - start_.x, dy = current->point->y - start_.y;
+        touch_.x = start_.x + dx / 2, touch_.y = start_.y + dy / 2;
+        touch_.pressure = std::max(touch_.pressure, current->point->pressure);
+        const bool is_dab = std::hypot(part(dx), part(dy)) < size_share(current) * brush_radius();
+        has_marked_ = !changed.Null() && (FillsGaps() || !is_dab);
+    }
     Update(changed, false);
 }
 
@@ -151,8 +161,8 @@ std::vector<CVector2D> CBristleBrush::WayOfTouch() const {
     return way;
 }
 
-// The print of the bristles where the brush came down. Each fills its place, and so meets its neighbours; those that
-// stand apart only go to and fro.
+// The print of the bristles where the brush came down; on so short a way as a dab's they leave crumbs. Each fills its
+// place, and so meets its neighbours; those that stand apart only go to and fro.
 void CBristleBrush::PaintTouch() {
     if (has_marked_ || brush().is_deformable_brush() || bristles_.empty() || !line_) return;
     CRect changed;

@@ -63,6 +63,7 @@ public:
 
 protected:
     TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
+    bool FillsGaps() const;                 // between the hairs, as paint that runs or flies does
     float HairDistance() const;
     std::vector<CVector2D> WayOfTouch() const;
     virtual void ChargeFromMixer(TBristlePoint&);
@@ -91,7 +92,7 @@ protected:
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
     void FinishBending(CRect& changed);
-    void PaintTouch(); // at the end of a stroke that has left no mark
+    void PaintTouch(); // at the end of a stroke that has left no mark, or is hardly longer than a click
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 
@@ -100,7 +101,7 @@ protected:
     std::optional<CAntiAliasedLine> line_; // of the step being painted
     ColorsBelow below_;
     bool has_marked_ = false;
-    BrushSavePnt touch_; // where the stroke began
+    BrushSavePnt start_, touch_; // where the stroke began, and its middle while it is short
 
 private:
     std::vector<TBristlePoint*> order_;
