@@ -78,6 +78,8 @@ canvas* new_canvas(int16_t width, int16_t height, double resolution, int16_t wid
     doc->units[1] = widthUnit;
     doc->units[2] = heightUnit;
     doc->units[3] = resolutionUnit;
+    constexpr int16_t kInches = 2, kPicas = 5;
+    if (widthUnit >= kInches && widthUnit <= kPicas) doc->rulers->unit = widthUnit;
     doc->paper_color = paperColor & 0xFFFFFF;
     return doc;
 }

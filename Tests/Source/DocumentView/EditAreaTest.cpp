@@ -1,6 +1,7 @@
 #include "Platform/Windows/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
@@ -61,6 +62,15 @@ TEST_F(EditArea, ConvertsBetweenWindowAndPicture) {
                 EXPECT_NEAR(back.v, p.v, 1 + 1 / s);
             }
         }
+}
+
+// Pixels and columns are no lengths to rule by.
+TEST_F(EditArea, HasRulersInTheUnitThatItsPictureWasMadeIn) {
+    constexpr int16_t kPixels = 1, kInches = 2, kCentimetres = 3, kColumns = 6;
+    for (const auto& [unit, shown] : {std::pair(kPixels, kInches), {kCentimetres, kCentimetres}, {kColumns, kInches}}) {
+        ASSERT_TRUE(new_file(100, 100, 72, unit, unit, 1, 0xFFFFFF, 0, nullptr));
+        EXPECT_EQ(canvas::main_buffer->rulers->unit, shown);
+    }
 }
 
 TEST_F(EditArea, ScrollsToWhatAFreshRedrawShows) {
