@@ -109,7 +109,7 @@ void CDigitalOilTool::Sweep(const BrushEdge& to, int filter_passes, CRect& chang
 
 // The way the pen went before its direction was known is painted too: small strokes are hardly longer.
 bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed) {
-    if (!AimAt(pen, start.at)) return false;
+    if (pen == start.at || !AimAt(pen, start.at)) return false;
     LoadBrush(start);
     trailing_ = EdgeAt(start.at) - path_.direction * (diameter_ * GetTiltFactor(start.tilt));
     ++dab_count_;
