@@ -1,6 +1,7 @@
 #include "Source/Document/Grids.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -76,7 +77,8 @@ void render_grid(const UmbrEditArea& area, uint32_t* buffer, const Rect& band) {
     std::vector<GridLine> lines;
     if (grid_tracing) {
         Rect shown;
-        area.window_rect_to_picture_rect(&band, &shown);
+        const Rect around = inset_rect(band, -2, -2); // the soft sides of lines
+        area.window_rect_to_picture_rect(&around, &shown);
         InsetRect(&shown, -1, -1);
         const Rect whole = doc.whole();
         if (global_grid_definition.perspective)
