@@ -9,6 +9,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Display/Reduction.h"
 #include "Source/Shell/Preferences.h"
@@ -390,19 +391,36 @@ namespace {
 
 // The pixels of the page under one of the window, along one side of it, and how much each counts, in 256ths.
 struct Shares {
+    static constexpr int kMost = 8; // in the smallest view
+
     int first = 0, count = 0;
-    std::array<uint16_t, 3> parts{};
+    std::array<uint16_t, kMost> parts{};
 
     uint32_t Mean(const uint32_t* pixels, ptrdiff_t apart) const {
-        using Bytes [[gnu::vector_size(4)]] = uint8_t;
-        using Words [[gnu::vector_size(8)]] = uint16_t;
         if (count == 1) return *pixels;
-        Words sum = Words{} + 128;
-        for (int i = 0; i < count; ++i)
-            sum += __builtin_convertvector(std::bit_cast<Bytes>(pixels[i * apart]), Words) * parts[i];
-        return std::bit_cast<uint32_t>(__builtin_convertvector(sum >> 8, Bytes));
+        constexpr uint64_t kBytes = 0x00FF00FF00FF00FF; // one in each of four words
+        uint64_t sum = 0x0080008000800080;
+        for (int i = 0; i < count; ++i) {
+            const uint64_t pixel = pixels[i * apart];
+            sum += ((pixel | pixel << 24) & kBytes) * parts[i];
+        }
+        sum = sum >> 8 & kBytes;
+        return static_cast<uint32_t>(sum | sum >> 24);
     }
 };
+
+// The mean of whole rows that lie so many bytes apart.
+[[gnu::optimize("O3")]] EACH_PROCESSOR void mix_rows(const Shares& rows, const uint8_t* from, ptrdiff_t apart,
+                                                     std::vector<uint16_t>& sums, uint8_t* __restrict out) {
+    const size_t count = sums.size();
+    uint16_t* __restrict sum = sums.data();
+    std::fill_n(sum, count, 128);
+    for (int row = 0; row < rows.count; ++row, from += apart)
+        for (size_t i = 0; i < count; ++i)
+            sum[i] += from[i] * rows.parts[row];
+    for (size_t i = 0; i < count; ++i)
+        out[i] = sum[i] >> 8;
+}
 
 Shares shares_under(int64_t middle, Fixed step, int begin, int end) {
     const int64_t half = std::abs(step) / 2;
@@ -443,13 +461,18 @@ void show_reduced_unevenly(const COffsetAffine2D& view, const Rect& page, int bl
         columns.push_back(shares_at(column, band.rect.top, upright));
 
     std::vector<uint32_t> line(upright ? stride : RectHeightOf(part));
+    std::vector<uint16_t> sums(4 * line.size());
     uint32_t* out = band.pixels;
     for (int row = band.rect.top; row < band.rect.bottom; ++row, out += columns.size()) {
         const Shares rows = shares_at(band.rect.left, row, !upright);
         if (rows.count == 0) continue;
         const uint32_t* from = pixels + (rows.first - first_line) * apart;
-        for (size_t i = 0; i < line.size(); ++i)
-            line[i] = rows.Mean(from + static_cast<ptrdiff_t>(i) * along, apart);
+        if (upright)
+            mix_rows(rows, reinterpret_cast<const uint8_t*>(from), 4 * apart, sums,
+                     reinterpret_cast<uint8_t*>(line.data()));
+        else
+            for (size_t i = 0; i < line.size(); ++i)
+                line[i] = rows.Mean(from + static_cast<ptrdiff_t>(i) * along, apart);
         for (size_t i = 0; i < columns.size(); ++i)
             if (columns[i].count > 0) out[i] = columns[i].Mean(&line[columns[i].first - first], 1);
     }

@@ -131,11 +131,12 @@ TEST_F(DisplayTest, SlantedEdgesHaveNoStepsInReducedViews) {
         const Fixed quarter[4] = {0, kFixedOne, -kFixedOne, 0};
         if (turned) std::copy_n(quarter, 4, doc->matrix);
         Paint(doc, doc->bounds, [&](int x, int y) { return (turned ? grey(y, 449 - x) : grey(x, y)) * 0x010101; });
-        for (const double zoom : {0.23, 0.35, 0.45, 0.51, 0.616, 0.75, 0.95}) {
-            Show(100, 100, zoom, turned ? 450 : 0);
+        for (const double zoom : {0.01, 0.23, 0.35, 0.45, 0.51, 0.616, 0.75, 0.95}) {
+            const int side = std::min(100, static_cast<int>(450 * zoom));
+            Show(side, side, zoom, turned ? 450 : 0);
             Draw();
-            for (int y = 0; y < 100; ++y)
-                for (int x = 0; x < 100; ++x)
+            for (int y = 0; y < side; ++y)
+                for (int x = 0; x < side; ++x)
                     ASSERT_NEAR(Shown(y, x) & 255, mean_under(x / zoom, y / zoom, 1 / zoom), zoom < 0.5 ? 64 : 4)
                         << zoom << turned; // blocks are mixed whole
         }
