@@ -64,8 +64,11 @@ void do_workspace(Text rest) {
     Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
     SavedSFState& folders = *SavedSFState::GetInstance();
     const SFDirectory folder_before = folders.BeginAmongPhotographs();
-    open_document(nullptr, true, prompt);
-    if (canvas::main_buffer != before) return CMDSourceImageUseOpenImage({0, 0, true});
+    if (FSSpec photograph; choose_file(&photograph, prompt)) {
+        const bool in_front = before && open_already(PathFromSpec(photograph)) == before;
+        open_document(&photograph, true);
+        if (in_front || canvas::main_buffer != before) return CMDSourceImageUseOpenImage({0, 0, true});
+    }
     folders.Open = folder_before;
     cards.setPaletteMode(cards_before);
 }
