@@ -21,7 +21,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
-#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/WetMedia/Impasto.h"
 
@@ -293,12 +292,10 @@ void do_define_pattern() {
 void toggle_pattern() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    if (std::exchange(doc->wrap_on, false)) {
+    if (std::exchange(doc->wrap_on, false))
         follow_clone_source(); // the library's pattern is the current one again
-    } else {
+    else
         define_pattern(*doc, token_toggle_pattern);
-        if (fill_with == kFillCloneSource) external_set_fill_with(kFillColour); // on itself a pattern shows nothing
-    }
 }
 
 // --- In scripts

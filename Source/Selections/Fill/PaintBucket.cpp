@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
@@ -97,8 +98,15 @@ int16_t tolerance_at(const PixelTarget& target, Point seed) {
     return is_poured ? 0 : bucket.tolerance;
 }
 
+// It would show nothing there.
+void pour_no_pattern_on_itself(const canvas* doc) {
+    if (fill_with == kFillCloneSource && clone_source && clone_source == doc && doc->wrap_on)
+        external_set_fill_with(kFillColour);
+}
+
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     constexpr int16_t kRestIsFilled = 291;
+    pour_no_pattern_on_itself(&target.document());
     const WhatToFill what = what_to_fill(target);
     const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
     const bool rest = fills_the_rest(target, what, seed);
@@ -281,8 +289,9 @@ void tell_if_colour_not_poured() {
     constexpr int16_t kPoursSomethingElse = 326;
     static bool told = false;
     if (global_pbs) return;
-    const bool is_other =
-        fill_with > kFillGradient && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
+    const bool in_hand = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
+    if (in_hand) pour_no_pattern_on_itself(canvas::main_buffer);
+    const bool is_other = in_hand && fill_with > kFillGradient;
     if (is_other && !told) show_hint(kPoursSomethingElse);
     told = is_other;
 }
