@@ -271,14 +271,17 @@ private:
 using CGoldenTool = CGridTool<GoldenGridParam, &canvas::golden_grid, update_golden_grid_controls>;
 using CProportionalGridTool = CGridTool<LayoutGridParam, &canvas::layout_grid, update_layout_grid_controls>;
 
-// Drags the vanishing point, with the horizon on which it lies; that is in sight meanwhile.
+// Drags the near edge of the floor or of the wall, or both by their corner. From anywhere else it drags the vanishing
+// point, with the horizon on which it lies; that is in sight meanwhile.
 class CPerspectiveGridTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
         constexpr int16_t kClickButton = 297;
         if (!IsInPicture(shows_grid(true), kClickButton)) return;
-        active = global_grid_definition.persp_show_horizon = true;
-        start = global_grid_definition.persp_point1;
+        active = true;
+        held = EdgesAt(e);
+        grid.persp_show_horizon = !held.floor && !held.wall;
+        start = grid.persp_show_horizon ? grid.persp_point1 : grid.persp_point2;
         press = e.docPoint;
         e.canvas->Invalidate();
     }
@@ -287,17 +290,24 @@ public:
         const auto moved = [](int from, int by) {
             return static_cast<int16_t>(std::clamp<int>(from + by, -INT16_MAX, INT16_MAX));
         };
-        global_grid_definition.persp_point1 = {moved(start.v, e.docPoint.v - press.v),
-                                               moved(start.h, e.docPoint.h - press.h)};
+        const Point to = {moved(start.v, e.docPoint.v - press.v), moved(start.h, e.docPoint.h - press.h)};
+        if (grid.persp_show_horizon) grid.persp_point1 = to;
+        if (held.floor) grid.persp_point2.v = to.v;
+        if (held.wall) grid.persp_point2.h = to.h;
         e.canvas->Invalidate();
     }
     void OnMouseUp(const DocEvent& e) override {
         if (!std::exchange(active, false)) return;
-        global_grid_definition.persp_show_horizon = false;
+        grid.persp_show_horizon = false;
         e.canvas->Invalidate();
     }
-    void OnTrackCursor(const DocEvent&) override {
-        if (shows_grid(true)) CCursor::set_cursor(kHandCursor);
+    void OnTrackCursor(const DocEvent& e) override {
+        if (!shows_grid(true)) return;
+        const Edges edges = EdgesAt(e);
+        CCursor::set_cursor(edges.floor && edges.wall ? kScaleRightBottomCursor
+                            : edges.floor             ? kScaleHeightCursor
+                            : edges.wall              ? kScaleWidthCursor
+                                                      : kHandCursor);
     }
     bool ChangePaletteState() override {
         init_perspective_grid_palette();
@@ -305,6 +315,20 @@ public:
     }
 
 private:
+    struct Edges {
+        bool floor = false, wall = false;
+    };
+    Edges EdgesAt(const DocEvent& e) const {
+        constexpr int64_t kReach = 4;
+        const auto near = [&](int32_t at, int16_t edge) {
+            return std::abs(at - edge) * int64_t{kFixedOne} <= kReach * e.area->one_pixel();
+        };
+        return {grid.persp_show_horizontal && near(e.docPoint.v, grid.persp_point2.v),
+                grid.persp_show_vertical && near(e.docPoint.h, grid.persp_point2.h)};
+    }
+
+    grid_def& grid = global_grid_definition;
+    Edges held;
     Point start;
     DocPoint press;
 };
