@@ -300,12 +300,13 @@ text_parameters next_text_settings() {
 }
 
 void update_text_state(cruiser* item) {
-    static bool shows_text = false;
+    static const text_cruiser* shown = nullptr;
     const auto* found = dynamic_cast<text_cruiser*>(item);
-    if (!std::exchange(shows_text, found) && !found) return;
+    const text_cruiser* last = std::exchange(shown, found);
+    if (!last && !found) return;
     if (found) chosen_for_next = {};
     settings() = found ? found->text->Parameters() : next_text_settings();
-    if (!found) text_settings_for_shadow = false;
+    if (found != last) text_settings_for_shadow = false; // each text begins with its letters
     show_settings();
 }
 
