@@ -124,6 +124,16 @@ Corners InWindow(const UmbrEditArea& area, const Rect& r) {
     return InWindow(area, {left, top, right, top, left, bottom, right, bottom});
 }
 
+// The same ones, named as they lie in the window, where a turned page has others on top.
+Corners AsShown(const Corners& c) {
+    std::array ring{c.topLeft, c.topRight, c.bottomRight, c.bottomLeft};
+    const int across = c.topRight.h - c.topLeft.h, down = c.topRight.v - c.topLeft.v;
+    const bool level = std::abs(across) >= std::abs(down);
+    const int quarters = level ? (across < 0 ? 2 : 0) : (down > 0 ? 1 : 3);
+    std::rotate(ring.begin(), ring.end() - quarters, ring.end());
+    return {ring[0], ring[1], ring[3], ring[2]};
+}
+
 // The source's corners, as its reference layer shows them.
 Corners InWindow(const UmbrEditArea& area, const layer& reference) {
     const Rect& r = reference_source(&reference)->bounds;
@@ -167,7 +177,7 @@ void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
     const bool shapes = consists_of_shapes(&item);
     if (!(shapes ? display_shape_marquee : display_item_marquee)) return;
     if (shapes || item.kind == CruiserKind::Text) return DisplayHandles(InWindow(area, item.bounds));
-    const Corners c = InWindow(area, item.bounds);
+    const Corners c = AsShown(InWindow(area, item.bounds));
     PenMode(patXor);
     display_boundingbox(c.topLeft, c.topRight, c.bottomLeft, c.bottomRight);
 }
