@@ -16,11 +16,9 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeTokens.h"
 
 #include <algorithm>
@@ -87,17 +85,6 @@ bool belongs_in_stroke(const token_header& header) {
            (header.token == kShortParameterToken && header.parameter() == parameter_delay);
 }
 
-// Movies of a painting: a new frame each time when some has passed and something was painted. False: there is none.
-bool begin_frame_when_due(playback_state& state, bool& begun) {
-    begun = save_frames_on_playback && state.document && state.document->dirty &&
-            TickCount() - state.frame_tick >= frame_time_delta;
-    if (!begun) return true;
-    if (!frame_page_up(false)) return false;
-    if (state.mapping) new_frame_select_all();
-    state.frame_tick = TickCount();
-    return true;
-}
-
 // A script can ask for a pause, in which the program stays awake.
 bool is_waiting(playback_state& state) {
     if (state.resume_tick && static_cast<int32_t>(state.resume_tick - TickCount()) > 0) return true;
@@ -132,7 +119,7 @@ bool play_token(token_header header, playback_state& state) {
         return play_parameter(header, state);
     if (entry.flags & kSwitchesDocument) {
         if (state.kind == kNoDocumentChanges) return abort_with(kNotInThisPlayback);
-        if (save_frames_on_playback) return abort_with(kNotWhileSavingFrames);
+        if (state.saves_frames) return abort_with(kNotWhileSavingFrames);
     }
     if (!entry.handler) {
         skip_token(state.channel.get(), &header);
@@ -156,7 +143,7 @@ void end_top_playback() {
         redo_scripts();
     }
     session_term(state->channel.get());
-    if (save_frames_on_playback) frame_page_up(false);
+    if (state->saves_frames && canvas::main_buffer && canvas::main_buffer->dirty) frame_page_up(false);
     global_pbs = state->previous;
     if (global_pbs) return;
     full_playback = false;
@@ -182,21 +169,33 @@ bool playback_init(int16_t id, int16_t kind) {
     global_pbs = state.release();
     aborted = false;
     full_playback = true;
+    if (const playback_state* outer = global_pbs->previous) {
+        global_pbs->saves_frames = outer->saves_frames;
+        return true;
+    }
     if (!save_frames_on_playback) return true;
-    bool rectangle = false;
     if (!canvas::main_buffer)
         stop_alert(kNoDocument);
-    else if (global_pbs->mapping = is_selection(canvas::main_buffer, &rectangle) && rectangle; start_frame_output())
+    else if (global_pbs->saves_frames = start_frame_output(); global_pbs->saves_frames)
         return true;
     playback_stop(true);
     return false;
 }
 
+bool turn_frame_when_due(playback_state& state) {
+    canvas* doc = state.document;
+    const bool is_due = TickCount() - state.frame_tick >= frame_time_delta || (single_stepping && !state.in_stroke);
+    if (!state.saves_frames || !doc || !doc->dirty || !is_due) return true;
+    if (!frame_page_up(false)) return false;
+    doc->dirty = state.in_stroke;
+    state.frame_tick = TickCount();
+    return true;
+}
+
 bool playback_step(playback_state* state, bool update_windows) {
     if (!state) return false;
     state->document = canvas::main_buffer; // a script that this one has played may have closed the last one
-    bool new_frame = false;
-    if (!begin_frame_when_due(*state, new_frame)) return false;
+    if (!turn_frame_when_due(*state)) return false;
     RIP_memory_prep(static_cast<uint64_t>(RIP_GetDesiredFreeMem()) + kMemoryForToken);
     if (update_windows) {
         MainDispatcher::HandleOldUpdateEvents();
@@ -207,7 +206,6 @@ bool playback_step(playback_state* state, bool update_windows) {
     if (!read_header(state->channel.get(), &header))
         return state == global_pbs && state->previous && playback_stop(false);
     follow_first_settings(*state, header.token);
-    if (new_frame && is_stroke_token(header.token)) start_undo_for_painting(token_stroke_start);
     return play_token(header, *state);
 }
 

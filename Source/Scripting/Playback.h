@@ -21,6 +21,7 @@ struct playback_state {
     bool mapping = false;
     enum class Settings : int8_t { Ahead, Playing, Played };
     Settings settings = Settings::Ahead; // those that a recording begins with
+    bool saves_frames = false;           // in a movie
     uint32_t frame_tick = 0;             // when the last movie frame was begun
     uint32_t resume_tick = 0;            // steps do nothing before; 0 when nothing waits
     canvas* document = nullptr;
@@ -57,6 +58,9 @@ extern bool single_stepping_continue; // the last token needs no pause when play
 bool playback_init(int16_t id, int16_t kind);
 // Plays the next token. False: the playback is over or failed, and is to be stopped.
 bool playback_step(playback_state* state, bool update_windows);
+// Movies of a painting: when something was painted, a new frame after each step that is played by itself, else each
+// time when some has passed, also within a stroke. False: there is none.
+bool turn_frame_when_due(playback_state& state);
 // Ends the running playback, or all. True unless it was aborted.
 bool playback_stop(bool all);
 // Plays a whole session at once.

@@ -165,14 +165,6 @@ void do_selection_all(bool drop_layers) {
     make_rect_selection(doc, doc->whole(), SelectionStyle::replace);
 }
 
-void new_frame_select_all() {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    const RecordingPause pause;
-    make_new_rect_selection(doc, doc->whole(), false);
-    select_mask(doc, get_nth_mask(doc, 0));
-}
-
 void sel_window() {
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area || area->GetCanvas()->angle != 0) return;

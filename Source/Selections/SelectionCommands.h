@@ -27,8 +27,7 @@ bool make_lasso_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionS
 
 // Of the current document.
 void do_selection_all(bool drop_layers);
-void new_frame_select_all(); // the whole of a new movie frame, without a record
-void sel_window();           // what its window shows
+void sel_window(); // what its window shows
 void edit_rectangular_selection();
 
 bool do_selection_none(canvas* doc);   // its bytes and paths stay; false when there was none

@@ -1,7 +1,6 @@
 #include "Source/strokes/StrokeTokens.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -13,11 +12,9 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
-#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
@@ -26,7 +23,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -296,17 +292,6 @@ bool parse_point(char** cursor, BrushSavePnt& p) {
 }
 
 // --- Playing
-
-// Movies of a painting go on to their next frame also within a stroke.
-bool turn_frame_when_due(playback_state& state) {
-    if (!save_frames_on_playback || TickCount() - state.frame_tick < frame_time_delta) return true;
-    done_with_undo();
-    if (!frame_page_up(false)) return false;
-    start_undo_for_painting(token_stroke_start);
-    if (state.mapping) new_frame_select_all();
-    state.frame_tick = TickCount();
-    return true;
-}
 
 // Points are places of the document. Older sessions count from the corner of the painted planes.
 bool play_point(playback_state& state, BrushSavePnt p) {

@@ -176,30 +176,35 @@ void forget_steps(canvas& doc) {
         free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
 }
 
-void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
+void leave_canvas(multiframe_file& frames) {
     canvas* doc = frames.document;
-    const bool is_current = doc == canvas::main_buffer;
-    if (is_current && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
+    if (doc == canvas::main_buffer && !EmptyRect(&doc->selection_bounds)) frames.drawing_mode = get_pencil_value();
     free_frisket_queue(&doc->friskets);
     doc->rect_selection = false;
     flatten_canvas(*doc);
+}
+
+void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
+    canvas* doc = frames.document;
+    const bool paints_on = !frames.has_frame(frame) && !clear_new; // a script, with all that it may undo
+    if (!paints_on) leave_canvas(frames);
     frames.layers.Leave(frames.current, *doc);
     const Turn turn = !frames.has_frame(frame)      ? Turn::toNew
                       : frame == frames.current     ? Turn::again
                       : frame == frames.current + 1 ? Turn::onward
                                                     : Turn::elsewhere;
-    if (turn == Turn::toNew) frames.layers.PutBackground(frames.current, *doc);
+    if (turn == Turn::toNew && !paints_on) frames.layers.PutBackground(frames.current, *doc);
     establish_frame(frames, frame, clear_new);
     frames.layers.TurnTo(frame, *doc, turn);
     frames.layers.KeepForRevert(*doc, false);
-    if (is_current) {
+    if (doc == canvas::main_buffer && !paints_on) {
         dirty_selection(nullptr);
         external_set_pencil(frames.drawing_mode);
     }
     doc->dirty = false;
     show_new_canvas(*doc);
     doc->UpdateWindowTitle();
-    forget_steps(*doc);
+    if (!paints_on) forget_steps(*doc);
 }
 
 void keep_clone_source_in_step(const multiframe_file& frames) {
