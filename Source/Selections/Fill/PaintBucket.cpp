@@ -99,14 +99,13 @@ int16_t tolerance_at(const PixelTarget& target, Point seed) {
 }
 
 // It would show nothing there.
-void pour_no_pattern_on_itself(const canvas* doc) {
-    if (fill_with == kFillCloneSource && clone_source && clone_source == doc && doc->wrap_on)
-        external_set_fill_with(kFillColour);
+void pour_no_picture_on_itself(const canvas* doc) {
+    if (fill_with == kFillCloneSource && clone_source && clone_source == doc) external_set_fill_with(kFillColour);
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     constexpr int16_t kRestIsFilled = 291;
-    pour_no_pattern_on_itself(&target.document());
+    pour_no_picture_on_itself(&target.document());
     const WhatToFill what = what_to_fill(target);
     const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
     const bool rest = fills_the_rest(target, what, seed);
@@ -290,7 +289,7 @@ void tell_if_colour_not_poured() {
     static bool told = false;
     if (global_pbs) return;
     const bool in_hand = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
-    if (in_hand) pour_no_pattern_on_itself(canvas::main_buffer);
+    if (in_hand) pour_no_picture_on_itself(canvas::main_buffer);
     const bool is_other = in_hand && fill_with > kFillGradient;
     if (is_other && !told) show_hint(kPoursSomethingElse);
     told = is_other;
