@@ -26,14 +26,21 @@
 
 namespace {
 
-// "Clone of harbour.rif", with the middle cut out of a long one.
+// "Clone of harbour.rif", or "Clone 2 of harbour.rif" beside it, with the middle cut out of a long one. Scripts find
+// their documents by these names.
 TQzStringUTF8 clone_name(const canvas& source) {
-    constexpr int16_t kNameFormat = 5;
+    constexpr int16_t kFirst = 5, kFurther = 808;
     constexpr uint32_t kLongest = 31;
-    const std::string text = filled_text(UTF8FromMacRoman(message_text(kNameFormat)), {source.getNameOnDisk().UTF8()});
-    TQzStringUTF8 name = TQzStringUTF8::FromUTF8(text);
-    shortenFileName(name, kLongest);
-    return name;
+    const std::string of = source.getNameOnDisk().UTF8();
+    std::string text = filled_text(UTF8FromMacRoman(message_text(kFirst)), {of});
+    for (int number = 2;; ++number) {
+        TQzStringUTF8 name = TQzStringUTF8::FromUTF8(text);
+        shortenFileName(name, kLongest);
+        if (std::ranges::none_of(buffers,
+                                 [&](const canvas* doc) { return doc->getNameOnDisk().UTF8() == name.UTF8(); }))
+            return name;
+        text = filled_text(UTF8FromMacRoman(message_text(kFurther)), {std::to_string(number), of});
+    }
 }
 
 // An empty document of the source's size and kind; brushes clone from the source now.
