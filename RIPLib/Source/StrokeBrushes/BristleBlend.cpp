@@ -154,7 +154,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
     FindFront(previous, current);
     const StepOpacity opacity(previous, current);
     if (running.draws_depth) set_depth(current);
-    const float blend = brush().oil_blend * 0.2f;
+    const float blend = touching_ ? 0 : brush().oil_blend * 0.2f;
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint* next : FrontToRear()) {
         TBristlePoint& bristle = *next;
@@ -166,7 +166,8 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
         bristle.stroke_color = mixed > 0 ? paint.Toward(bristle.well_color, mixed) : paint;
 
         DrawLine(bristle, opacity.Times(share * bristle.contact), before, current, changed);
-        Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current));
+        if (!touching_)
+            Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current));
         bristle.previous = bristle.current;
     }
 }

@@ -174,6 +174,7 @@ void CBristleBrush::PaintTouch() {
         bristle.previous = bristle.ink.at = bristle.current;
         bristle.ink.size = 0; // the first drop falls at once
     }
+    touching_ = true;
     BrushSavePnt before = touch_;
     for (const CVector2D& place : WayOfTouch()) {
         BrushSavePnt after = touch_;
@@ -184,6 +185,7 @@ void CBristleBrush::PaintTouch() {
         PaintNextPoint(&last, &next, false, changed);
         before = after;
     }
+    touching_ = false;
     Update(changed, false);
 }
 

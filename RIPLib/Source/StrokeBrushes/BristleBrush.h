@@ -100,8 +100,8 @@ protected:
     CVector2D heading_;                    // of the stroke
     std::optional<CAntiAliasedLine> line_; // of the step being painted
     ColorsBelow below_;
-    bool has_marked_ = false;
-    BrushSavePnt start_, touch_; // where the stroke began, and its middle while it is short
+    bool has_marked_ = false, touching_ = false; // a touch lays paint and takes none up
+    BrushSavePnt start_, touch_;                 // where the stroke began, and its middle while it is short
 
 private:
     std::vector<TBristlePoint*> order_;
