@@ -184,7 +184,7 @@ bool playback_init(int16_t id, int16_t kind) {
 
 bool turn_frame_when_due(playback_state& state) {
     canvas* doc = state.document;
-    const bool is_due = TickCount() - state.frame_tick >= frame_time_delta || (single_stepping && !state.in_stroke);
+    const bool is_due = single_stepping ? !state.in_stroke : TickCount() - state.frame_tick >= frame_time_delta;
     if (!state.saves_frames || !doc || !doc->dirty || !is_due) return true;
     if (!frame_page_up(false)) return false;
     doc->dirty = state.in_stroke;
