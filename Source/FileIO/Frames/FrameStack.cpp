@@ -18,6 +18,7 @@
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
@@ -326,7 +327,8 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 
 bool save_current_frame(multiframe_file* frames) {
     canvas* doc = frames->document;
-    let_watercolour_dry(*doc); // it doesn't run on in another frame
+    // It doesn't run on in another frame, unless a script is in the midst of its stroke.
+    if (!global_pbs || !global_pbs->in_stroke) let_watercolour_dry(*doc);
     if (doc->dirty) frames->layers_are_saved = false;
     if (doc->dirty || frames->current == frames->count()) {
         if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
