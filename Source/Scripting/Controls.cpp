@@ -193,6 +193,7 @@ void set_script(const unsigned char* name) {
     end_any_playback();
     pstrcpy(cur_session_name, name);
     update_void_dispatcher(UpdateCategory::ScriptSelector, false);
+    list_chosen_script();
 }
 
 void load_chosen_script() {
@@ -201,4 +202,7 @@ void load_chosen_script() {
 }
 void save_chosen_script() { WriteRecord(kChosenScript, 0, cur_session_name); }
 
-void redo_scripts() { CScriptSelector::ScriptsChanged(); }
+void redo_scripts() {
+    CScriptSelector::ScriptsChanged();
+    list_chosen_script();
+}

@@ -258,14 +258,17 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
             action = dialog.Run();
             if (const named_session* selected = dialog.Selected()) script = *selected;
         }
-        if (action == ScriptLibrary::kImport)
+        if (action == ScriptLibrary::kImport) {
             ImportScript();
-        else if (action == ScriptLibrary::kNewLibrary)
+        } else if (action == ScriptLibrary::kNewLibrary) {
             MakeLibraryFile();
-        else if (action == ScriptLibrary::kExport)
+        } else if (action == ScriptLibrary::kExport) {
             ExportScript(script);
-        else
-            return action == ScriptLibrary::kChoose ? script.id : int16_t{-1};
+        } else {
+            if (action != ScriptLibrary::kChoose) return -1;
+            set_script(PStr(script.name));
+            return script.id;
+        }
     }
 }
 
@@ -346,11 +349,7 @@ void Play(int16_t script) {
 
 void do_playback_script() {
     constexpr int16_t kPlayScript = 158;
-    const int16_t script = slib_dialog(-1, kPlayScript);
-    if (script < 0) return;
-    for (const named_session& chosen : all_sessions())
-        if (chosen.id == script) set_script(PStr(chosen.name));
-    Play(script);
+    if (const int16_t script = slib_dialog(-1, kPlayScript); script >= 0) Play(script);
 }
 
 void execute_recording() {

@@ -243,6 +243,7 @@ void new_script_btn_proc() {
     if (empty->flags & session_channel::kFailed) return SysBeep(1);
     delete_session(name);
     name_session(*empty, name, true);
+    set_script(name);
     show_script(empty->first_chunk_id);
     redo_scripts();
 }
@@ -250,6 +251,11 @@ void new_script_btn_proc() {
 void open_script_btn_proc() {
     constexpr int16_t kOpenButton = 468, kOpenTitle = 157;
     if (const int16_t script = slib_dialog(kOpenButton, kOpenTitle); script >= 0) show_script(script);
+}
+
+void list_chosen_script() {
+    const int16_t chosen = script_is_shown() ? find_session(cur_session_name) : int16_t{-1};
+    if (chosen >= 0 && chosen != current_script) show_script(chosen);
 }
 
 void close_script_btn_proc() {

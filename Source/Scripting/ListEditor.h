@@ -11,6 +11,7 @@ bool script_list_has_scrap(); // steps were cut or copied
 
 void new_script_btn_proc();
 void open_script_btn_proc();
+void list_chosen_script(); // in place of the one that is shown, if any
 void close_script_btn_proc();
 void select_all_script_proc();
 void deselect_script_proc();
