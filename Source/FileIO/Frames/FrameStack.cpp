@@ -254,7 +254,8 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     const int height = frames->file->Header().height, width = frames->file->Header().width;
     if (height != doc->height || width != doc->width) return say_of_file(kNoMovie, path.c_str()), false;
     frames->path = path;
-    frames->name = path.substr(path.rfind('/') + 1);
+    const size_t name = path.rfind('/') + 1;
+    frames->name = path.substr(name);
     frames->document = doc;
     frames->sheet_count = sheet_count;
     frames->current_slot = sheet_count - 1;
@@ -267,6 +268,8 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     establish_frame(*frames, 0, false);
     frames->layers.KeepForRevert(*doc, true);
     doc->frame_stack = frames.release();
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(path.substr(0, name)));
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(doc->frame_stack->name));
     doc->save_state = 1;
     show_frame_stack(doc->frame_stack);
     fit_edit_windows(); // above the movie's own
