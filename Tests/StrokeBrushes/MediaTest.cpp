@@ -119,6 +119,22 @@ TEST_F(Media, AnOilStrokeAlongAnotherDragsNoPaleSeamFromItsSoftEdge) {
     }
 }
 
+TEST_F(Media, AThickOilStrokeAlongAnotherDragsNoSeamOfTheGround) {
+    host.document.add_depth();
+    const std::vector<uint32_t> ochre(480, 0xC8963C);
+    for (int v = 0; v < 480; ++v)
+        host.document.view.color->pb_put(v, 0, 480, ochre.data());
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.radius = 30, brush.oil_load = 1, brush.oil_wetness = 0.8f, brush.oil_blend = 0.55f, brush.depth = 1.8f,
+    brush.grain = 0;
+    for (const int v : {100, 148}) {
+        Take(DabType::DigitalOilTool, 0x2050A0);
+        Line(40, v, 440, v);
+    }
+    for (int v = 100; v < 148; ++v)
+        EXPECT_LT(host.document.pixel(400, v) >> 16 & 255, 40u) << v;
+}
+
 TEST_F(Media, AQuickOilStrokeReachesBothItsEndsAndSwellsEvenly) {
     brush.radius = 20, brush.oil_load = 1, brush.grain = 0;
     brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;

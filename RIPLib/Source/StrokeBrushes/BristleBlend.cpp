@@ -52,7 +52,7 @@ uint32_t CBristleBlendBrush::SampleCanvasPaint(CPoint2D place, BrushTrackingStat
     if (!brush().clone_sample) {
         constexpr float kFading = 3; // pixels at the side of a hair
         const CVector2D rim = heading_.Right90() * kFading;
-        return PaintAt(view_, bounds_, h, v, {Truncate(std::round(rim.x)), Truncate(std::round(rim.y))});
+        return PaintAt(view_, bounds_, h, v, {Truncate(std::round(rim.x)), Truncate(std::round(rim.y))}, false);
     }
     BrushSavePnt point = PlaneCorner().PointAt(place, *current->point);
     return WellStrokeInitialize(&point, 0, true, false) | 0xFF000000;

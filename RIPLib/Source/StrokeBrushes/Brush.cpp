@@ -176,11 +176,16 @@ static uint32_t thinned_paint(uint32_t rim, uint32_t paper, uint32_t beside) {
     return same_hue && thinned > 0 && thinned < whole ? WithAlpha(beside, RoundReal(255 * thinned / whole)) : rim;
 }
 
-uint32_t CBrush::PaintAt(const PictureView& view, const CRect& bounds, int h, int v, CVector rim) const {
+uint32_t CBrush::PaintAt(const PictureView& view, const CRect& bounds, int h, int v, CVector rim,
+                         bool flat_is_bare) const {
     constexpr uint32_t kBesidePlane = 0x80000000; // neither bare nor covered
+    constexpr uint32_t kLevelDepth = 0x8000;
     const auto paint_at = [&](int side) {
         const int x = h + side * rim.x, y = v + side * rim.y;
-        return CRect(y, x, y + 1, x + 1).Inside(bounds) ? PaintAt(view, bounds, x, y) : kBesidePlane;
+        if (!CRect(y, x, y + 1, x + 1).Inside(bounds)) return kBesidePlane;
+        const uint32_t paint = PaintAt(view, bounds, x, y);
+        const bool is_ground = flat_is_bare && view.depth->GetPixel(y - bounds.top, x - bounds.left) == kLevelDepth;
+        return is_ground ? paint & 0xFFFFFF : paint;
     };
     const uint32_t paint = paint_at(0);
     if (paint >> 24 < 255) return paint;

@@ -72,8 +72,9 @@ public:
     uint32_t ColorUnder(const BrushSavePnt&); // what a bristle takes up there
     // The same of one pixel within the bounds of the painted plane, with plain alpha.
     uint32_t PaintAt(const PictureView& target, const CRect& bounds, int h, int v) const;
-    // Also on the soft side of a stroke, which fades within that way.
-    uint32_t PaintAt(const PictureView& target, const CRect& bounds, int h, int v, CVector rim) const;
+    // Also on the soft side of a stroke, which fades within that way. A ground may be as good as bare paper.
+    uint32_t PaintAt(const PictureView& target, const CRect& bounds, int h, int v, CVector rim,
+                     bool flat_is_bare) const;
     // A clone brush paints what its source has for the place, others their own colour.
     static uint32_t PaintFor(CPoint2D place, uint32_t own);
 

@@ -260,6 +260,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     const float noise_scale = 2 * (500 * length + 20000) + 150;
     const gCRPoint fading = (edge.b - edge.a) * (static_cast<float>(kFadingBristles) / static_cast<float>(count_));
     const CVector rim(RoundReal(fading.x), RoundReal(fading.y));
+    const bool only_thick_is_wet = running.draws_depth && !Clones() && !pBSR->pick_up_underlying;
     const float thinness = depth_inverse_ > 0 ? depth_inverse_ : 1 / kThinnest;
     for (int step = 1, done = 0; done < count_; ++step) {
         const float t = static_cast<float>(step) / length;
@@ -267,13 +268,14 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
         const int first = std::exchange(done, std::min(count_, RoundReal(t * static_cast<float>(count_))));
         if (first == done || !at) continue;
 
-        const uint32_t color = Clones() ? CloneColor(at->x, at->y) : PaintAt(view, bounds, at->x, at->y, rim);
+        const uint32_t color =
+            Clones() ? CloneColor(at->x, at->y) : PaintAt(view, bounds, at->x, at->y, rim, only_thick_is_wet);
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
         if (running.draws_depth) {
             depth = std::clamp(static_cast<int>(view.depth->GetPixel(at->y - corner.v, at->x - corner.h)) - kLevel, 0,
                                kHighest);
-            if (!Clones() && !pBSR->pick_up_underlying) { // only paint that stands up is wet
+            if (only_thick_is_wet) {
                 found = Truncate(std::trunc(static_cast<float>(depth) * thinness * 1000000) * wetness_);
                 alpha = std::min(depth, 255);
             }
