@@ -3,6 +3,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -92,8 +93,10 @@ void sel_down(const DocEvent& e, SelectionStyle style) { select_by_band(e, style
 void sel_oval_down(const DocEvent& e, SelectionStyle style) { select_by_band(e, style, true); }
 
 void lasso_down(const DocEvent& e, SelectionStyle style) {
+    constexpr int16_t kFollowsHand = 345;
+    const bool ends_one = is_selection(e.canvas, nullptr);
     const std::unique_ptr<shape> fitted = track_quick_curve(e);
-    if (!fitted) return;
+    if (!fitted) return ends_one ? void() : show_hint(kFollowsHand);
     p32strcpy(fitted->name, entry_frisket.name);
     make_lasso_selection(e.canvas, shape_to_frisket(fitted.get(), false), style);
 }
