@@ -99,7 +99,6 @@ void SavedSFState::Initialize() {
         this->*stored.folder = documents;
     for (const auto place : kNotStored)
         this->*place = documents;
-    ColorSets = folder_of(ContentDomain::Pictures);
     Umbrane = folder_of(ContentDomain::Application);
     Open = {};
 }
