@@ -154,6 +154,8 @@ std::vector<int16_t> layouts_in_menu; // their ids
 
 } // namespace
 
+bool has_saved_layouts() { return !saved_layouts().empty(); }
+
 void CMDSavePaletteLayout(const CMDParams&) {
     constexpr int16_t kDialog = 1318, kFirst = 128;
     NameDialog asking(kDialog, "");

@@ -30,6 +30,7 @@ void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool f
 // --- Layouts
 
 extern int16_t palette_layout_mode;
+bool has_saved_layouts();
 void rebuild_palette_layout_menu();
 bool restore_palette_layout(ResType type, int16_t id); // of the settings file; false when it is not there
 void cleanup_palettes(int16_t item);                   // a layout of the menu, from 1; below that the default one

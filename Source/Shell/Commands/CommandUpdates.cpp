@@ -18,6 +18,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/LastEffect.h"
@@ -62,7 +63,8 @@ enum : int16_t {
     kTextIsCopied,
     kOldestStep,
     kSourceHasOtherSize,
-    kOnlyFramesSaved
+    kOnlyFramesSaved,
+    kNoSavedLayout
 };
 
 std::string reason(int16_t entry) {
@@ -390,6 +392,9 @@ constexpr ItemRule rules[] = {
          [](const CMDUpdateParams& params, MenuRef menu) {
              enable(params, menu, stroke_resource_menu && last_checked_stroke_item > 0, reason(kNoSavedStroke));
          }},
+    {.name = "RemovePaletteLayout",
+     .more = [](const CMDUpdateParams& params,
+                MenuRef menu) { enable(params, menu, has_saved_layouts(), reason(kNoSavedLayout)); }},
     {.name = "DeleteVariant",
      .in_dialogs = true,
      .more = [](const CMDUpdateParams& params,
