@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -325,6 +326,7 @@ void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sam
     wand_sel_style = style;
     rec_magic_wand_down(*target);
     wand_fill(e.canvas, *target, (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
+    if (target != e.canvas && is_blank(*static_cast<const layer*>(target))) show_hint(LayerHint::OnAnotherLayer);
 }
 
 bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,

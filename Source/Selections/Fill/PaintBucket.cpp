@@ -104,12 +104,13 @@ void pour_no_picture_on_itself(const canvas* doc) {
 }
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
-    constexpr int16_t kRestIsFilled = 291;
+    constexpr int16_t kRestIsFilled = 291, kNothingStopsIt = 346;
     pour_no_picture_on_itself(&target.document());
     const WhatToFill what = what_to_fill(target);
     const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
     const bool rest = fills_the_rest(target, what, seed);
     const bool by_colour = what == WhatToFill::region && !target.mask();
+    const bool was_blank = by_colour && target.as_layer() && is_blank(*target.as_layer());
     const int16_t wanted = bucket.tolerance, used = by_colour ? tolerance_at(target, seed) : wanted;
     {
         const ScopedValue tolerance(bucket.tolerance, used);
@@ -123,6 +124,7 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
             {offset_point(seed, -filled.offset_h, -filled.offset_v), pBSR->color & kColourBits, wanted});
     }
     if (rest) show_hint(kRestIsFilled);
+    if (was_blank && !limit) show_hint_once(kNothingStopsIt);
     tell_if_hidden(&target.pixels());
     if (alert) caution_alrt(alert);
 }
