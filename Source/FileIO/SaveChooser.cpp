@@ -16,6 +16,7 @@
 #include "Source/Workspaces/Templates.h"
 
 #include <algorithm>
+#include <filesystem>
 
 int16_t sot = UmbrFileType::Riff;
 canvas* so_picture = nullptr;
@@ -25,7 +26,7 @@ int16_t so_append = 1;
 
 namespace {
 
-constexpr int16_t kItems = 905, kDrawingsAreExported = 1933;
+constexpr int16_t kItems = 905;
 constexpr OSType kKindEntry = 'extn'; // in the pop-up
 constexpr uint8_t kExtension = 4;     // that the chooser appends; it does not count for the length of a name
 
@@ -90,7 +91,8 @@ private:
             if (!follows_typing) FollowKind();
             return;
         case kNavCBAccept:
-            if ((parameters.refused = IsDrawing())) return void(note_alert(kDrawingsAreExported));
+            if (const int16_t elsewhere = AlertForTyped(); (parameters.refused = elsewhere != 0))
+                return void(note_alert(elsewhere));
             ChooseKind(TypedKind());
             if (so_append) FollowKind();
             LimitName();
@@ -228,14 +230,22 @@ private:
         ShowKind(typed);
     }
 
-    // Whoever types this extension, also before the one that stands there, hopes for a kind of file that isn't here.
-    bool IsDrawing() const {
+    // The extension before that of a kind of document, as in "poster.pdf.rif".
+    static std::string OtherExtension(const std::string& of) {
         Str255 name;
-        SetPascal(name, Name());
+        SetPascal(name, of);
         if (get_file_type(name) != UmbrFileType::None) remove_extension(name);
-        std::string typed(TextOf(name));
-        std::ranges::transform(typed, typed.begin(), [](unsigned char c) { return std::tolower(c); });
-        return typed.ends_with(".eps");
+        std::string extension = std::filesystem::path(TextOf(name)).extension().string();
+        std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
+        return extension;
+    }
+
+    // Says where a kind of file is made that the user has typed and that isn't here; 0 for others.
+    int16_t AlertForTyped() const {
+        constexpr std::pair<std::string_view, int16_t> kElsewhere[] = {{".eps", 1933}, {".pdf", 1939}, {".png", 1940}};
+        const std::string typed = OtherExtension(Name());
+        const auto* found = std::ranges::find(kElsewhere, typed, &std::pair<std::string_view, int16_t>::first);
+        return found == std::end(kElsewhere) || typed == OtherExtension(offered) ? 0 : found->second;
     }
 
     void LimitName() const {
