@@ -109,18 +109,23 @@ struct Surface {
         read_span(item.depth_plane, own, depth.data());
     }
     int Covered(int i) const { return 255 - static_cast<int>(colors[static_cast<size_t>(i)] >> 24); }
-    bool IsFlat(int i) const { return depth[static_cast<size_t>(i)] == Renderer::kFlatDepth; }
+    int Height(int i) const {
+        return static_cast<int>(depth[static_cast<size_t>(i)] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
+    }
 };
 
-// Where flat paint ends over relief, their heights differ: a line of light would stand round the paint. The surfaces
-// begin a pixel before the row.
-void unlight_edges(const Surface& now, const Surface& before, std::span<uint32_t> row) {
+// Where paint ends over relief that it hides, their heights differ: a false light would stand round the paint, the
+// stronger the thinner it is. The surfaces begin a pixel before the row.
+void unlight_edges(const Surface& now, const Surface& before, std::span<const uint32_t> below,
+                   std::span<uint32_t> row) {
     constexpr int kSteepest = 4; // of an edge so soft that it throws no such line
     for (int x = 0; uint32_t & pixel : row) {
+        const int hidden = std::abs(static_cast<int>(below[x] & 0xFFFFFF) - static_cast<int>(kNeutralDepth & 0xFFFFFF));
         const int left = x++, here = now.Covered(x);
         const int edge = std::max(std::abs(here - now.Covered(left)), std::abs(here - before.Covered(x)));
-        if (edge == 0 || !now.IsFlat(left) || !now.IsFlat(x) || !before.IsFlat(x)) continue;
-        const auto most = static_cast<uint32_t>(std::max(255 - kSteepest * edge, 0));
+        if (edge == 0 || hidden == 0) continue;
+        const int own = std::max({std::abs(now.Height(left)), std::abs(now.Height(x)), std::abs(before.Height(x))});
+        const auto most = static_cast<uint32_t>(255 - std::min(kSteepest * edge, 255) * hidden / std::max(hidden, own));
         pixel = (pixel & 0xFFFFFF) | std::min(pixel >> 24, most) << 24;
     }
 }
@@ -128,6 +133,7 @@ void unlight_edges(const Surface& now, const Surface& before, std::span<uint32_t
 // The layer's relief takes the place of what is below.
 void hide_relief(layer& item, const SpanBlock& target, const Rect& covered, Point drag) {
     static Surface now, before;
+    static std::vector<uint32_t> below;
     Renderer::depth_combine_setup(Renderer::kReplaceDepth);
     for (int i = 0, read = 0; i < target.lines; ++i) {
         const Span line = target.line_at(i);
@@ -137,9 +143,10 @@ void hide_relief(layer& item, const SpanBlock& target, const Rect& covered, Poin
         if (read++ == 0) before.Read(item, at.down ? at.moved(-1, 0) : at.moved(0, -1));
         now.Read(item, at);
         const std::span out(target.pixels_at(i) + part.skip, static_cast<size_t>(part.count));
+        below.assign(out.begin(), out.end());
         Renderer::call_depth_combine_proc(out.data(), &now.depth[1], &now.colors[1], kDepthBase, part.count);
         cover(out.data(), &now.colors[1], part.count, true);
-        unlight_edges(now, before, out);
+        unlight_edges(now, before, below, out);
         std::swap(now, before);
     }
 }
