@@ -221,8 +221,8 @@ bool play_change(LibraryKind kind, const item_names& names, const playback_state
     if (!switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
     take_item(kind, *item, state);
-    // What a recording begins with was chosen for no fill; each fill names its own.
-    if (state.settings == playback_state::Settings::Playing)
+    // What a look has, or a recording begins with, was chosen for no fill; each fill names its own.
+    if (state.kind == kBrushLookSession || state.settings == playback_state::Settings::Playing)
         update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
     return true;
 }
