@@ -10,7 +10,8 @@
 
 namespace {
 
-std::vector<uint16_t> popularity; // of each cell, red slowest
+std::vector<uint16_t> popularity;            // of each cell, red slowest
+std::vector<std::array<uint32_t, 3>> levels; // of its pixels, added up
 int64_t total_popularity = 0;
 
 using Cell = std::array<int, 3>;
@@ -59,23 +60,26 @@ public:
         ForCells(box, [&](const Cell& cell, int pixels) {
             if (!dominant && pixels > box.population * 4 / 10) dominant = cell;
         });
+        int64_t counted = 0, sums[3] = {};
+        ForCells(dominant ? Box{*dominant, *dominant} : box, [&](const Cell& cell, int pixels) {
+            counted += pixels;
+            for (int axis = 0; axis < 3; ++axis)
+                sums[axis] += levels[Index(cell)][axis];
+        });
         uint32_t colour = 0;
-        for (int axis = 0; axis < 3; ++axis) {
-            double mean = 0;
-            for (int i = box.low[axis]; i <= box.high[axis]; ++i)
-                mean += static_cast<double>(i * box.slices[axis][i]) / static_cast<double>(box.population);
-            colour = colour << 8 | (dominant ? (*dominant)[axis] * size_ + size_ / 2
-                                             : std::min(static_cast<int>(mean * 255 / (cells_ - 1) + 0.5), 255));
-        }
+        for (const int64_t sum : sums)
+            colour = colour << 8 | static_cast<uint32_t>((sum + counted / 2) / counted);
         return colour;
     }
 
 private:
+    size_t Index(const Cell& cell) const { return (cell[0] * cells_ + cell[1]) * cells_ + cell[2]; }
+
     void ForCells(const Box& box, const auto& visit) const {
         for (int r = box.low[0]; r <= box.high[0]; ++r)
             for (int g = box.low[1]; g <= box.high[1]; ++g)
                 for (int b = box.low[2]; b <= box.high[2]; ++b)
-                    visit(Cell{r, g, b}, popularity[(r * cells_ + g) * cells_ + b]);
+                    visit(Cell{r, g, b}, popularity[Index({r, g, b})]);
     }
 
     // Squeezed round its pixels, with its cost and its axis.
@@ -139,6 +143,7 @@ private:
 bool init_quantize(int16_t bits) try {
     total_popularity = 0;
     popularity.assign(size_t{1} << 3 * bits, 0);
+    levels.assign(popularity.size(), {});
     return true;
 } catch (const std::bad_alloc&) {
     return false;
@@ -146,9 +151,14 @@ bool init_quantize(int16_t bits) try {
 
 void add_popularity(const uint32_t* pixels, int32_t count, int16_t bits) {
     for (int32_t i = 0; i < count; ++i) {
-        const auto cell = [&](int shift) { return (pixels[i] >> shift & 255) >> (8 - bits); };
-        uint16_t& counter = popularity[(cell(16) << bits | cell(8)) << bits | cell(0)];
-        if (counter < UINT16_MAX) ++counter, ++total_popularity;
+        const std::array<uint32_t, 3> colour = {pixels[i] >> 16 & 255, pixels[i] >> 8 & 255, pixels[i] & 255};
+        size_t cell = 0;
+        for (const uint32_t level : colour)
+            cell = cell << bits | level >> (8 - bits);
+        if (popularity[cell] == UINT16_MAX) continue;
+        ++popularity[cell], ++total_popularity;
+        for (int axis = 0; axis < 3; ++axis)
+            levels[cell][axis] += colour[axis];
     }
 }
 
@@ -166,4 +176,7 @@ bool do_median_cut(uint32_t* colours, int16_t count, int16_t bits) try {
     return false;
 }
 
-void term_quantize() { popularity = std::vector<uint16_t>(); }
+void term_quantize() {
+    popularity = {};
+    levels = {};
+}

@@ -5,10 +5,10 @@
 TEST(MedianCut, FindsTheColoursThatAreThere) {
     using Colours = std::vector<uint32_t>;
     const std::pair<Colours, Colours> cases[] = {
-        {{0x808080, 0x818283}, {0x848484, 1, 1}},                    // one cell: the other entries stay
-        {{0x020202, 0xFAFAFA, 0xFF800000}, {0, 0x840404, 0xFFFFFF}}, // the corners are pure
+        {{0x808080, 0x818283}, {0x818182, 1, 1}},                    // one cell: the other entries stay
+        {{0x020202, 0xFAFAFA, 0xFF800000}, {0, 0x800000, 0xFFFFFF}}, // the corners are pure
         {{0x404040, 0x484040, 0x504040, 0x40C040, 0x4040C0},
-         {0x4A4242, 0x4444C4, 0x44C444}}}; // neighbours share their mean
+         {0x484040, 0x4040C0, 0x40C040}}}; // neighbours share their mean
     for (auto [pixels, expected] : cases) {
         Colours table(3, 1);
         ASSERT_TRUE(init_quantize(5));
