@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/ThumbnailRows.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -28,6 +29,7 @@
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
+#include <array>
 
 multiframe_file* frame_chan = nullptr;
 
@@ -64,16 +66,25 @@ void pro_rate_picture(picture* p, uint32_t factor) {
 
 // `get_row` reads a row of the slot's frame.
 void compute_frame_stack_thumbnail(multiframe_file& frames, int slot, const auto& get_row) {
-    const int height = frames.document->height, width = frames.document->width;
-    const Fixed down = (height << 16) / frames.thumb_height, across = (width << 16) / frames.thumb_width;
-    const auto sample = [](Fixed step, int n, int size) { return std::min((0x8000 + n * step) >> 16, size - 1); };
-    std::vector<uint32_t> row(static_cast<size_t>(width));
+    const canvas& doc = *frames.document;
+    const Shares rows{static_cast<double>(doc.height) / frames.thumb_height, doc.height};
+    const Shares columns{static_cast<double>(doc.width) / frames.thumb_width, doc.width};
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
     std::vector<uint32_t>& thumbnail = frames.thumbnails[slot];
     thumbnail.clear();
     for (int y = 0; y < frames.thumb_height; ++y) {
-        get_row(sample(down, y, height), row);
-        for (int x = 0; x < frames.thumb_width; ++x)
-            thumbnail.push_back(row[static_cast<size_t>(sample(across, x, width))]);
+        std::vector<std::array<uint32_t, 3>> sums(static_cast<size_t>(frames.thumb_width));
+        for (int i = 0; i < rows.Count(y); ++i) {
+            get_row(rows.First(y) + i, row);
+            for (int x = 0; x < frames.thumb_width; ++x)
+                for (const uint32_t pixel : std::span(row).subspan(columns.First(x), columns.Count(x)))
+                    for (int channel = 0; channel < 3; ++channel)
+                        sums[x][channel] += pixel >> 8 * channel & 255;
+        }
+        for (int x = 0; x < frames.thumb_width; ++x) {
+            const uint32_t count = rows.Count(y) * columns.Count(x);
+            thumbnail.push_back(sums[x][2] / count << 16 | sums[x][1] / count << 8 | sums[x][0] / count);
+        }
     }
 }
 
