@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 #include <optional>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -17,6 +18,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
 
 picture* preview_p = nullptr;
@@ -74,6 +76,42 @@ void find_shown_part() {
     const auto [left, right] = widened(state.seen.left, state.seen.right, RectWidthOf(state.pane), doc->width);
     const auto [top, bottom] = widened(state.seen.top, state.seen.bottom, RectHeightOf(state.pane), doc->height);
     SetRect(&state.seen, left, top, right, bottom);
+}
+
+// How much there is to work on at this place, above all in its middle: paint, and where it is selected.
+int64_t work_in_pane(const canvas* selected) {
+    constexpr int kStep = 4;
+    find_shown_part();
+    const int width = shown_width(), height = shown_height();
+    const Rect place = in_document(state.shown);
+    std::vector<uint32_t> paint(width), selection(width);
+    int64_t work = 0;
+    for (int y = 0; y < height; y += kStep) {
+        if (!preview_p->is_document)
+            preview_p->color_plane->pb_get_extended(state.shown.top + y, state.shown.left, width, paint.data());
+        if (selected) selected->color_plane->pb_get_extended(place.top + y, place.left, width, selection.data());
+        for (int x = 0; x < width; x += kStep)
+            work += int64_t{255 - top_byte(paint[x])} * selected_amount(selection[x]) * std::min(x, width - x) *
+                    std::min(y, height - y);
+    }
+    return work;
+}
+
+// In the middle, unless there is much more to work on elsewhere.
+void find_first_place(canvas* doc) {
+    bool plain = false;
+    const canvas* selected = doc && is_selection(doc, &plain) && !plain ? doc : nullptr;
+    if (!selected && preview_p->is_document) return; // there is something everywhere
+    std::pair best(state.offset_h, state.offset_v);
+    int64_t most = 2 * work_in_pane(selected);
+    const int across = std::max(1, shown_width() / 2), down = std::max(1, shown_height() / 2);
+    for (int v = 0; v < RectHeightOf(state.source); v += down)
+        for (int h = 0; h < RectWidthOf(state.source); h += across) {
+            state.offset_h = h, state.offset_v = v;
+            const int64_t work = work_in_pane(selected);
+            if (work > most) most = work, best = {state.offset_h, state.offset_v};
+        }
+    std::tie(state.offset_h, state.offset_v) = best;
 }
 
 // Where it lies in the dialog: in the middle of the pane.
@@ -176,6 +214,7 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
         return false;
     }
     preview_p = p;
+    find_first_place(canvas::main_buffer);
     find_shown_part();
     return true;
 }
