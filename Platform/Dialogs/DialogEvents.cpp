@@ -12,6 +12,7 @@
 namespace {
 
 int characterOf(const EventRecord& event) { return static_cast<int>(event.message & charCodeMask); }
+bool isReturn(int character) { return character == kReturnCharacter || character == kEnterCharacter; }
 
 // The dialog that an event is for, or null.
 DialogRef dialogOf(const EventRecord& event) {
@@ -81,6 +82,10 @@ DialogItemIndex key(DialogRef dialog, const EventRecord& event) {
         }
     }
     if (!focus) return 0;
+    if (const DialogItemIndex button = isReturn(character) ? GetDialogFocusedButton(dialog) : DialogItemIndex{0}) {
+        PressDialogButton(dialog, button);
+        return button;
+    }
     const bool isFigure = character >= '0' && character <= '9';
     if (isFigure && focus->partAt({}) == kControlMenuPart) focus = skipPopup(window, focus);
     const ControlPartCode part = HandleControlKey(focus, event);
@@ -125,7 +130,7 @@ bool StdFilterProc(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
     if (event->what != keyDown) return false;
     const int character = characterOf(*event);
     DialogItemIndex wanted = 0;
-    if (character == kReturnCharacter || character == kEnterCharacter) wanted = GetDialogDefaultItem(dialog);
+    if (isReturn(character) && !GetDialogFocusedButton(dialog)) wanted = GetDialogDefaultItem(dialog);
     if (character == kEscapeCharacter || (character == '.' && (event->modifiers & cmdKey)))
         wanted = DialogCancelItem(dialog);
     if (wanted == 0 || !PressDialogButton(dialog, wanted)) return false;
@@ -161,7 +166,9 @@ void ModalDialog(ModalFilterUPP filter, DialogItemIndex* item) {
     while (GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
         WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
-        if (filter && filter(dialog, &event, item)) return;
+        const bool pressesFocus =
+            event.what == keyDown && isReturn(characterOf(event)) && GetDialogFocusedButton(dialog);
+        if (filter && !pressesFocus && filter(dialog, &event, item)) return;
         if (GetDialogFromWindow(window) && ServeModalEvent(dialog, &event, item)) return;
     }
 }

@@ -369,6 +369,13 @@ bool HasUserItemFocus(DialogRef dialog, DialogItemIndex number) {
     return item && item->control == focus;
 }
 
+void BeginInUserItem(DialogRef dialog, DialogItemIndex number) {
+    const Item* item = dialog->item(number);
+    ControlRef focus = nullptr;
+    GetKeyboardFocus(dialog->window, &focus);
+    if (item && !focus) SetKeyboardFocus(dialog->window, item->control, kControlButtonPart);
+}
+
 OSErr GetDialogItemAsControl(DialogRef dialog, DialogItemIndex number, ControlRef* control) {
     const Item* item = dialog ? dialog->item(number) : nullptr;
     if (!item || kindOf(*item) == kUserDialogItem) return errControlNotFound;
@@ -443,6 +450,13 @@ DialogItemIndex GetDialogKeyboardFocusItem(DialogRef dialog) {
     GetKeyboardFocus(dialog->window, &focus);
     const DialogItemIndex number = dialog->numberOf(focus);
     return number > 0 && kindOf(*dialog->item(number)) == kEditTextDialogItem ? number : DialogItemIndex{-1};
+}
+
+DialogItemIndex GetDialogFocusedButton(DialogRef dialog) {
+    ControlRef focus = nullptr;
+    GetKeyboardFocus(dialog->window, &focus);
+    const DialogItemIndex number = DialogItemOfControl(dialog, focus);
+    return isPushButton(dialog, number) ? number : DialogItemIndex{0};
 }
 
 // --- Drawing

@@ -2,7 +2,8 @@
 // radio buttons itself; the layer only tells which item was hit.
 //
 // The keyboard reaches everything: Tab and Shift-Tab go from item to item, Space presses the one with the focus, Return
-// the default button, Escape the one that cancels, and Alt with the first letter of a title presses its button.
+// the button with the focus or else the default one, Escape the one that cancels, and Alt with the first letter of a
+// title presses its button.
 #pragma once
 
 #include "Platform/Controls/Controls.h"
@@ -87,6 +88,8 @@ void SetDialogItem(DialogRef dialog, DialogItemIndex item, int16_t kind, Handle 
 // tells which. The drawing shows the focus.
 void TakeKeysInUserItem(DialogRef dialog, DialogItemIndex item);
 bool HasUserItemFocus(DialogRef dialog, DialogItemIndex item);
+// Such an item has the focus from the start, unless another one does.
+void BeginInUserItem(DialogRef dialog, DialogItemIndex item);
 OSErr GetDialogItemAsControl(DialogRef dialog, DialogItemIndex item, ControlRef* control);
 // The item there, counted from 0; -1 for none.
 DialogItemIndex FindDialogItem(DialogRef dialog, Point local);
@@ -105,6 +108,7 @@ void SelectItemText(Handle item);
 // Gives an edit item the focus; 0 to 32767 selects everything.
 void SelectDialogItemText(DialogRef dialog, DialogItemIndex item, int16_t start, int16_t end);
 DialogItemIndex GetDialogKeyboardFocusItem(DialogRef dialog); // -1 for none
+DialogItemIndex GetDialogFocusedButton(DialogRef dialog);     // the push button; 0 for none
 
 // --- Events
 

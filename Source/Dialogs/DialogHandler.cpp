@@ -136,7 +136,8 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
         const char character = static_cast<char>(event.message & charCodeMask);
         if (OnKey(character, event)) return DialogChoice::None;
         if (character == kEscapeCharacter) return DialogChoice::Cancel;
-        if (character == kEnterCharacter || (character == kReturnCharacter && return_means_ok)) return DialogChoice::Ok;
+        const bool accepts = character == kEnterCharacter || (character == kReturnCharacter && return_means_ok);
+        if (accepts && !GetDialogFocusedButton(dialog)) return DialogChoice::Ok;
         if (character == kDeleteCharacter) return DialogChoice::None;
     }
     if (event.what == nullEvent) TrackCursor(LocalEvent(GetDialogWindow(dialog), event));
@@ -175,7 +176,10 @@ slider* CDialogHandler::MakeSlider(int16_t item, double minimum, double maximum,
     if (report) area.right = static_cast<int16_t>(area.right - kSliderNumberRoom);
     const auto fixed = [](double number) { return static_cast<Fixed>(number * kFixedOne + 0.5); };
     slider* made = make_slider(&area, fixed(minimum), fixed(maximum), &value, dialog, nullptr, title.c_str(), report);
-    if (made) sliders.push_back(made);
+    if (made) {
+        sliders.push_back(made);
+        if (report) BeginInUserItem(dialog, made->item);
+    }
     AddHandler(item);
     return made;
 }

@@ -149,7 +149,7 @@ bool modal_event_filter(const EventRecord* event, DialogRef dialog, int16_t* ite
     const int character = static_cast<int>(event->message & 0xFF);
     int16_t hit = 0;
     if (character == 13 || (character == 3 && !(event->modifiers & controlKey)))
-        hit = kStdOkItemIndex;
+        hit = GetDialogFocusedButton(dialog) ? int16_t{0} : kStdOkItemIndex;
     else if ((event->message & 0xFFFF) == kEscapeKey)
         hit = kStdCancelItemIndex;
     if (hit == 0 || !IsActiveButton(dialog, hit)) return false;
