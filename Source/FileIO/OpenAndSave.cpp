@@ -339,8 +339,8 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
 }
 
 // One question for everything. False when the user would rather not lose it.
-bool accept_losses(canvas& doc, bool with_channels) {
-    constexpr int16_t kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
+bool accept_losses(canvas& doc, bool with_channels, bool is_kept) {
+    constexpr int16_t kSaveOrNot = 146, kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
     const multiframe_file* movie = doc.frame_stack;
     if (movie && movie->document_is_lent && movie->layers_are_saved) return true; // a picture has everything
     const std::vector<int16_t> lost = losses(doc, with_channels);
@@ -348,7 +348,8 @@ bool accept_losses(canvas& doc, bool with_channels) {
     std::string text;
     for (const int16_t message : lost)
         text += message_text(message) + "\n\n";
-    ParamTextUTF8(0, text + message_text(kKeepOwnFile));
+    ParamTextUTF8(0, is_kept ? text : text + message_text(kKeepOwnFile));
+    if (is_kept) return caution_alrt(kSaveOrNot) != kStdCancelItemIndex;
     const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
     return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
 }
@@ -361,12 +362,12 @@ bool refuse_file_of_another_window(const std::string& path, const canvas* own) {
            (say_of_file(kOpenElsewhere, path.c_str()), true);
 }
 
-int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask) {
+int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask, bool is_kept) {
     const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
     if (refuse_file_of_another_window(path, doc) || !kind || !kind->write) return -1;
-    if (with_resources && ask && !accept_losses(*doc, save_mask)) return kNotToBeLost;
+    if (with_resources && ask && !accept_losses(*doc, save_mask, is_kept)) return kNotToBeLost;
     set_wait_cursor();
     let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
@@ -440,14 +441,22 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     return true;
 }
 
+// In the kind that keeps everything.
+static bool has_own_file(const canvas& doc) {
+    return doc.save_state && doc.file_type->GetFileType() == UmbrFileType::Riff &&
+           exists(doc.getFullPathPOSIX().UTF8());
+}
+
 bool save_as(canvas* doc) {
+    const bool had_own_file = has_own_file(*doc);
     SavingAttempt attempt(*doc);
     for (bool first = true; get_save_file(doc, first); first = false) {
         ApplyUnderpainting();
-        const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true);
+        const bool is_kept = had_own_file && !doc->dirty;
+        const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true, is_kept);
         if (result == kWriteCancelled) break;
         // Who would rather not lose anything is offered the kind that keeps it.
-        if (result == kNotToBeLost) sot = UmbrFileType::Riff;
+        if (result == kNotToBeLost && !is_kept) sot = UmbrFileType::Riff;
         if (result != kWritten) continue;
         attempt.Succeeded();
         doc->save_state = 1;

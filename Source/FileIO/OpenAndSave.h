@@ -44,8 +44,9 @@ bool keeps_channels(const canvas& doc);
 bool refuse_file_of_another_window(const std::string& path, const canvas* own = nullptr);
 
 // Writes the document under its name and in its format: 0, -1, or the format's own error. The old file stays until the
-// new one is whole.
-int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask);
+// new one is whole. It asks before something is lost, and says how to keep it unless another file has it.
+int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask,
+                       bool is_kept = false);
 // In place of a result: the user would rather keep what that format has no room for.
 constexpr int16_t kNotToBeLost = -2;
 bool save_keeping_everything(canvas& doc); // then: Save As, which offers the one kind of file that does
