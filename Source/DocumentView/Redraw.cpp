@@ -82,9 +82,10 @@ DrawingOverPicture::DrawingOverPicture(const UmbrEditArea& area) : port_(GetWind
 
 // --- Selected layers
 
+static Rect HandleAt(int h, int v) { return make_rect(v - 3, h - 3, v + 4, h + 4); }
+
 void display_handle(int16_t h, int16_t v) {
-    Rect r;
-    SetRect(&r, h - 3, v - 3, h + 4, v + 4);
+    const Rect r = HandleAt(h, v);
     FrameRect(&r);
 }
 
@@ -147,7 +148,7 @@ Corners InWindow(const UmbrEditArea& area, const layer& reference) {
 
 // Like a shape's points.
 void DrawHandle(int h, int v) {
-    const Rect r = make_rect(v - 3, h - 3, v + 4, h + 4);
+    const Rect r = HandleAt(h, v);
     set_draw_color(0xFFFFFF);
     PaintRect(&r);
     set_draw_color(shapes_preferences.path_color);
