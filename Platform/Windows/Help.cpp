@@ -4,6 +4,7 @@
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/MenuItems.h"
 
 #include <algorithm>
@@ -21,6 +22,7 @@ struct {
     Rect hot;                                               // the tag goes when the pointer leaves it
     double until = std::numeric_limits<double>::infinity(); // or then
     ControlRef waiting = nullptr;
+    std::string passing; // waits until the button is up
     EventLoopTimerRef timer = nullptr;
     double delay = 0.5;
     std::map<ControlRef, HMHelpContent> contents;
@@ -45,6 +47,10 @@ void watchPointer(EventLoopTimerRef, void*) {
     Point pointer;
     GetGlobalMouse(&pointer);
     if (!PtInRect(pointer, &tags.hot) || SecondsSinceStart() > tags.until) HMHideTag();
+}
+
+void sayWhenReleased(EventLoopTimerRef, void*) {
+    if (!Button()) ShowPassingHelp(std::string(tags.passing));
 }
 
 void pointerRested(EventLoopTimerRef, void*) {
@@ -117,6 +123,12 @@ void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text) 
 void ShowPassingHelp(const std::string& text) {
     constexpr int kSlop = 40;
     constexpr double kTimeToRead = 5; // a hand on the keys moves no pointer, and the tag may hide what it works on
+    if (Button()) {                   // a drag would leave it at once
+        HMHideTag();
+        tags.passing = text;
+        InstallEventLoopTimer(GetMainEventLoop(), kWatchSeconds, kWatchSeconds, sayWhenReleased, nullptr, &tags.timer);
+        return;
+    }
     Point pointer;
     GetGlobalMouse(&pointer);
     Rect around;

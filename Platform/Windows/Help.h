@@ -37,7 +37,7 @@ void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item);
 
 // The pointer rests at or leaves a control; called by the control layer.
 void TrackControlHelp(ControlRef control);
-// Says something beside the pointer for some seconds, or until the hand goes on.
+// Says something beside the pointer for some seconds, or until the hand goes on; after a press, when that has ended.
 void ShowPassingHelp(const std::string& text);
 // Until the pointer leaves the rectangle, below the pointer or to the right of that; called by the menu layer.
 void ShowHelpTag(const std::string& text, const Rect& hot, bool beside = false);

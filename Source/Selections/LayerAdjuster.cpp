@@ -45,12 +45,6 @@ bool is_double_click(const DocEvent& e) {
     return last.Add(e.localPoint, e.when, GetDblTime());
 }
 
-// After the drag, or the hand would leave the hint at once.
-int16_t refuse_locked(const DocEvent& e) {
-    if (track_in_area(*e.area, [](Point) {})) show_hint(LayerHint::Locked);
-    return 0;
-}
-
 void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     constexpr int16_t kShadowAlone = 319;
     remember_text_parameters(text);
@@ -175,7 +169,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         if (!via) floaters_rt_select_down(e);
         return 0;
     }
-    if (target->flags & kCruiserLocked) return refuse_locked(e);
+    if (target->flags & kCruiserLocked) return show_hint(LayerHint::Locked), 0;
     if (const SavedStateGuard guard(doc); extend || target != doc->current_layer)
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
     if (!target->selected) {
@@ -185,16 +179,13 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         return 0;
     }
     for_all_selected_floaters(select_all_control_points_in);
-    if (selected_floaters().empty()) {
-        if (track_in_area(*e.area, [](Point) {})) has_layers_to_move();
-        return 0;
-    }
+    if (selected_floaters().empty()) return has_layers_to_move(), 0;
 
     const bool duplicates = copy && !floats && !imprint_on_layer(doc);
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via) return 0;
-    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) return refuse_locked(e);
+    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) return show_hint(LayerHint::Locked), 0;
     CCursor::set_cursor(kMoveLayerCursor);
     if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
