@@ -4,6 +4,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -125,7 +126,6 @@ void ZoomTo(Fixed logZoom, UmbrEditArea& area) {
 
 UmbrDocScaleSlider::~UmbrDocScaleSlider() {
     if (caret) RemoveEventLoopTimer(caret);
-    if (field) TEDispose(field);
 }
 
 void UmbrDocScaleSlider::Create() {
@@ -164,11 +164,15 @@ OSStatus UmbrDocScaleSlider::HandleControlEvent(EventRef event) {
     if (GetEventKind(event) == kEventControlClick) {
         GetUmbrWindow()->GlobalToLocal(where);
         dispose_global_tool_tip();
-        Click(where, modifiers & shiftKey);
+        EventRecord click;
+        click.where = where;
+        click.when = EventTimeToTicks(GetEventTime(event));
+        click.modifiers = static_cast<EventModifiers>(modifiers);
+        Click(click);
         return noErr;
     }
     const Rect number = GetParts().number;
-    Tessary::Umbrane::CCursor::set_cursor(field && PtInRect(where, &number) ? kTextCursor : kArrowCursor);
+    Tessary::Umbrane::CCursor::set_cursor(field.IsActive() && PtInRect(where, &number) ? kTextCursor : kArrowCursor);
     return noErr;
 }
 
@@ -181,14 +185,8 @@ void UmbrDocScaleSlider::Draw() {
     const Rect all = ControlRect();
     Look::scrollBar(all, {}, {}, 0); // one ground for the whole bar
 
-    Look::field(parts.number, {.focus = field != nullptr});
-    if (field) {
-        TEUpdate(&(*field)->viewRect, field);
-    } else {
-        Rect text = parts.number;
-        text.right = static_cast<int16_t>(text.right - 6);
-        Look::text(text, ZoomText(doc.zoom), Look::panelFont(), colours.text, Look::Align::right);
-    }
+    if (!field.IsActive()) field.SetText(ZoomText(doc.zoom));
+    field.Draw(parts.number, true, true);
     Look::slider(parts.track, ThumbPlace(doc, parts.track), {}, false);
     const std::string size = std::to_string(doc.width) + " × " + std::to_string(doc.height) + " pixels";
     // A narrow window has its corner here.
@@ -198,23 +196,18 @@ void UmbrDocScaleSlider::Draw() {
         Look::text(parts.size, size, Look::panelFont(), colours.quiet);
 }
 
-void UmbrDocScaleSlider::Click(Point local, bool extend) {
+void UmbrDocScaleSlider::Click(const EventRecord& event) {
     const Parts parts = GetParts();
-    if (PtInRect(local, &parts.number)) {
+    if (PtInRect(event.where, &parts.number)) {
         deactivate_obj_with_focus();
-        if (field) {
-            const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
-            TEActivate(field);
-            TEClick(local, extend, field);
-        } else {
-            OpenField();
-        }
+        const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
+        field.IsActive() ? field.Click(event) : OpenField(event);
         return;
     }
     CommitEditWindowScale(false);
     Rect reach = parts.track;
     InsetRect(&reach, -4, 0);
-    if (PtInRect(local, &reach)) TrackSlider(local);
+    if (PtInRect(event.where, &reach)) TrackSlider(event.where);
 }
 
 void UmbrDocScaleSlider::TrackSlider(Point local) {
@@ -243,53 +236,41 @@ void UmbrDocScaleSlider::TrackSlider(Point local) {
 
 // --- Typing a zoom
 
-void UmbrDocScaleSlider::OpenField() {
+void UmbrDocScaleSlider::OpenField(const EventRecord& click) {
     constexpr double kBlink = 0.1;
-    const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
-    const PenGuard pen;
-    TextFont(4);
-    TextSize(9);
-    Rect r = GetParts().number;
-    InsetRect(&r, 4, 1);
-    field = TENew(&r, &r);
-    if (!field) return;
-    const std::string text = ZoomText(GetDocWindow().GetEditArea()->GetCanvas()->zoom);
-    TESetText(text.data(), static_cast<int32_t>(text.size()), field);
-    TEAutoView(true, field);
-    TESetSelect(0, INT16_MAX, field);
-    TEActivate(field);
+    field.Activate(GetUmbrWindow()->GetWindowRef(), GetParts().number, true);
+    if (!field.IsActive()) return;
+    field.OpenedBy(click);
     InstallEventLoopTimer(
         GetMainEventLoop(), kBlink, kBlink,
-        [](EventLoopTimerRef, void* view) { TEIdle(static_cast<UmbrDocScaleSlider*>(view)->field); }, this, &caret);
+        [](EventLoopTimerRef, void* view) { static_cast<UmbrDocScaleSlider*>(view)->field.Idle(); }, this, &caret);
     Invalidate();
 }
 
 bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
     constexpr int kFunctionKey = 16;
     const int character = static_cast<int>(key.message & charCodeMask);
-    if (!field || character == kFunctionKey) return false;
+    if (!field.IsActive() || character == kFunctionKey) return false;
     if (character == kEnterCharacter || character == kReturnCharacter || character == kEscapeCharacter) {
         CommitEditWindowScale(character != kEscapeCharacter);
         return true;
     }
     const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
-    TEActivate(field);
     EventRecord event;
     event.what = key.repeat ? autoKey : keyDown;
     event.message = key.message;
     event.modifiers = static_cast<EventModifiers>(key.modifiers);
-    TEKeyEvent(event, field);
+    field.Key(event);
     Invalidate();
     return true;
 }
 
 void UmbrDocScaleSlider::CommitEditWindowScale(bool apply) {
-    if (!field) return;
-    const std::string text(*TEGetText(field), static_cast<size_t>((*field)->teLength));
+    if (!field.IsActive()) return;
     RemoveEventLoopTimer(std::exchange(caret, nullptr));
-    TEDispose(std::exchange(field, nullptr));
+    field.Deactivate();
     Invalidate();
-    std::string number = text;
+    std::string number = field.Text();
     std::ranges::replace(number, ',', '.');
     const double percent = std::strtod(number.c_str(), nullptr);
     if (!apply || !(percent > 0)) return;

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "Platform/Controls/Controls.h"
-#include "Platform/Text/TextEdit.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/View.h"
+#include "Source/Palettes/Controls/Sliders.h"
 #include "Source/Shell/EventLoop.h"
 
 // A view with a control of the window.
@@ -69,12 +69,12 @@ private:
     Parts GetParts() const;
     OSStatus HandleControlEvent(EventRef event);
     void Draw();
-    void Click(Point local, bool extend);
+    void Click(const EventRecord& event);
     void TrackSlider(Point local);
-    void OpenField();
+    void OpenField(const EventRecord& click);
 
-    TEHandle field = nullptr; // while a number is typed
-    EventLoopTimerRef caret = nullptr;
+    PaletteTextBox field;
+    EventLoopTimerRef caret = nullptr; // while a number is typed
 };
 
 // Takes over what is being typed as the current document's zoom.

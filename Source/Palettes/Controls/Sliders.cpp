@@ -113,7 +113,9 @@ void PaletteTextBox::Activate(WindowRef window, const Rect& field, bool number) 
     const Typeface face = Look::panelFont();
     TextFont(face.font), TextSize(face.size), TextFace(face.face);
     const Rect line = centred_rect(field, Look::lineHeight(face), RectWidthOf(field) - 8);
-    edit_ = TENew(&line, &line);
+    Rect seen = inset_rect(field, 2, 2); // a low field's frame is nearer
+    SectRect(&line, &seen, &seen);
+    edit_ = TENew(&line, &seen);
     if (!edit_) return;
     TEFeatureFlag(teFWhiteBackground, teBitSet, edit_);
     TESetAlignment(number ? teFlushRight : teFlushDefault, edit_);
