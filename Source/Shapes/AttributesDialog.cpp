@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -9,6 +10,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Fonts/TextDrawing.h"
@@ -247,7 +249,7 @@ bool shape_name_dialog(bool defaults) {
     if (defaults && !draws_shapes()) begin_shapes_with_current_colour(); // a tool that draws them has done so
     shape_values values = default_shape_values();
     attribute_set shared = ~attribute_set();
-    if (!defaults && !scan_selected_shapes(values, shared)) return false;
+    if (!defaults && !scan_selected_shapes(values, shared)) return show_hint(LayerHint::ChooseShape), false;
     UndoneUnlessKept step;
     if (!defaults) save_shape_attributes_for_undo();
     attribute_set changed;

@@ -1,5 +1,6 @@
 #include "Source/Shapes/QuickCurve.h"
 
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -154,10 +155,11 @@ void quick_curve_down(const DocEvent& e) {
 }
 
 void quick_curve_close() {
-    bool begun = false;
+    bool begun = false, closed = false;
     const shape* drawn = nullptr;
     for_each_marked_shape([&](shape* path) { drawn = is_in_hand(path) ? path : drawn; });
     for_each_marked_shape([&](shape* path) {
+        closed = closed || !path->is_open();
         if (!path->is_open() || path->n_points < 2) return;
         if (!std::exchange(begun, true)) begin_item_edit(token_quick_curve_close);
         add_shape_data_swap(path);
@@ -166,8 +168,8 @@ void quick_curve_close() {
         if (path == drawn) paint_closed_path(path); // others keep their own colours
         path_changed(path);
     });
-    constexpr int16_t kChooseShape = 261;
-    if (!begun) return show_hint(kChooseShape);
+    constexpr int16_t kClosedAlready = 350;
+    if (!begun) return show_hint(closed ? kClosedAlready : int16_t{LayerHint::ChooseShape});
     rec_token(token_quick_curve_close);
     rec_new_shape_attributes();
 }

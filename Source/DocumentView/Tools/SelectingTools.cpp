@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Tools/SelectingTools.h"
 
 #include "Platform/Drawing/Regions.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
@@ -129,10 +130,9 @@ class CPathAdjusterTool : public CTool {
     }
 
     void OnMouseDown(const DocEvent& e) override {
-        constexpr int16_t kNothingSelected = 294;
         if (Adjusts(e)) return AdjustLayer(e, true);
         active = frisket_pointer_down(e, true) != 0;
-        if (emptyqueue(&e.canvas->friskets) && !is_selection(e.canvas, nullptr)) show_hint(kNothingSelected);
+        if (emptyqueue(&e.canvas->friskets) && !is_selection(e.canvas, nullptr)) show_hint(LayerHint::SelectFirst);
     }
 
     void OnTrackCursor(const DocEvent& e) override {

@@ -13,6 +13,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
@@ -287,7 +288,9 @@ void set_floater_mask_visibility(cruiser* item) {
 int16_t set_mask_visibility(canvas* doc, mask_entry* entry, bool on) {
     const bool changes = mask_is_visible(entry) != on;
     if (!entry->mask) {
-        if (const int16_t shown = update_canvas_view_mask(); !on && shown != 1) return SysBeep(1), shown;
+        constexpr int16_t kWithOneChannel = 348;
+        if (const int16_t shown = update_canvas_view_mask(); !on && shown != 1)
+            return show_hint(kWithOneChannel), shown;
         doc->view_mask_only = !on;
     } else {
         // A layer shows one mask at a time.

@@ -14,6 +14,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -289,7 +290,8 @@ void save_frisket() {
     canvas* doc = canvas::main_buffer;
     frisket* first =
         doc ? fri_list_traverse(doc->friskets, [](frisket& path) { return !path.has(frisket::kSelected); }) : nullptr;
-    if (!first) return SysBeep(1);
+    constexpr int16_t kOnlyPaths = 347;
+    if (!first) return show_hint(kOnlyPaths);
     constexpr int16_t kNameDialog = 1024, kReplace = 25, kNotSaved = 119;
     std::string name;
     if (NameDialog asking(kNameDialog,
