@@ -153,6 +153,17 @@ void open_at(shape* path, int index) {
     set_open_path(path, points);
 }
 
+// A cut shows only on a chosen shape, and its pieces are then chosen, too.
+void choose_shape_at(const UmbrEditArea& area, fixed_pair place) {
+    shape* point_of = find_control_point(area, place, false).path;
+    shape* path = point_of ? point_of : rt_pick_path(area, place).path;
+    if (!path || owner_of(path)->selected) return;
+    deselect_all_control_points();
+    select_all_control_points_in(owner_of(path));
+    control_point_shape_selection_scan();
+    rec_full_selection_path();
+}
+
 } // namespace
 
 void shapes_pointer_down(const DocEvent& e) {
@@ -262,6 +273,7 @@ void scissors_down(const DocEvent& e) {
     follow_pointer(
         e, {}, [](fixed_pair) {}, nullptr);
     CCursor::set_cursor(kScissorsOpenCursor);
+    choose_shape_at(*e.area, picture_place(e));
     scissors_click(*e.area, picture_place(e));
 }
 
