@@ -140,7 +140,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
         const Fixed dx = current->point->x - start_.x, dy = current->point->y - start_.y;
         touch_.x = start_.x + dx / 2, touch_.y = start_.y + dy / 2;
         touch_.pressure = std::max(touch_.pressure, current->point->pressure);
-        const bool is_dab = std::hypot(part(dx), part(dy)) < size_share(current) * brush_radius();
+        const bool is_dab = std::hypot(part(dx), part(dy)) < 2 * size_share(current) * brush_radius();
         has_marked_ = !changed.Null() && (FillsGaps() || !is_dab);
     }
     Update(changed, false);
