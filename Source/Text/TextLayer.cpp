@@ -165,6 +165,9 @@ text_cruiser* copytext(const text_cruiser* item) {
     copy->CleanLMAttr();
     copy->text = new CText(copy, canvas::main_buffer ? canvas::main_buffer->resolution : item->text->GetResolution());
     copy->text->UnpackData(item->text->PackData(), false);
+    text_parameters as_high = copy->text->Parameters(); // in pixels, like all that comes with it from another picture
+    as_high.point_size *= item->text->GetResolution() / copy->text->GetResolution();
+    copy->text->SetParameters(as_high);
     return copy;
 }
 
