@@ -51,10 +51,8 @@ void copy_into(canvas* target, const std::vector<cruiser*>& items, Point offset)
     redo_floating_picture();
 }
 
-} // namespace
-
+// Copies of the selected layers come to the same places in the other document, moved by an offset.
 void copy_all_selected_floaters(canvas* source, canvas* target, Point offset, bool made_for_this) {
-    if (!target || source != canvas::main_buffer || source == target) return;
     const std::vector<cruiser*> items = selected_floaters();
     let_watercolour_dry(*source); // a copy flows no further
     if (!made_for_this) return copy_into(target, items, offset);
@@ -66,6 +64,7 @@ void copy_all_selected_floaters(canvas* source, canvas* target, Point offset, bo
     free_records<undo_stack_entry>(source->redo_queue, dispose_redo_stack_entry);
 }
 
+// An outline of a picture rectangle's size around a global point; a second call takes it away.
 void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect& picture_rect) {
     const DrawingOverPicture drawing(area);
     GlobalToLocal(&global);
@@ -75,6 +74,38 @@ void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect&
     PenSize(2, 2);
     PenMode(patXor);
     FrameRect(&r);
+}
+
+} // namespace
+
+bool DragToOtherPicture::Follow(Point global) {
+    FlipOutline();
+    other = UmbrEditArea::GetFromPoint(global);
+    if (other && (other->GetCanvas() == from || other->vuvudAzo)) other = nullptr;
+    outline_at = global;
+    FlipOutline();
+    return other;
+}
+
+bool DragToOtherPicture::Finish(bool made_for_this) {
+    FlipOutline();
+    if (other) copy_all_selected_floaters(from, other->GetCanvas(), OntoPage(), made_for_this);
+    return other;
+}
+
+// Copies keep their place, but from a large page that may lie beyond a smaller one: then they come to the pointer.
+Point DragToOtherPicture::OntoPage() const {
+    const Rect page = other->GetCanvas()->whole();
+    if (Rect seen; SectRect(&layers, &page, &seen)) return {};
+    const Point at = DocEvent(other->GetWindow(), outline_at, false, 0).docPoint;
+    Point way;
+    SetPt(&way, std::clamp(at.h, page.left, page.right) - (layers.left + layers.right) / 2,
+          std::clamp(at.v, page.top, page.bottom) - (layers.top + layers.bottom) / 2);
+    return way;
+}
+
+void DragToOtherPicture::FlipOutline() const {
+    if (other) xor_other_edit_win_rect(*other, outline_at, layers);
 }
 
 // --- From other programs

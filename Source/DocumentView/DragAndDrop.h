@@ -6,11 +6,25 @@
 class UmbrEditArea;
 struct canvas;
 
-// Copies of the selected layers come to the same places in the other document, moved by an offset; it becomes the
-// current one. Layers that the last step has made for this go again.
-void copy_all_selected_floaters(canvas* source, canvas* target, Point offset, bool made_for_this);
-// An outline of a picture rectangle's size around a global point; a second call takes it away.
-void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect& picture_rect);
+// A drag that may take copies of the selected layers into another document's window. Their outline follows it there.
+class DragToOtherPicture {
+public:
+    DragToOtherPicture(canvas* from, const Rect& layers) : from(from), layers(layers) {}
+    // False where no other picture is.
+    bool Follow(Point global);
+    // False when it didn't end over one, which becomes the current document. Layers that the last step has made for
+    // this go again.
+    bool Finish(bool made_for_this);
+
+private:
+    Point OntoPage() const;
+    void FlipOutline() const;
+
+    canvas* from;
+    Rect layers;
+    UmbrEditArea* other = nullptr;
+    Point outline_at{};
+};
 
 // A picture or its file that is dropped on the window becomes a layer; files of other kinds are left to be opened.
 void accept_dropped_pictures(WindowRef window, bool accepts);

@@ -64,26 +64,26 @@ void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     if (moves) show_hint_once(kShadowAlone);
 }
 
+Rect RectOfSelected() {
+    Rect all{};
+    for (cruiser* item : selected_floaters()) {
+        Rect covered;
+        compute_item_rect(item, &covered);
+        UnionRect(&all, &covered, &all);
+    }
+    return all;
+}
+
 // Shows the selected layers moved as far as the pointer, or their outline in another document's window.
 class LayerDrag {
 public:
-    explicit LayerDrag(const DocEvent& e) : e(e) {
-        for (cruiser* item : selected_floaters()) {
-            Rect covered;
-            compute_item_rect(item, &covered);
-            UnionRect(&start, &covered, &start);
-        }
-        shown = start;
-    }
+    explicit LayerDrag(const DocEvent& e) : e(e) {}
 
     void Follow(Point local) {
         const Point global = global_point(e.window, local);
-        HideOutline();
+        if (other.Follow(global)) return;
         over_portfolio = is_over_portfolio(global);
-        if (over_portfolio) return other = nullptr, Show(0, 0);
-        other = UmbrEditArea::GetFromPoint(global);
-        if (other == e.area || (other && other->vuvudAzo)) other = nullptr;
-        if (other) return xor_other_edit_win_rect(*other, outline_at = global, start);
+        if (over_portfolio) return Show(0, 0);
 
         moves = moves || is_drag(e, local);
         if (!moves) return;
@@ -99,32 +99,17 @@ public:
     // copies: the press has made some, of layers or of what was selected. in_step: its step of undo takes the move,
     // too.
     void Finish(bool copies, bool in_step) {
-        HideOutline();
         const int16_t dh = std::exchange(drag_delta_x, 0), dv = std::exchange(drag_delta_y, 0);
         inval_picture_rect(e.canvas, &shown);
         inval_picture_rect(e.canvas, &start);
+        if (other.Finish(copies || in_step)) return;
         if (over_portfolio)
             drop_on_portfolio(e.canvas, copies, in_step);
-        else if (other)
-            copy_all_selected_floaters(e.canvas, other->GetCanvas(), OntoOtherPage(), copies || in_step);
         else if (dh || dv)
             move_selected_floaters(e.canvas, dh, dv, !in_step);
     }
 
 private:
-    // Copies keep their place, but from a large page that may lie beyond a smaller one: then they come to the pointer.
-    Point OntoOtherPage() const {
-        const Rect page = other->GetCanvas()->whole();
-        if (Rect seen; SectRect(&start, &page, &seen)) return {};
-        const Point at = DocEvent(other->GetWindow(), outline_at, false, 0).docPoint;
-        Point way;
-        SetPt(&way, std::clamp(at.h, page.left, page.right) - (start.left + start.right) / 2,
-              std::clamp(at.v, page.top, page.bottom) - (start.top + start.bottom) / 2);
-        return way;
-    }
-    void HideOutline() {
-        if (other) xor_other_edit_win_rect(*other, outline_at, start);
-    }
     void Show(int16_t dh, int16_t dv) {
         if (dh == drag_delta_x && dv == drag_delta_y) return;
         Rect moved = start, changed;
@@ -138,10 +123,10 @@ private:
     }
 
     const DocEvent& e;
-    Rect start, shown;
+    const Rect start = RectOfSelected();
+    Rect shown = start;
     bool moves = false, over_portfolio = false;
-    UmbrEditArea* other = nullptr;
-    Point outline_at;
+    DragToOtherPicture other{e.canvas, start};
 };
 
 } // namespace

@@ -349,6 +349,9 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
     Rect held = RowOf(RowAt(area, pressed.v), area);
     held.bottom = std::min(held.bottom, area.bottom);
     bool moves = false, into_portfolio = false;
+    Rect covered;
+    compute_item_rect(item, &covered);
+    DragToOtherPicture other(doc, covered);
     queue* const start = item->prev;
     const auto link = [item](queue* place) {
         if (place == item) return;
@@ -358,9 +361,11 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
     redraw_list();
     const auto follow = [&](Point at) {
         moves = moves || at.v < held.top || at.v >= held.bottom;
-        into_portfolio = is_over_portfolio(global_point(window, at));
-        if (into_portfolio && item->prev != start) link(start), redraw_list();
-        if (!moves || into_portfolio) return;
+        const Point global = global_point(window, at);
+        into_portfolio = is_over_portfolio(global);
+        const bool leaves = other.Follow(global) || into_portfolio;
+        if (leaves && item->prev != start) link(start), redraw_list();
+        if (!moves || leaves) return;
         scroll_to(first_row() + (at.v >= area.bottom) - (at.v < area.top));
         queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), row_count() - 2));
         if (!place) return;
@@ -368,6 +373,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         redraw_list();
     };
     follow_pointer(window, follow, kScrollPause);
+    if (other.Finish(false)) return;
     if (into_portfolio) return keep_in_portfolio(doc, item);
     queue* const end = item->prev;
     if (end == start) return;
