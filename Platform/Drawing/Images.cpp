@@ -100,6 +100,7 @@ std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longes
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true); // a camera held upright
     const QSize size = reader.size();
     if (longestSide > 0 && std::max(size.width(), size.height()) > longestSide)
         reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));

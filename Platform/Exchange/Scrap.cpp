@@ -60,8 +60,7 @@ std::vector<uint8_t> PictureForDesktop(const std::vector<uint8_t>& data) {
     return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
 }
 
-std::vector<uint8_t> PictureFromDesktop(const std::vector<uint8_t>& data) {
-    const auto image = DecodeImage(data);
+std::vector<uint8_t> PictureFromDesktop(const std::optional<ImagePixels>& image) {
     if (!image) return {};
     const OwnedHandle picture(
         reinterpret_cast<Handle>(PictureFromPixels(image->pixels.data(), image->width, image->height, image->width)));
@@ -105,13 +104,17 @@ void ReadFromDesktop() {
     scrap.read = true;
     scrap.flavors.clear();
     Host& host = CurrentHost();
+    if (const std::string file = host.CopiedPictureFile(); !file.empty()) { // its name is offered as text, too
+        scrap.flavors.push_back({kScrapFlavorTypePicture, 0, PictureFromDesktop(ReadImageFile(file))});
+        return;
+    }
     const std::vector<std::string> types = host.ClipboardTypes();
     const auto offers = [&types](std::string_view type) {
         return std::ranges::any_of(types, [type](const std::string& offered) { return offered.starts_with(type); });
     };
     for (const char* type : {kPng, "image/bmp", "image/tiff", "image/jpeg"}) {
         if (!offers(type)) continue;
-        std::vector<uint8_t> picture = PictureFromDesktop(host.ClipboardData(type));
+        std::vector<uint8_t> picture = PictureFromDesktop(DecodeImage(host.ClipboardData(type)));
         if (picture.empty()) continue;
         scrap.flavors.push_back({kScrapFlavorTypePicture, 0, std::move(picture)});
         break;

@@ -14,6 +14,7 @@
 #include <QDropEvent>
 #include <QGuiApplication>
 #include <QIcon>
+#include <QImageReader>
 #include <QInputMethodEvent>
 #include <QLibrary>
 #include <QMimeData>
@@ -629,6 +630,13 @@ public:
         const QByteArray bytes =
             type == "text/plain" ? data->text().toUtf8() : data->data(QString::fromStdString(type));
         return {bytes.begin(), bytes.end()};
+    }
+
+    std::string CopiedPictureFile() override {
+        const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+        for (const QUrl& url : data ? data->urls() : QList<QUrl>())
+            if (!QImageReader::imageFormat(url.toLocalFile()).isEmpty()) return url.toLocalFile().toStdString();
+        return {};
     }
 
     void OfferClipboard(std::vector<std::string> types,

@@ -97,6 +97,8 @@ public:
     // Clipboard contents by MIME type. `provide` makes the bytes when somebody asks for them.
     virtual std::vector<std::string> ClipboardTypes() = 0;
     virtual std::vector<uint8_t> ClipboardData(const std::string& type) = 0;
+    // A picture's file that was copied in a file manager; empty when there is none.
+    virtual std::string CopiedPictureFile() { return {}; }
     virtual void OfferClipboard(std::vector<std::string> types,
                                 std::function<std::vector<uint8_t>(const std::string& type)> provide) = 0;
 };
