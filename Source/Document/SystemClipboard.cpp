@@ -4,12 +4,14 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
+#include "RIPLib/Source/Combine/ColourModels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/SelectionState.h"
@@ -75,13 +77,38 @@ PicHandle PictureOf(layer& item) {
     return PictureFromPixels(picture.pixels.data(), width, RectHeightOf(picture.area), width);
 }
 
+// What is seen of a group, a shape or a text, which stays one in this program alone.
+PicHandle PictureOfSeen(cruiser& item) {
+    const Rect area = bounds_with_members(&item);
+    const int width = RectWidthOf(area), height = RectHeightOf(area);
+    if (std::max(width, height) > kLargestSide) return nullptr;
+    cruiser_group shown;
+    insqueue(&shown.children, &item);
+    std::vector<uint32_t> pixels(static_cast<size_t>(height) * width), on_white(width);
+    for (int y = 0; y < height; ++y) {
+        const std::span row(&pixels[static_cast<size_t>(y) * width], width);
+        std::ranges::fill(on_white, kWhitePixel);
+        lay_group(&shown, static_cast<int16_t>(area.top + y), area.left, row);
+        lay_group(&shown, static_cast<int16_t>(area.top + y), area.left, on_white);
+        for (int x = 0; x < width; ++x) { // the less it covers, the more the two differ
+            const CPixel seen(row[x]);
+            const int cover = std::clamp(255 - CPixel(on_white[x]).Green() + seen.Green(), 0, 255);
+            const uint32_t own = RIP_unpremultiply_alpha(cover / 255.0f, seen.Red() / 255.0f, seen.Green() / 255.0f,
+                                                         seen.Blue() / 255.0f);
+            row[x] = with_top_byte(cover ? own : new_picture.paper_color, cover);
+        }
+    }
+    remqueue(&item);
+    return PictureFromPixels(pixels.data(), width, height, width);
+}
+
 OSStatus KeepPromise(ScrapRef scrap, ScrapFlavorType flavor, void*) {
     constexpr int16_t kCannotGive = 63;
     private_scrap_write = false;
-    auto* item = dynamic_cast<layer*>(scrap_cruiser); // groups, shapes and texts stay in this program
-    if (flavor != kScrapFlavorTypePicture || !item) return noTypeErr;
+    if (flavor != kScrapFlavorTypePicture || !scrap_cruiser) return noTypeErr;
     const WaitCursor wait;
-    const PicHandle picture = PictureOf(*item);
+    auto* item = dynamic_cast<layer*>(scrap_cruiser);
+    const PicHandle picture = item ? PictureOf(*item) : PictureOfSeen(*scrap_cruiser);
     if (!picture) {
         stop_alert(kCannotGive);
         return memFullErr;

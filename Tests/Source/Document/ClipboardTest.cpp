@@ -3,6 +3,7 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
+#include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/ClipboardCommands.h"
@@ -17,6 +18,15 @@ protected:
         ScrapRef scrap = nullptr;
         GetCurrentScrap(&scrap);
         return scrap;
+    }
+
+    // What another program gets.
+    static std::optional<ImagePixels> CopiedPicture() {
+        int32_t size = 0;
+        if (GetScrapFlavorSize(Scrap(), kScrapFlavorTypePicture, &size) != noErr) return {};
+        const OwnedHandle data(NewHandle(size));
+        if (GetScrapFlavorData(Scrap(), kScrapFlavorTypePicture, &size, *data.get()) != noErr) return {};
+        return PixelsFromPicture(reinterpret_cast<PicHandle>(data.get()));
     }
 };
 
@@ -34,12 +44,7 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     set_floating_picture(doc, item);
     ASSERT_TRUE(copy());
 
-    int32_t size = 0;
-    ASSERT_EQ(GetScrapFlavorSize(Scrap(), kScrapFlavorTypePicture, &size), noErr);
-    const Handle data = NewHandle(size);
-    ASSERT_EQ(GetScrapFlavorData(Scrap(), kScrapFlavorTypePicture, &size, *data), noErr);
-    const auto image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
-    DisposeHandle(data);
+    const auto image = CopiedPicture();
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 30);
     EXPECT_EQ(image->height, 24) << "with what floats on it";
@@ -52,20 +57,22 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     EXPECT_NE(scrap_cruiser, nullptr) << "its own picture is not read back";
 }
 
-TEST_F(ClipboardTest, AGroupIsForThisProgramAlone) {
-    const ScopedValue logged(NoAlerts, true);
-    const int alerts = alerts_so_far();
+TEST_F(ClipboardTest, OtherProgramsGetAPictureOfAGroupAsItIsSeen) {
     canvas* doc = Open(50, 80);
     cruiser_group* group = make_empty_cruiser_group();
     insqueue(&doc->children, group);
-    AddLayer({10, 10, 30, 40}, 0x3060C0, group);
+    Fill(AddLayer({10, 10, 30, 40}, 0x3060C0, group), {10, 10, 11, 40}, 0x80FF0000);
+    show_item(doc, AddLayer({10, 10, 20, 40}, 0xA02040, group), false);
     set_floating_picture(doc, group);
     ASSERT_TRUE(copy());
-    int32_t size = 0;
-    EXPECT_NE(GetScrapFlavorSize(Scrap(), kScrapFlavorTypePicture, &size), noErr);
-    EXPECT_EQ(alerts_so_far(), alerts);
+    const auto image = CopiedPicture();
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->width, 30);
+    EXPECT_EQ(image->height, 20);
+    EXPECT_EQ(image->pixels[5], 0x7FFF0000U);
+    EXPECT_EQ(image->pixels[30 + 5], 0xFF3060C0U);
     update_private_scrap();
-    EXPECT_NE(scrap_cruiser, nullptr);
+    EXPECT_EQ(scrap_cruiser->kind, CruiserKind::Group) << "here it stays one";
 }
 
 TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesALayerAsClearAsItIs) {
