@@ -292,8 +292,9 @@ void do_file_revert(bool noConfirm) {
         return;
     }
     FSSpec file;
-    const OSErr found = SpecFromPath(doc->getFullPathPOSIX().UTF8(), &file);
-    if (found != noErr && found != fnfErr) return; // of a file that has gone the reader tells the user
+    const std::string path = doc->getFullPathPOSIX().UTF8();
+    const OSErr found = SpecFromPath(path, &file); // of a file that has gone the reader tells the user
+    if (found != noErr && found != fnfErr) return void(say_of_file(kFileGone, path.c_str()));
     has_selection = false;
     // It is read as a document of its own, so that this one stays when the file can't be read.
     canvas* saved = read_file(&file, {.although_open = true, .add_to_recent = false});
