@@ -35,7 +35,7 @@ multiframe_file* frame_chan = nullptr;
 
 namespace {
 
-enum Message : int16_t { kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable };
+enum Message : int16_t { kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable, kOnlyFirstFrame = 936 };
 constexpr uint32_t kWhite = 0xFFFFFFFF;
 constexpr int kThumbWidth = 89, kThumbHeight = 67;
 
@@ -261,7 +261,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     canvas* doc = canvas::main_buffer;
     auto frames = std::make_unique<multiframe_file>();
     frames->file = FrameFile::Open(path, fsRdWrPerm);
-    if (!frames->file) return say_of_file(kNotWritable, path.c_str()), false;
+    if (!frames->file) return say_of_file(kOnlyFirstFrame, path.c_str()), false;
     const int height = frames->file->Header().height, width = frames->file->Header().width;
     if (height != doc->height || width != doc->width) return say_of_file(kNoMovie, path.c_str()), false;
     frames->path = path;
