@@ -54,28 +54,27 @@ Rect in_document(Rect r) {
     return r;
 }
 
-// A stretch widened evenly to the room there is, within the page.
-std::pair<int, int> widened(int from, int to, int room, int page) {
-    const int first = std::min(0, from), last = std::max(page, to);
-    if (last - first <= room) return {first, last};
-    const int start = std::clamp(from - (room - (to - from)) / 2, first, last - room);
-    return {start, start + room};
+// Where the pane begins along one axis: its middle stays on the source, and all of it on the page.
+int place_pane(int& offset, std::pair<int, int> source, std::pair<int, int> page, int length) {
+    const auto [from, to] = source;
+    const int start = std::clamp(from + offset, from - length / 2, to - length / 2);
+    offset = std::clamp(start, page.first, page.second - length) - from;
+    return from + offset;
 }
 
-// Keeps the pane within the source.
 void find_shown_part() {
-    const int width = std::min(RectWidthOf(state.source), RectWidthOf(state.pane));
-    const int height = std::min(RectHeightOf(state.source), RectHeightOf(state.pane));
-    state.offset_h = std::clamp(state.offset_h, 0, RectWidthOf(state.source) - width);
-    state.offset_v = std::clamp(state.offset_v, 0, RectHeightOf(state.source) - height);
-    SetRect(&state.shown, 0, 0, width, height);
-    OffsetRect(&state.shown, state.source.left + state.offset_h, state.source.top + state.offset_v);
-    state.seen = in_document(state.shown);
+    const Rect source = in_document(state.source);
     const canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    const auto [left, right] = widened(state.seen.left, state.seen.right, RectWidthOf(state.pane), doc->width);
-    const auto [top, bottom] = widened(state.seen.top, state.seen.bottom, RectHeightOf(state.pane), doc->height);
-    SetRect(&state.seen, left, top, right, bottom);
+    const Rect sheet = doc ? doc->whole() : source;
+    Rect page;
+    UnionRect(&sheet, &source, &page);
+    const int width = std::min(RectWidthOf(page), RectWidthOf(state.pane));
+    const int height = std::min(RectHeightOf(page), RectHeightOf(state.pane));
+    const int left = place_pane(state.offset_h, {source.left, source.right}, {page.left, page.right}, width);
+    const int top = place_pane(state.offset_v, {source.top, source.bottom}, {page.top, page.bottom}, height);
+    state.seen = make_rect(top, left, top + height, left + width);
+    SectRect(&state.seen, &source, &state.shown);
+    OffsetRect(&state.shown, -preview_p->offset_h, -preview_p->offset_v);
 }
 
 // How much there is to work on at this place, above all in its middle: paint, and where it is selected.
@@ -90,9 +89,12 @@ int64_t work_in_pane(const canvas* selected) {
         if (!preview_p->is_document)
             preview_p->color_plane->pb_get_extended(state.shown.top + y, state.shown.left, width, paint.data());
         if (selected) selected->color_plane->pb_get_extended(place.top + y, place.left, width, selection.data());
-        for (int x = 0; x < width; x += kStep)
-            work += int64_t{255 - top_byte(paint[x])} * selected_amount(selection[x]) * std::min(x, width - x) *
-                    std::min(y, height - y);
+        const int down = place.top - state.seen.top + y;
+        for (int x = 0; x < width; x += kStep) {
+            const int across = place.left - state.seen.left + x;
+            work += int64_t{255 - top_byte(paint[x])} * selected_amount(selection[x]) *
+                    std::min(across, seen_width() - across) * std::min(down, seen_height() - down);
+        }
     }
     return work;
 }
@@ -104,9 +106,9 @@ void find_first_place(canvas* doc) {
     if (!selected && preview_p->is_document) return; // there is something everywhere
     std::pair best(state.offset_h, state.offset_v);
     int64_t most = 2 * work_in_pane(selected);
-    const int across = std::max(1, shown_width() / 2), down = std::max(1, shown_height() / 2);
-    for (int v = 0; v < RectHeightOf(state.source); v += down)
-        for (int h = 0; h < RectWidthOf(state.source); h += across) {
+    const int across = std::max(1, seen_width() / 2), down = std::max(1, seen_height() / 2);
+    for (int v = -down; v < RectHeightOf(state.source); v += down)
+        for (int h = -across; h < RectWidthOf(state.source); h += across) {
             state.offset_h = h, state.offset_v = v;
             const int64_t work = work_in_pane(selected);
             if (work > most) most = work, best = {state.offset_h, state.offset_v};
@@ -200,8 +202,8 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     state.whole_picture = whole ? p : nullptr;
     state.modifies_mask = modifies_mask;
     state.composited = composited;
-    state.offset_h = std::max(0, RectWidthOf(*source) / 2 - RectWidthOf(*pane) / 2);
-    state.offset_v = std::max(0, RectHeightOf(*source) / 2 - RectHeightOf(*pane) / 2);
+    state.offset_h = RectWidthOf(*source) / 2 - RectWidthOf(*pane) / 2;
+    state.offset_v = RectHeightOf(*source) / 2 - RectHeightOf(*pane) / 2;
     state.mask_byte = 3;
     preview_error = preview_gets_dropper = false;
     if (!p) return true;

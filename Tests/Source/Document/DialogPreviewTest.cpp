@@ -53,14 +53,13 @@ TEST_F(DialogPreview, ShowsWhatTheDocumentWouldShow) {
     EXPECT_EQ(first, (Rect{25, 30, 65, 80})) << "the middle of the layer";
     compare(first);
 
-    // The picture follows the hand, up to the layer's edge.
+    // The picture follows the hand, beyond the layer's edge to that of the page.
     EventRecord press;
     press.where = {20, 20};
     PlayDrag(GetDialogWindow(dialog), press.where, {27, 500});
     preview_mouse_down(press);
-    const Rect second = render();
-    EXPECT_EQ(second, (Rect{18, 10, 58, 60}));
-    compare(second);
+    EXPECT_EQ(render(), (Rect{18, 10, 58, 50})) << "what the effect changes";
+    compare({18, 0, 58, 50});
     uint32_t pixel = 7;
     EXPECT_FALSE(preview_get_pixel({5, 5}, &pixel));
     preview_term();
