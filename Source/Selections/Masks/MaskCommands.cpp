@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPopups.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -244,9 +245,10 @@ void do_copy_mask() {
 void do_copy_to_floater_mask() {
     const mask_entry* source = selected_entry();
     cruiser* current = active_item();
+    constexpr int16_t kChooseBoth = 351;
     if (!is_channel(source) || !current ||
         (current->kind != CruiserKind::Layer && current->kind != CruiserKind::WaterColor))
-        return;
+        return show_hint(kChooseBoth);
     canvas* doc = canvas::main_buffer;
     auto* item = static_cast<layer*>(current);
     const Rect r = item->bounds, extent = mask_extent(doc, *source);
