@@ -292,7 +292,7 @@ void PB_update_grid_controls() {
 
 void add_perspective_rows(ControlTables& t) {
     grid_def& grid = global_grid_definition;
-    const auto set_spacing = [&](Fixed value) { grid.persp_spacing = to_count(value), force_redraw(); };
+    const auto set_spacing = [&](Fixed value) { grid.persp_spacing = to_count(value), PB_update_grid_controls(); };
     t.fixed("Perspective Grid Spacing", set_spacing);
     t.slider(
         "Perspective Grid Spacing", [=] { set_spacing(g_GridSpacingSliderValue); },
