@@ -76,8 +76,10 @@ void end_recording_session(session_channel* channel) {
         stop_alert(kDiskErrorMessage);
         return;
     }
+    constexpr int16_t kDeleteRecording = 936;
     Str255 name = {};
-    if (!choose_session_name(name, kScriptSession)) return delete_last_recording(channel);
+    while (!choose_session_name(name, kScriptSession))
+        if (caution_alrt(kDeleteRecording) == 1) return delete_last_recording(channel);
     delete_session(name);
     name_session(*channel, name, false);
     SetPascal(cur_session_name, TextOf(name));
