@@ -26,9 +26,9 @@ static std::vector<uint32_t> distinct(std::span<const uint32_t> colours) {
     return kept;
 }
 
-bool make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of) {
+void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of) {
     constexpr int16_t kBits = 5;
-    if (rows < 1 || !init_quantize(kBits)) return false;
+    if (rows < 1 || !init_quantize(kBits)) return;
     std::array<uint32_t, 256> colours;
     for (int row = 0; row < rows; ++row) {
         const std::span<const uint32_t> seen = colours_of(row);
@@ -37,7 +37,10 @@ bool make_color_set_of(int rows, const std::function<std::span<const uint32_t>(i
     }
     const bool found = do_median_cut(colours.data(), colours.size(), kBits);
     term_quantize();
-    return found && add_colors_to_set(distinct(colours));
+    if (!found || !add_colors_to_set(distinct(colours))) return;
+    // As many as the card shows at once are large enough to hit with ease.
+    constexpr int16_t kInSight = 40, kLarge = 16;
+    if (n_colors_in_set <= kInSight) colorset_set_swatch_size(kLarge, kLarge);
 }
 
 void CMDMakeImageColorSet(const CMDParams&) {
@@ -45,14 +48,11 @@ void CMDMakeImageColorSet(const CMDParams&) {
     if (!doc) return;
     composite_start();
     std::vector<uint32_t> pixels(static_cast<size_t>(doc->width));
-    const bool made = make_color_set_of(doc->height, [&](int row) {
+    make_color_set_of(doc->height, [&](int row) {
         const Rect area{static_cast<int16_t>(row), 0, static_cast<int16_t>(row + 1), doc->width};
         pb_get_composited_bitmap(doc, pixels.data(), 1, doc->width, &area);
         for (uint32_t& pixel : pixels)
             pixel &= 0xFFFFFF;
         return std::span<const uint32_t>(pixels);
     });
-    // As many as the card shows at once are large enough to hit with ease.
-    constexpr int16_t kInSight = 40, kLarge = 16;
-    if (made && n_colors_in_set <= kInSight) colorset_set_swatch_size(kLarge, kLarge);
 }

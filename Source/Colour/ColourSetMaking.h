@@ -5,5 +5,5 @@
 #include <functional>
 #include <span>
 
-// A new set of the colours that stand for those of all rows, none nearly like another; false when none was made.
-bool make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of);
+// A new set of the colours that stand for those of all rows, none nearly like another.
+void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of);
