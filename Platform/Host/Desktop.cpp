@@ -55,6 +55,12 @@ uint8_t ModifierBits(Qt::KeyboardModifiers modifiers) {
     return bits;
 }
 
+// For what the desktop tells without the keys that are held.
+HostInput WithHeldKeys(HostInput input) {
+    input.modifiers = UserKeys().Modifiers(ModifierBits(QGuiApplication::queryKeyboardModifiers()));
+    return input;
+}
+
 uint8_t ModifierOfKey(int key) {
     switch (key) {
     case Qt::Key_Shift:
@@ -279,12 +285,12 @@ protected:
         }
         case QEvent::Enter: // the hand may rest there
             pointer = static_cast<QEnterEvent*>(event)->position();
-            Add(Make(Kind::pointerMove));
+            Add(WithHeldKeys(Make(Kind::pointerMove)));
             break;
         case QEvent::Leave: // nothing lies under the pointer any more
             LoseButton();
             pointer = {-1, -1};
-            Add(Make(Kind::pointerMove));
+            Add(WithHeldKeys(Make(Kind::pointerMove)));
             break;
         case QEvent::FocusIn:
             Add(Make(Kind::activate));
@@ -500,10 +506,8 @@ public:
             window_->Add(std::move(input));
         }
         // A modifier that is held at the start means something, and no event tells of it.
-        if (const uint8_t held = ModifierBits(QGuiApplication::queryKeyboardModifiers())) {
-            HostInput input = window_->Make(Kind::keyDown);
+        if (HostInput input = WithHeldKeys(window_->Make(Kind::keyDown)); input.modifiers) {
             input.keyCode = 0xFF;
-            input.modifiers = UserKeys().Modifiers(held);
             window_->Add(std::move(input));
         }
         if (doorbell_.Descriptor() >= 0) {

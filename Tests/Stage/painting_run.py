@@ -24,8 +24,14 @@ def main():
         home.mkdir()
         home.chmod(0o777)
         environment = {name: value for name, value in display.environment.items() if not name.startswith("XDG_")}
+        # Without any client the server forgets the key.
+        hand = subprocess.Popen(["xdotool", *"mousemove 300 400 keydown shift sleep 60".split()], env=display.environment)
+        time.sleep(0.3)
         program = subprocess.Popen([prefix / "bin/umbrane"], cwd=home, env=dict(environment, HOME=home), **NOBODY)
         try:
+            keep_workspaces(display)
+            hand.kill()
+            hand.wait()
             work(display)
             end_session(display, program)
             if not list(home.rglob("Untitled*.rif")):
@@ -35,9 +41,18 @@ def main():
             program.wait()
 
 
+def keep_workspaces(screen):
+    """With Shift held the program asks whether to start as new. Its blue button keeps everything."""
+    def is_blue():
+        return screen.pixel(842, 468)[2] > 200
+    wait_for(is_blue, "the program asks")
+    time.sleep(0.3)
+    screen.user("keyup", "shift", "key", "Return")
+    wait_for(lambda: not is_blue(), "the program goes on")
+
+
 def work(screen):
     user = screen.user
-    wait_for(lambda: screen.pixel(300, 400) != (0, 0, 0), "the program is there")
     time.sleep(0.5)
     user("key", "ctrl+n")
     time.sleep(0.5)
