@@ -3,6 +3,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
@@ -84,6 +85,16 @@ void tell_if_nothing_is_wet() {
     if (bdef.pen_type == PenMethod::DigitalWetRemoveDensity && (!wet || wet->AllDry())) show_hint(kAllIsDry);
 }
 
+// White watercolour adds water, but no paint.
+void tell_if_white_is_water() {
+    constexpr int16_t kWhiteIsWater = 360;
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    const bool lifts =
+        bdef.pen_type == PenMethod::WetRemoveDensity || bdef.pen_type == PenMethod::DigitalWetRemoveDensity;
+    const bool paints = (bdef.is_wet_brush() || bdef.is_digital_wet_brush()) && !lifts;
+    if (paints && fore_rgb_color == kWhite && !brush_clones()) show_hint_once(kWhiteIsWater);
+}
+
 bool is_white(const picture_database& mask, const Rect& area) {
     constexpr uint8_t kWhite = 255;
     std::vector<uint8_t> row(RectWidthOf(area), kWhite); // as is what lies beyond the mask
@@ -132,6 +143,7 @@ void tell_if_stroke_surprises() {
     tell_if_without_paint();
     tell_if_nothing_to_lift();
     tell_if_nothing_is_wet();
+    tell_if_white_is_water();
     tell_if_mask_stays_white();
     tell_if_stamp_has_no_source();
     tell_if_source_is_another();
