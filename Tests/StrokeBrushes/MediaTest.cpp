@@ -254,6 +254,8 @@ TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
     Take(DabType::CamelHair);
     host.stroke({host.point(440, 300)});
     EXPECT_GT(PaintedRows(440), 5);
+    for (int h = 437; h < 444; ++h)
+        EXPECT_LT(host.document.pixel(h, 300) & 255, 128u) << h;
     Line(20, 100, 400, 100, 0);
     EXPECT_LT(PaintedRows(150), PaintedRows(260));
     EXPECT_LT(PaintedRows(260), PaintedRows(370));

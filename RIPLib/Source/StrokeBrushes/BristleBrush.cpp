@@ -165,13 +165,18 @@ std::vector<CVector2D> CBristleBrush::WayOfTouch() const {
 // place, and so meets its neighbours; those that stand apart only go to and fro.
 void CBristleBrush::PaintTouch() {
     if (has_marked_ || brush().is_deformable_brush() || bristles_.empty() || !line_) return;
+    BrushTrackingState from{.point = &touch_};
+    ComputeBristles(nullptr, &from, false);
+    PrintBristles();
+}
+
+void CBristleBrush::PrintBristles() {
     CRect changed;
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_);
-    BrushTrackingState from{.point = &touch_};
-    ComputeBristles(nullptr, &from, false);
+    std::vector<CPoint2D> stands;
     for (TBristlePoint& bristle : bristles_) {
-        bristle.previous = bristle.ink.at = bristle.current;
+        stands.push_back(bristle.previous = bristle.ink.at = bristle.current);
         bristle.ink.size = 0; // the first drop falls at once
     }
     touching_ = true;
@@ -181,7 +186,8 @@ void CBristleBrush::PaintTouch() {
         after.x += to_fixed(place.x);
         after.y += to_fixed(place.y);
         BrushTrackingState last{.point = &before}, next{.point = &after, .dir_h = kFixedOne};
-        ComputeBristles(&last, &next, false);
+        for (size_t i = 0; i < stands.size(); ++i)
+            bristles_[i].current = stands[i] + place;
         PaintNextPoint(&last, &next, false, changed);
         before = after;
     }
@@ -189,17 +195,15 @@ void CBristleBrush::PaintTouch() {
     Update(changed, false);
 }
 
-void CBristleBrush::FinishBending(CRect& changed) {
+void CBristleBrush::FinishBending() {
     if (!brush().is_deformable_brush() || bristles_.empty() || !line_) return;
-    line_.emplace(target_picture_, target_canvas_, &below_);
-    DeformableMediaEndStroke(bristles_, changed);
-    Update(changed, false);
+    if (DeformableMediaTouches(bristles_)) PrintBristles();
     UpdateDeformableMedia(bristles_, nullptr, false);
     line_.reset();
 }
 
 void CBristleBrush::EndStroke(CRect& changed) {
-    FinishBending(changed);
+    FinishBending();
     PaintTouch();
     changed.Nullify();
     line_.reset();

@@ -91,8 +91,9 @@ protected:
     // Its line from the old colour to the present one, in colour and depth.
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
-    void FinishBending(CRect& changed);
-    void PaintTouch(); // at the end of a stroke that has left no mark, or is shorter than the brush is wide
+    void FinishBending();
+    void PaintTouch();    // at the end of a stroke that has left no mark, or is shorter than the brush is wide
+    void PrintBristles(); // where they stand
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 

@@ -120,15 +120,15 @@ void CDeformableBristleBrush::DeformableMediaNextPoint(Bristles bristles, BrushT
     const CPoint2D place = PlaneCorner().PlaceOf(*current->point);
     way_ += std::hypot(place.x - last_place_.x, place.y - last_place_.y);
     last_place_ = place;
+    first_point_.pressure = std::max(first_point_.pressure, current->point->pressure); // should it be but a touch
     UpdateDeformableMedia(bristles, current, false);
     if (points_ == 1) PaintFirstPoint(previous, current);
     if (points_ > 1) PaintNextPoint(previous, current, sample, changed);
     ++points_;
 }
 
-// A stroke that ended before its first paint is a touch of the brush: the tips spread as the pressure comes.
-void CDeformableBristleBrush::DeformableMediaEndStroke(Bristles bristles, CRect& changed) {
-    if (points_ > 2) return;
+bool CDeformableBristleBrush::DeformableMediaTouches(Bristles bristles) {
+    if (points_ > 2) return false;
     BrushSavePnt lifted = first_point_;
     lifted.pressure = 0;
     BrushTrackingState touch = first_state_;
@@ -139,5 +139,5 @@ void CDeformableBristleBrush::DeformableMediaEndStroke(Bristles bristles, CRect&
     touch.point = &first_point_;
     points_ = warm_up_points_;
     UpdateDeformableMedia(bristles, &touch, false);
-    PaintNextPoint(&touch, &touch, false, changed);
+    return true;
 }

@@ -45,7 +45,8 @@ protected:
     void DeformableMediaFirstPoint(Bristles, BrushTrackingState* current);
     void DeformableMediaNextPoint(Bristles, BrushTrackingState* previous, BrushTrackingState* current, bool sample,
                                   CRect& changed);
-    void DeformableMediaEndStroke(Bristles, CRect& changed);
+    // A stroke that ends before its first paint is a touch: puts the tips where they spread under the pressure.
+    bool DeformableMediaTouches(Bristles);
 
 private:
     double WarmedUp() const; // 0 to 1
