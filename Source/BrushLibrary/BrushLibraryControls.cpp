@@ -3,11 +3,14 @@
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/NewBrush.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Hints.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
@@ -90,5 +93,11 @@ void CMDTrackerClearAll(const CMDParams&) {
 }
 
 void CMDTrackerLockSelected(const CMDParams&) {
-    if (const auto& favourites = get_tracker_buddy("favorites")) favourites->addCurrentBrush();
+    constexpr int16_t kKeptAlready = 352, kOnlyBrushes = 353;
+    const auto& favourites = get_tracker_buddy("favorites");
+    if (!favourites) return;
+    if (Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool())
+        return show_hint(kOnlyBrushes);
+    if (favourites->CheckForDuplicate(bdef)) return show_hint(kKeptAlready);
+    favourites->addCurrentBrush();
 }
