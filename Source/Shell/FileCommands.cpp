@@ -195,6 +195,7 @@ bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
     } else {
         FSRef file;
         const bool ask = askWhenMissing && getCanvasFSRef(doc, &file) != noErr;
+        if (ask && doc->save_state) say_of_file(kFileGone, doc->getFullPathPOSIX().UTF8().c_str());
         if (!write_file(doc, ask, keeps_channels(*doc), warnLosses)) return false;
         document_was_saved(*doc);
     }
