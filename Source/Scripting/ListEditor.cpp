@@ -6,6 +6,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
@@ -289,8 +290,9 @@ void cut_script_btn_proc() {
 }
 
 void paste_script_btn_proc() {
+    constexpr int16_t kWhere = 221;
     if (!script_is_shown() || !script_list_has_scrap()) return;
-    if (!rows.empty() && std::ranges::count_if(rows, &Row::selected) != 1) return;
+    if (!rows.empty() && std::ranges::count_if(rows, &Row::selected) != 1) return show_hint(kWhere);
     const int32_t place = rows.empty() ? 0 : selected_runs()[0].from;
     deselect_script_proc();
     change_script([place](Bytes& script) { return splice(script, {place, place}, script_list_scrap); });
