@@ -290,7 +290,7 @@ int16_t set_mask_visibility(canvas* doc, mask_entry* entry, bool on) {
     if (!entry->mask) {
         constexpr int16_t kWithOneChannel = 348;
         if (const int16_t shown = update_canvas_view_mask(); !on && shown != 1)
-            return show_hint(kWithOneChannel), shown;
+            return SysBeep(1), show_hint(kWithOneChannel), shown;
         doc->view_mask_only = !on;
     } else {
         // A layer shows one mask at a time.
