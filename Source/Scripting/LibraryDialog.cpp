@@ -167,6 +167,7 @@ private:
         LUpdate(&all, list);
     }
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        constexpr int16_t kDeleteScript = 937;
         const named_session* script = Selected();
         switch (item) {
         case kList: {
@@ -178,6 +179,8 @@ private:
             return twice && Selected() ? DialogChoice::Ok : DialogChoice::None;
         }
         case kDelete:
+            ParamText(PStr(display_string(script->name)), nullptr, nullptr, nullptr);
+            if (caution_alrt(kDeleteScript) != 1) return DialogChoice::None;
             delete_session(PStr(script->name));
             redo_scripts();
             ListScripts();
