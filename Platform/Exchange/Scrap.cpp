@@ -12,11 +12,12 @@ namespace {
 constexpr const char* kPlainText = "text/plain";
 constexpr const char* kUnicodeText = "text/plain;charset=utf-8";
 constexpr const char* kPng = "image/png";
+constexpr const char* kPictures[] = {kPng, "image/bmp", "image/tiff", "image/jpeg"};
 
 struct Flavor {
     ScrapFlavorType type = 0;
     uint32_t flags = 0;
-    std::optional<std::vector<uint8_t>> data; // none: promised
+    std::optional<std::vector<uint8_t>> data; // none: made when somebody asks
 };
 
 struct {
@@ -60,7 +61,22 @@ std::vector<uint8_t> PictureForDesktop(const std::vector<uint8_t>& data) {
     return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
 }
 
-std::vector<uint8_t> PictureFromDesktop(const std::optional<ImagePixels>& image) {
+bool Offers(const std::vector<std::string>& types, std::string_view type) {
+    return std::ranges::any_of(types, [type](const std::string& offered) { return offered.starts_with(type); });
+}
+
+std::optional<ImagePixels> ImageFromDesktop() {
+    Host& host = CurrentHost();
+    if (const std::string file = host.CopiedPictureFile(); !file.empty()) return ReadImageFile(file);
+    const std::vector<std::string> types = host.ClipboardTypes();
+    for (const char* type : kPictures)
+        if (Offers(types, type))
+            if (auto image = DecodeImage(host.ClipboardData(type))) return image;
+    return {};
+}
+
+std::vector<uint8_t> PictureFromDesktop() {
+    const std::optional<ImagePixels> image = ImageFromDesktop();
     if (!image) return {};
     const OwnedHandle picture(
         reinterpret_cast<Handle>(PictureFromPixels(image->pixels.data(), image->width, image->height, image->width)));
@@ -73,10 +89,12 @@ Flavor* Find(ScrapFlavorType type) {
     return found == scrap.flavors.end() ? nullptr : &*found;
 }
 
-// The data, asked from the promise keeper when it is still owed; null when there is none.
+// The data, from another program or the promise keeper when it is still owed; null when there is none.
 const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
     Flavor* flavor = Find(type);
-    if (flavor && !flavor->data && scrap.keeper) {
+    if (flavor && !flavor->data && !scrap.own) {
+        flavor->data = PictureFromDesktop();
+    } else if (flavor && !flavor->data && scrap.keeper) {
         scrap.keeper(Reference(), type, const_cast<void*>(scrap.keeperData));
         flavor = Find(type);
     }
@@ -104,22 +122,11 @@ void ReadFromDesktop() {
     scrap.read = true;
     scrap.flavors.clear();
     Host& host = CurrentHost();
-    if (const std::string file = host.CopiedPictureFile(); !file.empty()) { // its name is offered as text, too
-        scrap.flavors.push_back({kScrapFlavorTypePicture, 0, PictureFromDesktop(ReadImageFile(file))});
-        return;
-    }
+    const bool file = !host.CopiedPictureFile().empty();
     const std::vector<std::string> types = host.ClipboardTypes();
-    const auto offers = [&types](std::string_view type) {
-        return std::ranges::any_of(types, [type](const std::string& offered) { return offered.starts_with(type); });
-    };
-    for (const char* type : {kPng, "image/bmp", "image/tiff", "image/jpeg"}) {
-        if (!offers(type)) continue;
-        std::vector<uint8_t> picture = PictureFromDesktop(DecodeImage(host.ClipboardData(type)));
-        if (picture.empty()) continue;
-        scrap.flavors.push_back({kScrapFlavorTypePicture, 0, std::move(picture)});
-        break;
-    }
-    if (!offers(kPlainText)) return;
+    if (file || std::ranges::any_of(kPictures, [&](const char* type) { return Offers(types, type); }))
+        scrap.flavors.push_back({kScrapFlavorTypePicture, 0, {}});
+    if (file || !Offers(types, kPlainText)) return; // a file's name is offered as text
     const std::string text = TextFromDesktop(host.ClipboardData(kPlainText));
     scrap.flavors.push_back({kScrapFlavorTypeText, 0, Bytes(MacRomanFromUTF8(text))});
     if (!FitsMacRoman(text)) scrap.flavors.push_back({kScrapFlavorTypeUTF8, 0, Bytes(text)});
@@ -142,6 +149,14 @@ void ClipboardChanged() {
 OSStatus GetCurrentScrap(ScrapRef* reference) {
     GlanceAtDesktop();
     *reference = Reference();
+    return noErr;
+}
+
+OSStatus GetScrapFlavorFlags(ScrapRef reference, ScrapFlavorType type, uint32_t* flags) {
+    if (!IsCurrent(reference)) return internalScrapErr;
+    const Flavor* flavor = Find(type);
+    if (!flavor) return noTypeErr;
+    *flags = flavor->flags;
     return noErr;
 }
 

@@ -18,6 +18,8 @@ inline constexpr OSStatus noTypeErr = -102;
 inline constexpr OSStatus internalScrapErr = -4988;
 
 OSStatus GetCurrentScrap(ScrapRef* scrap);
+// Tells whether the flavour is there without making its data, which can take seconds.
+OSStatus GetScrapFlavorFlags(ScrapRef scrap, ScrapFlavorType flavor, uint32_t* flags);
 OSStatus GetScrapFlavorSize(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size);
 // Copies at most `size` bytes and tells the flavour's full size.
 OSStatus GetScrapFlavorData(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size, void* data);

@@ -371,7 +371,7 @@ bool paste(bool at_position, int16_t left, int16_t top) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return false;
     if (goes_to_text(doc, token_paste)) return true;
-    if (!scrap_cruiser) return false;
+    if (!read_copied_picture() || !scrap_cruiser) return false;
     const WaitCursor wait;
     Rect target;
     compute_item_rect(scrap_cruiser, &target);
@@ -394,7 +394,7 @@ bool paste(bool at_position, int16_t left, int16_t top) {
 
 bool paste_into_new_picture() {
     constexpr int16_t kCannotPaste = 64;
-    if (!scrap_cruiser) return false;
+    if (!read_copied_picture() || !scrap_cruiser) return false;
     if (!scrap_cruiser->has_pixels() || as_container(scrap_cruiser)) { // a layer keeps what floats on it
         Rect own;
         compute_item_rect(scrap_cruiser, &own);
@@ -455,7 +455,7 @@ void CMDPaste(const CMDParams&) {
 // Where it was copied from, when that lies on the page.
 void CMDPasteInPlace(const CMDParams& params) {
     const canvas* doc = canvas::main_buffer;
-    if (!doc) return;
+    if (!doc || !read_copied_picture()) return;
     Rect from{}, on_page;
     if (scrap_cruiser) compute_item_rect(scrap_cruiser, &from);
     const Rect page = doc->whole();

@@ -135,10 +135,14 @@ bool HasUsableSize(const ImagePixels& image) {
            int64_t{image.width} * image.height <= kMostPixels;
 }
 
+bool OffersPicture(ScrapRef scrap) {
+    uint32_t flags = 0;
+    return GetScrapFlavorFlags(scrap, kScrapFlavorTypePicture, &flags) == noErr;
+}
+
 // Text comes before outlines, and those before a picture.
 void ReadScrap(ScrapRef scrap) {
     constexpr ScrapFlavorType kOutlines = 'AICB';
-    constexpr int16_t kCannotRead = 64;
     for (const ScrapFlavorType flavour : {kScrapFlavorTypeText, kOutlines}) {
         const Handle raw = ReadFlavour(scrap, flavour);
         if (!raw) continue;
@@ -146,14 +150,7 @@ void ReadScrap(ScrapRef scrap) {
         private_scrap_handle = raw;
         return;
     }
-    const Handle data = ReadFlavour(scrap, kScrapFlavorTypePicture);
-    if (!data) return;
-    const WaitCursor wait;
-    forget_clipboard();
-    const std::optional<ImagePixels> image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
-    DisposeHandle(data);
-    scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
-    if (image && HasUsableSize(*image) && !scrap_cruiser) stop_alert(kCannotRead);
+    if (OffersPicture(scrap)) forget_clipboard();
 }
 
 } // namespace
@@ -182,6 +179,19 @@ void update_private_scrap() {
     known_scrap = scrap;
     private_scrap_write = false;
     ReadScrap(scrap);
+}
+
+bool clipboard_has_picture() { return scrap_cruiser || (!private_scrap_handle && OffersPicture(known_scrap)); }
+
+bool read_copied_picture() {
+    if (scrap_cruiser || !clipboard_has_picture()) return true;
+    constexpr int16_t kNoMemory = 64, kUnreadable = 645;
+    const WaitCursor wait;
+    const OwnedHandle data(ReadFlavour(known_scrap, kScrapFlavorTypePicture));
+    const auto image = data ? PixelsFromPicture(reinterpret_cast<PicHandle>(data.get())) : std::nullopt;
+    scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
+    if (!scrap_cruiser) stop_alert(image && HasUsableSize(*image) ? kNoMemory : kUnreadable);
+    return scrap_cruiser;
 }
 
 bool text_clipboard_has_text() {

@@ -8,8 +8,10 @@ extern bool private_scrap_write; // a copied picture is promised to others and n
 bool write_mac_scrap();
 // Promises the clipboard layer to other programs.
 void promise_picture();
-// Takes over what others have copied since the last time.
+// Takes over what others have copied since the last time; their picture is read when it is pasted.
 void update_private_scrap();
+bool clipboard_has_picture();
+bool read_copied_picture(); // false when it can't be read, and has said so
 
 // Characters that are cut, copied and pasted while typing; Mac Roman.
 bool text_clipboard_has_text();

@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SystemClipboard.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/Controls.h"
@@ -58,7 +59,7 @@ Verdict check_conditions(uint16_t conditions, canvas* document) {
         {kLayer, layer},
         {kSelectionOrLayer, selection || layer},
         {kShapedSelection, selection && !rectangle},
-        {kClipboard, scrap_cruiser || private_scrap_handle},
+        {kClipboard, clipboard_has_picture() || private_scrap_handle},
         {kUndoStep, !emptyqueue(&document->undo_queue)},
         {kWatercolourLayer, has_watercolour_layer(*document)},
     };

@@ -122,8 +122,8 @@ void show_step(MenuRef menu, int16_t item, const queue* steps, const undo_stack_
 
 void enable_pasting(const canvas* doc) {
     const bool typing = is_typing();
-    const bool something = scrap_cruiser != nullptr; // text goes into text alone
-    const bool pixels = something && scrap_cruiser->has_pixels();
+    const bool something = clipboard_has_picture(); // text goes into text alone
+    const bool pixels = something && (!scrap_cruiser || scrap_cruiser->has_pixels());
     disable_enable_menu_item_smart("Paste In New Image", !typing && pixels);
     disable_enable_menu_item_smart("Paste Normal", typing ? text_clipboard_has_text() : something && doc);
 }

@@ -356,7 +356,7 @@ std::optional<int> program_fact(int16_t category) {
     case MenuFact::PluginLayerKind:
         return get_current_pfloater() != -1;
     case MenuFact::Clipboard:
-        return is_typing() ? text_clipboard_has_text() : scrap_cruiser || clipboard_has_drawing();
+        return is_typing() ? text_clipboard_has_text() : clipboard_has_picture() || clipboard_has_drawing();
     case MenuFact::StrokeRecorded:
         return nstroke != 0 && !stroke_record;
     case MenuFact::StrokePlays:

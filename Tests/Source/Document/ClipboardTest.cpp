@@ -84,6 +84,9 @@ TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesALayerAsClearAsItIs) {
         PutScrapFlavor(Scrap(), kScrapFlavorTypePicture, kScrapFlavorMaskNone, GetHandleSize(data), *data);
         KillPicture(picture);
         update_private_scrap();
+        EXPECT_EQ(scrap_cruiser, nullptr) << "it takes time, and is read when it is pasted";
+        EXPECT_TRUE(clipboard_has_picture());
+        EXPECT_TRUE(read_copied_picture());
         auto* item = dynamic_cast<layer*>(scrap_cruiser);
         ASSERT_TRUE(item);
         EXPECT_EQ(item->bounds, (Rect{0, 0, 2, 2}));
@@ -91,9 +94,11 @@ TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesALayerAsClearAsItIs) {
     }
 }
 
-TEST_F(ClipboardTest, APictureThatIsCutShortIsLeftAlone) {
+TEST_F(ClipboardTest, APictureThatIsCutShortIsRefused) {
+    const ScopedValue logged(NoAlerts, true);
     ClearCurrentScrap();
     PutScrapFlavor(Scrap(), kScrapFlavorTypePicture, kScrapFlavorMaskNone, 6, "\0\0\0\0\0\0");
     update_private_scrap();
+    EXPECT_FALSE(read_copied_picture());
     EXPECT_EQ(scrap_cruiser, nullptr);
 }
