@@ -247,15 +247,20 @@ TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {
     EXPECT_TRUE(painted() == flat);
 }
 
-TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
+TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsADab) {
     brush.behavior_flags |= BehaviorFlag::DeformableBrush;
     brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;
     brush.dm_length = 1.5f, brush.dm_profile = brush.dm_roundness = 1, brush.oil_profile = DabProfile::Linear;
     Take(DabType::CamelHair);
-    host.stroke({host.point(440, 300)});
-    EXPECT_GT(PaintedRows(440), 5);
-    for (int h = 437; h < 444; ++h)
-        EXPECT_LT(host.document.pixel(h, 300) & 255, 128u) << h;
+    for (const int samples : {1, 5}) { // a click, and a stroke shorter than the brush is wide
+        const int v = 250 + 30 * samples;
+        std::vector<BrushSavePnt> points;
+        for (int i = 0; i < samples; ++i)
+            points.push_back(host.point(440 + 4 * (i - samples / 2), v));
+        host.stroke(points);
+        for (int h = 437; h < 444; ++h)
+            EXPECT_LT(host.document.pixel(h, v) & 255, 128u) << h;
+    }
     Line(20, 100, 400, 100, 0);
     EXPECT_LT(PaintedRows(150), PaintedRows(260));
     EXPECT_LT(PaintedRows(260), PaintedRows(370));

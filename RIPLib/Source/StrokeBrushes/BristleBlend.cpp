@@ -204,7 +204,7 @@ uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
 // A dirty brush takes its colours back to the mixer.
 void CBristleBlendBrush::EndStroke(CRect& changed) {
     constexpr int kSide = 100;
-    FinishBending();
+    CBristleBrush::EndStroke(changed);
     if (brush().oil_dirty_mode) {
         std::vector<uint32_t> colors;
         for (int i = 0; i < kSide; ++i)
@@ -212,7 +212,6 @@ void CBristleBlendBrush::EndStroke(CRect& changed) {
                 colors.push_back(GetBrushColor(static_cast<float>(i) / kSide, static_cast<float>(j) / kSide));
         glbFunc.CopyTo2DMixerBrushWells(colors.data());
     }
-    CBristleBrush::EndStroke(changed);
 }
 
 } // namespace

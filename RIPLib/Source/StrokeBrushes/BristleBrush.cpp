@@ -122,6 +122,13 @@ void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* m
     set_brush_state_opacity(to_fixed(brush().opacity));
 }
 
+// What is longer is a stroke. A bending brush comes down slowly, and a flat one prints but a bar.
+float CBristleBrush::LongestDab(BrushTrackingState* current) {
+    BrushTrackingState widest{.point = &touch_};
+    if (brush().is_deformable_brush()) return 2.6f * size_share(&widest) * brush_radius();
+    return (IsFlat() ? 1 : 2) * size_share(current) * brush_radius();
+}
+
 void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
                                 bool option) {
     if (bristles_.empty() || !target_picture_) return;
@@ -140,7 +147,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
         const Fixed dx = current->point->x - start_.x, dy = current->point->y - start_.y;
         touch_.x = start_.x + dx / 2, touch_.y = start_.y + dy / 2;
         touch_.pressure = std::max(touch_.pressure, current->point->pressure);
-        const bool is_dab = std::hypot(part(dx), part(dy)) < 2 * size_share(current) * brush_radius();
+        const bool is_dab = std::hypot(part(dx), part(dy)) < LongestDab(current);
         has_marked_ = !changed.Null() && (FillsGaps() || !is_dab);
     }
     Update(changed, false);
@@ -164,13 +171,12 @@ std::vector<CVector2D> CBristleBrush::WayOfTouch() const {
 // The print of the bristles where the brush came down; on so short a way as a dab's they leave crumbs. Each fills its
 // place, and so meets its neighbours; those that stand apart only go to and fro.
 void CBristleBrush::PaintTouch() {
-    if (has_marked_ || brush().is_deformable_brush() || bristles_.empty() || !line_) return;
+    if (has_marked_ || bristles_.empty() || !line_) return;
     BrushTrackingState from{.point = &touch_};
-    ComputeBristles(nullptr, &from, false);
-    PrintBristles();
-}
-
-void CBristleBrush::PrintBristles() {
+    if (brush().is_deformable_brush())
+        PressDeformableMedia(bristles_, touch_);
+    else
+        ComputeBristles(nullptr, &from, false);
     CRect changed;
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_);
@@ -195,16 +201,9 @@ void CBristleBrush::PrintBristles() {
     Update(changed, false);
 }
 
-void CBristleBrush::FinishBending() {
-    if (!brush().is_deformable_brush() || bristles_.empty() || !line_) return;
-    if (DeformableMediaTouches(bristles_)) PrintBristles();
-    UpdateDeformableMedia(bristles_, nullptr, false);
-    line_.reset();
-}
-
 void CBristleBrush::EndStroke(CRect& changed) {
-    FinishBending();
     PaintTouch();
+    if (brush().is_deformable_brush() && !bristles_.empty()) UpdateDeformableMedia(bristles_, nullptr, false);
     changed.Nullify();
     line_.reset();
     below_.Forget();

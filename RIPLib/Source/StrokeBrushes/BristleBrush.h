@@ -91,9 +91,8 @@ protected:
     // Its line from the old colour to the present one, in colour and depth.
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
-    void FinishBending();
-    void PaintTouch();    // at the end of a stroke that has left no mark, or is shorter than the brush is wide
-    void PrintBristles(); // where they stand
+    float LongestDab(BrushTrackingState* current);
+    void PaintTouch(); // at the end of a stroke that has left no mark, or is shorter than the brush is wide
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 

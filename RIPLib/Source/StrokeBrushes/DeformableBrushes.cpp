@@ -101,15 +101,13 @@ void CDeformableBristleBrush::UpdateDeformableMedia(Bristles bristles, BrushTrac
 
 void CDeformableBristleBrush::DeformableMediaFirstPoint(Bristles bristles, BrushTrackingState* current) {
     constexpr float kMostWarmUp = 50, kLeastWarmUp = 10;
-    first_point_ = *current->point;
-    first_state_ = *current;
     InitializeDeformableMedia(bristles);
     media_->Reset();
     warm_up_points_ = std::max(1, Truncate(kMostWarmUp + (kLeastWarmUp - kMostWarmUp) * brush().boost));
     tips_offset_ = {};
     points_ = 0;
     way_ = 0;
-    last_place_ = PlaneCorner().PlaceOf(first_point_);
+    last_place_ = PlaneCorner().PlaceOf(*current->point);
     current->point->pressure = 0;
     UpdateDeformableMedia(bristles, current, true);
     drag_ = 0;
@@ -120,24 +118,19 @@ void CDeformableBristleBrush::DeformableMediaNextPoint(Bristles bristles, BrushT
     const CPoint2D place = PlaneCorner().PlaceOf(*current->point);
     way_ += std::hypot(place.x - last_place_.x, place.y - last_place_.y);
     last_place_ = place;
-    first_point_.pressure = std::max(first_point_.pressure, current->point->pressure); // should it be but a touch
     UpdateDeformableMedia(bristles, current, false);
     if (points_ == 1) PaintFirstPoint(previous, current);
     if (points_ > 1) PaintNextPoint(previous, current, sample, changed);
     ++points_;
 }
 
-bool CDeformableBristleBrush::DeformableMediaTouches(Bristles bristles) {
-    if (points_ > 2) return false;
-    BrushSavePnt lifted = first_point_;
-    lifted.pressure = 0;
-    BrushTrackingState touch = first_state_;
-    touch.point = &lifted;
+void CDeformableBristleBrush::PressDeformableMedia(Bristles bristles, BrushSavePnt place) {
+    BrushTrackingState touch{.point = &place};
+    const Fixed pressure = std::exchange(place.pressure, 0);
     points_ = 0;
-    UpdateDeformableMedia(bristles, &touch, false);
+    UpdateDeformableMedia(bristles, &touch, true);
     PaintFirstPoint(&touch, &touch);
-    touch.point = &first_point_;
+    place.pressure = pressure;
     points_ = warm_up_points_;
     UpdateDeformableMedia(bristles, &touch, false);
-    return true;
 }

@@ -45,15 +45,12 @@ protected:
     void DeformableMediaFirstPoint(Bristles, BrushTrackingState* current);
     void DeformableMediaNextPoint(Bristles, BrushTrackingState* previous, BrushTrackingState* current, bool sample,
                                   CRect& changed);
-    // A stroke that ends before its first paint is a touch: puts the tips where they spread under the pressure.
-    bool DeformableMediaTouches(Bristles);
+    void PressDeformableMedia(Bristles, BrushSavePnt); // the tips spread where the head comes down
 
 private:
     double WarmedUp() const; // 0 to 1
     double Splay();
 
-    BrushSavePnt first_point_;
-    BrushTrackingState first_state_;
     int points_ = 0, warm_up_points_ = 1;
     double way_ = 0; // pixels painted so far
     CPoint2D last_place_;
