@@ -389,10 +389,12 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (item != doc && PtInRect(where, &parts.lock)) {
         return toggle_layer_lock(item);
     }
-    if (PtInRect(where, &parts.drop)) {
+    const bool lands = shows_kind(item) && PtInRect(where, &parts.kind) && !(item->flags & kCruiserLocked) &&
+                       std::string_view(icon_of(item)) == "layer-floating";
+    if (lands || PtInRect(where, &parts.drop)) {
         select_alone(doc, item);
         adopt_selection(doc);
-        return dry_wet_paint();
+        return lands ? drop_btn_proc() : dry_wet_paint();
     }
     const bool folds = item->kind == CruiserKind::Group && PtInRect(where, &parts.thumbnail);
     if (folds) {
@@ -462,6 +464,7 @@ std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& a
                                      {name + " thumbnail", parts.thumbnail}});
         if (item->layer_mask) places.push_back({name + " mask", parts.mask});
         if (is_wet(item)) places.push_back({name + " drop", parts.drop});
+        if (shows_kind(item)) places.push_back({name + " sign", parts.kind});
     }
     return places;
 }
