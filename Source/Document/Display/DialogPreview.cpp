@@ -77,9 +77,11 @@ void find_shown_part() {
     OffsetRect(&state.shown, -preview_p->offset_h, -preview_p->offset_v);
 }
 
-// How much there is to work on at this place, above all in its middle: paint, and where it is selected.
+// How much there is to work on at this place, above all in its middle: paint, and where it is selected. Without any
+// paint the selection alone counts.
 int64_t work_in_pane(const canvas* selected) {
     constexpr int kStep = 4;
+    constexpr int64_t kPaint = 1000;
     find_shown_part();
     const int width = shown_width(), height = shown_height();
     const Rect place = in_document(state.shown);
@@ -92,7 +94,7 @@ int64_t work_in_pane(const canvas* selected) {
         const int down = place.top - state.seen.top + y;
         for (int x = 0; x < width; x += kStep) {
             const int across = place.left - state.seen.left + x;
-            work += int64_t{255 - top_byte(paint[x])} * selected_amount(selection[x]) *
+            work += (kPaint * (255 - top_byte(paint[x])) + 1) * selected_amount(selection[x]) *
                     std::min(across, seen_width() - across) * std::min(down, seen_height() - down);
         }
     }
