@@ -9,6 +9,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -146,11 +147,13 @@ bool scan_selected_shapes(shape_values& values, attribute_set& shared) {
 }
 
 void apply_to_selected_shapes(const shape_values& values, attribute_set which) {
+    inval_layer_choices(); // a group's marks stand elsewhere around broader lines
     for_each_marked_shape([&](shape* item) {
         inval_shape_with_wings(item);
         values.apply(item, which);
         path_changed(item);
     });
+    inval_layer_choices();
     show_in_layer_controls(values, which);
     UpdateShapePB();
 }
