@@ -413,7 +413,8 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
     if (IsDoubleClick(where, get_floating_picture_index(item))) return do_item_options(item);
-    if (item->kind != CruiserKind::Group || !item->open) Reorder(window, area, where, item);
+    if (item->kind != CruiserKind::Group || !item->open) return Reorder(window, area, where, item);
+    if (!track_press(window, RowOf(row, area), [](bool) {})) has_layers_to_move();
 }
 
 bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) {
