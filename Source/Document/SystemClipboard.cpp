@@ -90,11 +90,14 @@ PicHandle PictureOfSeen(cruiser& item) {
         std::ranges::fill(on_white, kWhitePixel);
         lay_group(&shown, static_cast<int16_t>(area.top + y), area.left, row);
         lay_group(&shown, static_cast<int16_t>(area.top + y), area.left, on_white);
-        for (int x = 0; x < width; ++x) { // the less it covers, the more the two differ
-            const CPixel seen(row[x]);
-            const int cover = std::clamp(255 - CPixel(on_white[x]).Green() + seen.Green(), 0, 255);
-            const uint32_t own = RIP_unpremultiply_alpha(cover / 255.0f, seen.Red() / 255.0f, seen.Green() / 255.0f,
-                                                         seen.Blue() / 255.0f);
+        for (int x = 0; x < width; ++x) { // the less it covers, the more the two differ; what tints is right on white
+            const CPixel seen(row[x]), white(on_white[x]);
+            const int clear = std::max(
+                0, std::min({white.Red() - seen.Red(), white.Green() - seen.Green(), white.Blue() - seen.Blue()}));
+            const int cover = 255 - clear;
+            const uint32_t own =
+                RIP_unpremultiply_alpha(cover / 255.0f, (white.Red() - clear) / 255.0f,
+                                        (white.Green() - clear) / 255.0f, (white.Blue() - clear) / 255.0f);
             row[x] = with_top_byte(cover ? own : new_picture.paper_color, cover);
         }
     }

@@ -63,14 +63,16 @@ TEST_F(ClipboardTest, OtherProgramsGetAPictureOfAGroupAsItIsSeen) {
     insqueue(&doc->children, group);
     Fill(AddLayer({10, 10, 30, 40}, 0x3060C0, group), {10, 10, 11, 40}, 0x80FF0000);
     show_item(doc, AddLayer({10, 10, 20, 40}, 0xA02040, group), false);
+    AddLayer({30, 10, 40, 40}, 0x3060C0, group)->method = kCombineMultiply;
     set_floating_picture(doc, group);
     ASSERT_TRUE(copy());
     const auto image = CopiedPicture();
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 30);
-    EXPECT_EQ(image->height, 20);
+    EXPECT_EQ(image->height, 30);
     EXPECT_EQ(image->pixels[5], 0x7FFF0000U);
     EXPECT_EQ(image->pixels[30 + 5], 0xFF3060C0U);
+    EXPECT_EQ(image->pixels[25 * 30], 0xD0003BB1U) << "as dark a blue on white";
     update_private_scrap();
     EXPECT_EQ(scrap_cruiser->kind, CruiserKind::Group) << "here it stays one";
 }
