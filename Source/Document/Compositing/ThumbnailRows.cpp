@@ -61,7 +61,6 @@ int Shares::Count(int i) const { return std::max(1, First(i + 1) - First(i)); }
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
                 std::optional<uint32_t> colour, std::span<uint32_t> line,
                 const std::function<void(int row, std::span<uint32_t> line)>& source) {
-    constexpr int kMostLooks = 16;
     const int looks = std::min(kMostLooks, rows.Count(v));
     const auto ground = [v, colour](size_t h) { return colour.value_or((v / 4 + h / 4) % 2 ? 0xFFFFFF : 0xCCCCCC); };
     const auto share = [&](size_t h) {

@@ -16,6 +16,8 @@ struct Shares {
     int Count(int i) const;
 };
 
+constexpr int kMostLooks = 16; // at rows of the large picture for one of the small
+
 // A row of the small picture. `line` has room for one of the large, which `source` puts onto the ground; without a
 // colour that is a checkerboard.
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
