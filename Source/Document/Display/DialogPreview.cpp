@@ -77,9 +77,14 @@ void find_shown_part() {
     OffsetRect(&state.shown, -preview_p->offset_h, -preview_p->offset_v);
 }
 
+uint32_t paint_in(uint32_t pixel, const canvas* doc) {
+    if (!preview_p->is_document) return 255 - top_byte(pixel);
+    return doc && ((pixel ^ doc->paper_color) & kColourBits) == 0 ? 0 : 255;
+}
+
 // How much there is to work on at this place, above all in its middle: paint, and where it is selected. Without any
 // paint the selection alone counts.
-int64_t work_in_pane(const canvas* selected) {
+int64_t work_in_pane(const canvas* doc, bool selected) {
     constexpr int kStep = 4;
     constexpr int64_t kPaint = 1000;
     find_shown_part();
@@ -88,13 +93,12 @@ int64_t work_in_pane(const canvas* selected) {
     std::vector<uint32_t> paint(width), selection(width);
     int64_t work = 0;
     for (int y = 0; y < height; y += kStep) {
-        if (!preview_p->is_document)
-            preview_p->color_plane->pb_get_extended(state.shown.top + y, state.shown.left, width, paint.data());
-        if (selected) selected->color_plane->pb_get_extended(place.top + y, place.left, width, selection.data());
+        preview_p->color_plane->pb_get_extended(state.shown.top + y, state.shown.left, width, paint.data());
+        if (selected) doc->color_plane->pb_get_extended(place.top + y, place.left, width, selection.data());
         const int down = place.top - state.seen.top + y;
         for (int x = 0; x < width; x += kStep) {
             const int across = place.left - state.seen.left + x;
-            work += (kPaint * (255 - top_byte(paint[x])) + 1) * selected_amount(selection[x]) *
+            work += (kPaint * paint_in(paint[x], doc) + 1) * selected_amount(selection[x]) *
                     std::min(across, seen_width() - across) * std::min(down, seen_height() - down);
         }
     }
@@ -104,15 +108,14 @@ int64_t work_in_pane(const canvas* selected) {
 // In the middle, unless there is much more to work on elsewhere.
 void find_first_place(canvas* doc) {
     bool plain = false;
-    const canvas* selected = doc && is_selection(doc, &plain) && !plain ? doc : nullptr;
-    if (!selected && preview_p->is_document) return; // there is something everywhere
+    const bool selected = doc && is_selection(doc, &plain) && !plain;
     std::pair best(state.offset_h, state.offset_v);
-    int64_t most = 2 * work_in_pane(selected);
+    int64_t most = 2 * work_in_pane(doc, selected);
     const int across = std::max(1, seen_width() / 2), down = std::max(1, seen_height() / 2);
     for (int v = -down; v < RectHeightOf(state.source); v += down)
         for (int h = -across; h < RectWidthOf(state.source); h += across) {
             state.offset_h = h, state.offset_v = v;
-            const int64_t work = work_in_pane(selected);
+            const int64_t work = work_in_pane(doc, selected);
             if (work > most) most = work, best = {state.offset_h, state.offset_v};
         }
     std::tie(state.offset_h, state.offset_v) = best;
