@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Drawing/Images.h"
 #include "Platform/Events/EventInternals.h"
 
 #include <cstring>
@@ -17,7 +16,7 @@ constexpr const char* kPictures[] = {kPng, "image/bmp", "image/tiff", "image/jpe
 struct Flavor {
     ScrapFlavorType type = 0;
     uint32_t flags = 0;
-    std::optional<std::vector<uint8_t>> data; // none: made when somebody asks
+    std::optional<std::vector<uint8_t>> data; // none: promised, or a picture of another program
 };
 
 struct {
@@ -53,12 +52,11 @@ std::vector<uint8_t> TextForDesktop(std::string text) {
     return Bytes(text);
 }
 
-std::vector<uint8_t> PictureForDesktop(const std::vector<uint8_t>& data) {
+std::optional<ImagePixels> PixelsOf(const std::vector<uint8_t>& data) {
     Handle block = nullptr;
     if (PtrToHand(data.data(), &block, static_cast<int32_t>(data.size())) != noErr) return {};
     const OwnedHandle picture(block);
-    const auto pixels = PixelsFromPicture(reinterpret_cast<PicHandle>(block));
-    return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
+    return PixelsFromPicture(reinterpret_cast<PicHandle>(block));
 }
 
 bool Offers(const std::vector<std::string>& types, std::string_view type) {
@@ -75,26 +73,15 @@ std::optional<ImagePixels> ImageFromDesktop() {
     return {};
 }
 
-std::vector<uint8_t> PictureFromDesktop() {
-    const std::optional<ImagePixels> image = ImageFromDesktop();
-    if (!image) return {};
-    const OwnedHandle picture(
-        reinterpret_cast<Handle>(PictureFromPixels(image->pixels.data(), image->width, image->height, image->width)));
-    const std::span<uint8_t> bytes = HandleBytes(picture.get());
-    return {bytes.begin(), bytes.end()};
-}
-
 Flavor* Find(ScrapFlavorType type) {
     const auto found = std::ranges::find(scrap.flavors, type, &Flavor::type);
     return found == scrap.flavors.end() ? nullptr : &*found;
 }
 
-// The data, from another program or the promise keeper when it is still owed; null when there is none.
+// The data, asked from the promise keeper when it is still owed; null when there is none.
 const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
     Flavor* flavor = Find(type);
-    if (flavor && !flavor->data && !scrap.own) {
-        flavor->data = PictureFromDesktop();
-    } else if (flavor && !flavor->data && scrap.keeper) {
+    if (flavor && !flavor->data && scrap.keeper) {
         scrap.keeper(Reference(), type, const_cast<void*>(scrap.keeperData));
         flavor = Find(type);
     }
@@ -107,7 +94,9 @@ std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
         return TextForDesktop(std::string(Text(*whole)));
     const std::vector<uint8_t>* data = DataOf(picture ? kScrapFlavorTypePicture : kScrapFlavorTypeText);
     if (!data) return {};
-    return picture ? PictureForDesktop(*data) : TextForDesktop(UTF8FromMacRoman(Text(*data)));
+    if (!picture) return TextForDesktop(UTF8FromMacRoman(Text(*data)));
+    const std::optional<ImagePixels> pixels = PixelsOf(*data);
+    return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
 }
 
 void OfferToDesktop() {
@@ -144,6 +133,7 @@ void ClipboardChanged() {
     ++scrap.state;
     scrap.own = scrap.read = false;
     scrap.flavors.clear();
+    scrap.keeper = nullptr;
 }
 
 OSStatus GetCurrentScrap(ScrapRef* reference) {
@@ -173,6 +163,13 @@ OSStatus GetScrapFlavorData(ScrapRef reference, ScrapFlavorType type, int32_t* s
     if (data && *size > 0) std::memcpy(data, found->data(), std::min(*size, whole));
     *size = whole;
     return noErr;
+}
+
+std::optional<ImagePixels> GetScrapPicture(ScrapRef reference) {
+    if (!IsCurrent(reference) || !Find(kScrapFlavorTypePicture)) return {};
+    if (!scrap.own) return ImageFromDesktop();
+    const std::vector<uint8_t>* data = DataOf(kScrapFlavorTypePicture);
+    return data ? PixelsOf(*data) : std::nullopt;
 }
 
 OSStatus ClearCurrentScrap() {

@@ -2,7 +2,7 @@
 // feeds outside; a 'PICT' is an image outside.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Drawing/Images.h"
 
 // Names one state of the clipboard: differs as soon as any program has changed it.
 struct ScrapState;
@@ -18,11 +18,13 @@ inline constexpr OSStatus noTypeErr = -102;
 inline constexpr OSStatus internalScrapErr = -4988;
 
 OSStatus GetCurrentScrap(ScrapRef* scrap);
-// Tells whether the flavour is there without making its data, which can take seconds.
+// Tells whether the flavour is there, and makes no data.
 OSStatus GetScrapFlavorFlags(ScrapRef scrap, ScrapFlavorType flavor, uint32_t* flags);
 OSStatus GetScrapFlavorSize(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size);
 // Copies at most `size` bytes and tells the flavour's full size.
 OSStatus GetScrapFlavorData(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size, void* data);
+// The picture, also another program's, which no flavour holds; none when it can't be read.
+std::optional<ImagePixels> GetScrapPicture(ScrapRef scrap);
 
 // Empties the clipboard and makes it the program's own.
 OSStatus ClearCurrentScrap();

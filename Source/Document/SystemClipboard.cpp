@@ -190,8 +190,7 @@ bool read_copied_picture() {
     if (scrap_cruiser || !clipboard_has_picture()) return true;
     constexpr int16_t kNoMemory = 64, kUnreadable = 645;
     const WaitCursor wait;
-    const OwnedHandle data(ReadFlavour(known_scrap, kScrapFlavorTypePicture));
-    const auto image = data ? PixelsFromPicture(reinterpret_cast<PicHandle>(data.get())) : std::nullopt;
+    const std::optional<ImagePixels> image = GetScrapPicture(known_scrap);
     scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
     if (!scrap_cruiser) stop_alert(image && HasUsableSize(*image) ? kNoMemory : kUnreadable);
     return scrap_cruiser;

@@ -1,5 +1,6 @@
 // What goes between the program and the rest of the desktop: clipboard, requests, drags, keys.
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Exchange/Drag.h"
@@ -52,15 +53,15 @@ TEST_F(ExchangeTest, PicturesCrossTheClipboardAsImageFiles) {
     Desktop().SetForeignClipboard("image/png", EncodePNG(image));
     Settle();
     ScrapRef scrap = nullptr;
-    int32_t size = 0;
     GetCurrentScrap(&scrap);
-    ASSERT_EQ(GetScrapFlavorSize(scrap, kScrapFlavorTypePicture, &size), noErr);
-    std::vector<uint8_t> picture(size);
-    GetScrapFlavorData(scrap, kScrapFlavorTypePicture, &size, picture.data());
+    const auto given = GetScrapPicture(scrap);
+    ASSERT_TRUE(given);
+    EXPECT_EQ(given->pixels, pixels);
 
     ClearCurrentScrap();
     GetCurrentScrap(&scrap);
-    PutScrapFlavor(scrap, kScrapFlavorTypePicture, 0, size, picture.data());
+    const OwnedHandle picture(reinterpret_cast<Handle>(PictureFromPixels(pixels.data(), 3, 2, 3)));
+    PutScrapFlavor(scrap, kScrapFlavorTypePicture, 0, GetHandleSize(picture.get()), *picture.get());
     const auto back = DecodeImage(Desktop().ClipboardData("image/png"));
     ASSERT_TRUE(back);
     EXPECT_EQ(back->pixels, pixels);
