@@ -1,7 +1,6 @@
 #include "Source/Shapes/CurveFitting.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Source/Core/PlaneVectors.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
 #include <numbers>
@@ -85,27 +84,6 @@ private:
         const vector2 in = at(i).at - at(i - 1).at, out = at(i + 1).at - at(i).at;
         return !IsStraight(i) && (in.real() * out.real() > 0) != (in.imag() * out.imag() > 0);
     }
-    // How far the farthest point of a run lies from its curve.
-    double Miss(int first, int last, const std::array<vector2, 4>& b) {
-        constexpr int kPieces = 16;
-        std::array<vector2, kPieces + 1> line;
-        for (int i = 0; i <= kPieces; ++i) {
-            const double t = static_cast<double>(i) / kPieces, s = 1 - t;
-            line[i] = s * s * s * b[0] + 3 * s * s * t * b[1] + 3 * s * t * t * b[2] + t * t * t * b[3];
-        }
-        double farthest = 0;
-        for (int k = first + 1; k < last; ++k) {
-            double nearest = 1e6;
-            for (int i = 0; i < kPieces; ++i) {
-                const vector2 piece = line[i + 1] - line[i], way = at(k).at - line[i];
-                const double along = std::clamp(dot(piece, way) / std::max(std::norm(piece), 1e-9), 0.0, 1.0);
-                nearest = std::min(nearest, std::abs(way - along * piece));
-            }
-            farthest = std::max(farthest, nearest);
-        }
-        return farthest;
-    }
-
     // Tries each point between the two as the middle of one segment. A run that turns or misses too far is halved.
     void makespline(int first, int last) {
         constexpr double kNoWings = 0.001;
@@ -125,7 +103,8 @@ private:
         }
         if (turned > std::numbers::pi / 2 || dot(unit(chord), t0) * out > length ||
             dot(unit(chord), t1) * in > length ||
-            Miss(first, last, {v0, v0 + out * t0, v3 - in * t1, v3}) > farthest_miss) {
+            farthest_from_curve({v0, v0 + out * t0, v3 - in * t1, v3}, last - first - 1,
+                                [&](int k) { return at(first + 1 + k).at; }) > farthest_miss) {
             makespline(first, (first + last) / 2);
             makespline((first + last) / 2, last);
         } else {
@@ -141,6 +120,26 @@ private:
 };
 
 } // namespace
+
+double farthest_from_curve(const std::array<vector2, 4>& b, int count, const std::function<vector2(int)>& point) {
+    constexpr int kPieces = 16;
+    std::array<vector2, kPieces + 1> line;
+    for (int i = 0; i <= kPieces; ++i) {
+        const double t = static_cast<double>(i) / kPieces, s = 1 - t;
+        line[i] = s * s * s * b[0] + 3 * s * s * t * b[1] + 3 * s * t * t * b[2] + t * t * t * b[3];
+    }
+    double farthest = 0;
+    for (int k = 0; k < count; ++k) {
+        double nearest = 1e6;
+        for (int i = 0; i < kPieces; ++i) {
+            const vector2 piece = line[i + 1] - line[i], way = point(k) - line[i];
+            const double along = std::clamp(dot(piece, way) / std::max(std::norm(piece), 1e-9), 0.0, 1.0);
+            nearest = std::min(nearest, std::abs(way - along * piece));
+        }
+        farthest = std::max(farthest, nearest);
+    }
+    return farthest;
+}
 
 void remove_coincident_points(std::vector<fixed_pair>& points) {
     constexpr Fixed kSamePlace = kFixedOne / 16 + 1;

@@ -1,6 +1,6 @@
 // Fitting curves to the polygon of a selection path.
+#include "Source/Shapes/CurveFitting.h"
 #include "Platform/Basics/Rounding.h"
-#include "Source/Core/PlaneVectors.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"
@@ -114,7 +114,7 @@ private:
     void makespline(int a, int b) {
         const vector2 q0 = P(a).at, q3 = P(b).at, t0 = P(a).out, t3 = P(b).in, chord = q3 - q0;
         const double length = std::abs(chord);
-        double alpha = length / 3, beta = alpha, least = 1000000, across = 0, turning = 0;
+        double alpha = length / 3, beta = alpha, least = 1000000, turning = 0;
         for (int j = a + 1; j < b; ++j) {
             const vector2 q = P(j).at, t = P(j).in;
             turning += std::abs(P(j).turn);
@@ -124,11 +124,15 @@ private:
                           direction = unit(chord - (first * t0 + second * t3) / 2.0);
             const double error = std::abs(cross(direction, off)) + std::abs(dot(direction, off));
             if (first < 0 || second < 0 || error >= least) continue;
-            least = error, alpha = first, beta = second, across = std::abs(cross(direction, off));
+            least = error, alpha = first, beta = second;
         }
-        const bool fits = turning <= std::numbers::pi / 2 && across <= 1.5 && alpha * dot(unit(chord), t0) <= length &&
-                          beta * dot(unit(chord), t3) <= length;
-        if (fits || b - a < 2) return Emit(q0, q0 + alpha * t0, q3 - beta * t3);
+        const std::array curve{q0, q0 + alpha * t0, q3 - beta * t3, q3};
+        constexpr double kFarthestMiss = 0.75;
+        const bool fits =
+            turning <= std::numbers::pi / 2 && alpha * dot(unit(chord), t0) <= length &&
+            beta * dot(unit(chord), t3) <= length &&
+            farthest_from_curve(curve, b - a - 1, [&](int k) { return P(a + 1 + k).at; }) <= kFarthestMiss;
+        if (fits || b - a < 2) return Emit(q0, curve[1], curve[2]);
         makespline(a, (a + b) / 2);
         makespline((a + b) / 2, b);
     }
