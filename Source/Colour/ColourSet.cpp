@@ -47,6 +47,7 @@ void show_added_color() {
 
 void show_swatches() {
     redo_csw_list();
+    fit_card_to_swatches();
     update_void_dispatcher(UpdateCategory::ColorSetList, false);
 }
 

@@ -5,10 +5,12 @@
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/ShapePanel.h"
@@ -49,6 +51,7 @@ struct SwatchGrid {
         const int room = RectWidthOf(area) - (bar ? 0 : CListBuddy::kScrollStrip);
         return colorset_name_shown() ? 1 : std::max(1, room / std::max<int>(1, ct_layout.width));
     }
+    int rows() const { return (n_colors_in_set + per_row() - 1) / per_row(); }
     int rows_in_sight() const { return std::max(1, RectHeightOf(area) / height()); }
     // They share the width of the row.
     Rect cell(int index) const {
@@ -130,8 +133,7 @@ private:
 
 ScrollMetrics colorset_scroll_metrics(scroll_bar_object*) {
     const SwatchGrid grid = SwatchGrid::of_card();
-    return {0, static_cast<int16_t>((n_colors_in_set + grid.per_row() - 1) / grid.per_row()), g_nSwatchRowScroll,
-            static_cast<int16_t>(grid.rows_in_sight())};
+    return {0, static_cast<int16_t>(grid.rows()), g_nSwatchRowScroll, static_cast<int16_t>(grid.rows_in_sight())};
 }
 
 bool colorset_scroll_hit(scroll_bar_object* bar, const EventRecord& event) {
@@ -184,6 +186,19 @@ void add_layout_buttons(ControlTables& t, const std::string& what, int16_t color
 }
 
 } // namespace
+
+void fit_card_to_swatches() {
+    constexpr int kShareOfScreen = 5;
+    score_card_object* card = CScoreCardMgr::GetAt(CardNumber::ColourSets);
+    if (!card) return;
+    const SwatchGrid grid = SwatchGrid::of_card();
+    const int most = 1 + RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen / grid.height();
+    const int taller = std::min(grid.rows(), most) * grid.height() - RectHeightOf(grid.area);
+    const int change = std::max(taller, card->min_content_height - card->content_height);
+    if (!change) return;
+    card->OnParentResize(0, change);
+    score_card_relayout(card->owner, nullptr);
+}
 
 void ShowEntry(int16_t index) {
     if (index < 0 || index >= n_colors_in_set) return;

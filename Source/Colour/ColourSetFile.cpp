@@ -184,9 +184,10 @@ bool complain(Message message, const std::string& detail) {
 
 std::string name_of(const std::string& path) { return std::filesystem::path(path).filename().string(); }
 
+bool asked = false; // for a file, to open or to save
+
 // The sets that ship are always within reach, and the first that one sees. Sets are never saved there.
 std::string choose_file() {
-    static bool asked = false;
     const std::string shipped = ShippedFile("Colour Sets");
     const ChooserPlace beside_the_usual(library_text(kShippedSets), shipped);
     SFDirectory& remembered = SavedSFState::GetInstance()->ColorSets;
@@ -325,6 +326,7 @@ bool save_color_set(bool to_default_file) {
         if (!PSaveFileDialog(&file, PStr(message_text(kSavePrompt)), PStr(library_text(kOwnSet)), DoUpdateEvent,
                              nullptr, 'TEXT', &SavedSFState::GetInstance()->ColorSets))
             return false;
+        asked = true;
         path = PathFromSpec(file);
     }
     const FileTurn turn(path);
