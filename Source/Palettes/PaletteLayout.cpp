@@ -14,6 +14,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SharedMenus.h"
@@ -110,11 +111,12 @@ void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool f
     const int width = p->width, height = p->height, around = 1 + kCardStrip;
     const CardMetrics metrics = score_card_list_metrics(p);
     const int down = std::max(0, score_card_get_max_grow(p).screen_down);
-    const int lowest =
-        card ? height - card->content_height + card->min_content_height : std::min(height, kGrowBoxHeight + 16);
+    const Point buttons = card ? Tessary::Umbrane::UI::Palettes::CustomPalettes::RoomForButtons(card) : Point{};
+    const int lowest = card ? height - card->content_height + std::max(card->min_content_height, buttons.v)
+                            : std::min(height, kGrowBoxHeight + 16);
     const int tallest = height + (card ? down : std::clamp(metrics.total - metrics.visible, 0, down));
     const bool fixed = card && !freeWidth;
-    const int narrowest = fixed ? width : score_card_object::kWidth + around;
+    const int narrowest = fixed ? width : std::max<int>(score_card_object::kWidth, buttons.h) + around;
     const int widest = fixed ? width : card ? kWidest : kWidestCards + around;
     follow_pointer(p->window, [&](Point where) {
         const int dh = std::clamp(width + where.h - start.h, narrowest, widest) - p->width;

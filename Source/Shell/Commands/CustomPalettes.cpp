@@ -35,6 +35,11 @@ CCustomPalCommand* CommandOf(const palette_obj* control) {
     return dynamic_cast<CCustomPalCommand*>(control->command.get());
 }
 
+Point RoomFor(const CCustomPalCommand& command) {
+    return {static_cast<int16_t>(2 * kMargin + (command.row + 1) * kCell),
+            static_cast<int16_t>(2 * kMargin + (command.column + command.span) * kCell)};
+}
+
 std::string DefaultTitle(int16_t number) {
     constexpr int16_t kCustom = 74;
     constexpr size_t kLongestBase = 29;
@@ -54,9 +59,8 @@ void LayOut(palette* p) {
 
 // Rows do not wrap, so the card grows with its buttons.
 void MakeRoomFor(score_card_object& card, const CCustomPalCommand& command) {
-    const int wider = 2 * kMargin + (command.column + command.span) * kCell - RectWidthOf(card.hit_rect);
-    const int taller = 2 * kMargin + (command.row + 1) * kCell - card.content_height;
-    card.OnParentResize(std::max(0, wider), std::max(0, taller));
+    const Point room = RoomFor(command);
+    card.OnParentResize(std::max(0, room.h - RectWidthOf(card.hit_rect)), std::max(0, room.v - card.content_height));
 }
 
 } // namespace
@@ -138,6 +142,16 @@ bool IsGridPositionEmpty(const score_card_object* card, int16_t column, int16_t 
         const CCustomPalCommand* other = CommandOf(control);
         return other && other->row == row && other->column < column + count && column < other->column + other->span;
     });
+}
+
+Point RoomForButtons(const score_card_object* card) {
+    Point most{};
+    for (const palette_obj* control : card->controls.Items())
+        if (const CCustomPalCommand* command = CommandOf(control)) {
+            const Point room = RoomFor(*command);
+            most = {std::max(most.v, room.v), std::max(most.h, room.h)};
+        }
+    return most;
 }
 
 void MoveButton(score_card_object* card, CCustomPalCommand& command, int16_t column, int16_t row) {

@@ -25,6 +25,7 @@ push_btn_object* AddMenuCommand(score_card_object* card, std::string_view name, 
 Point FindLastGridPos(const score_card_object* card);
 // Whether no button covers any of these cells of a row.
 bool IsGridPositionEmpty(const score_card_object* card, int16_t column, int16_t row, int16_t count);
+Point RoomForButtons(const score_card_object* card); // the height and width that show them all
 // Moves a button to the first place that is free from that cell on; the card grows where it has to.
 void MoveButton(score_card_object* card, Commands::CCustomPalCommand& command, int16_t column, int16_t row);
 
