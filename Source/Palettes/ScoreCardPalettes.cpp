@@ -250,6 +250,7 @@ GrowthRoom score_card_get_max_grow(const palette* p) {
     for (const palette* other : all_palettes()) {
         const Rect r = StructureOf(other);
         if (other == p || !is_palette_visible(other) || (r.left != own.left && r.right != own.right)) continue;
+        if (is_docked(p) && !is_docked(other)) continue; // that one floats over the column
         if (r.bottom <= own.top) upper = std::max<int>(upper, r.bottom);
         if (r.top >= own.bottom) lower = std::min<int>(lower, r.top);
     }
