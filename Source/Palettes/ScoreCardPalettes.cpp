@@ -390,7 +390,8 @@ void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
 }
 
 void ToggleScoreCard(int16_t number) {
-    ShowHideScoreCard(CScoreCardMgr::GetAt(number), !is_score_card_shown(number), true);
+    score_card_object* card = CScoreCardMgr::GetAt(number);
+    ShowHideScoreCard(card, !is_score_card_shown(number) || card->closed, true);
 }
 
 bool is_card_of_command_shown(int16_t command) {
