@@ -404,6 +404,29 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
     EXPECT_GT(yellow_on_the_left, 100);
 }
 
+TEST_F(Media, ADropInAWashSpreadsWithoutDots) {
+    host.layer.make_watercolour();
+    brush.diffusion_amount = 0.8f;
+    const PictureView& view = host.layer.view;
+    constexpr int kMiddle = 150, kReach = 40;
+    const auto put = [](IPictureDatabase& plane, int x, int y, uint32_t cell) { plane.pb_put(y, x, 1, &cell); };
+    for (int y = -kReach; y <= kReach; ++y)
+        for (int x = -kReach; x <= kReach; ++x) {
+            const double height = std::exp(-(x * x + y * y) / 200.0);
+            put(*view.wet, kMiddle + x, kMiddle + y, std::bit_cast<uint32_t>(static_cast<float>(5 + 50 * height)));
+            put(*view.digital_wet, kMiddle + x, kMiddle + y, static_cast<uint32_t>(600 * height));
+        }
+    LetWaterFlow(10);
+    const auto dye = [&](int x) {
+        return static_cast<int>(dyePixel(view.digital_wet->GetPixel(kMiddle, x)).GetYellow() +
+                                dyePixel(view.depth->GetPixel(kMiddle, x)).GetYellow());
+    };
+    int roughness = 0;
+    for (int x = kMiddle - 25; x < kMiddle + 25; ++x)
+        roughness += std::abs(2 * dye(x) - dye(x - 1) - dye(x + 1));
+    EXPECT_LT(roughness, 1500);
+}
+
 TEST_F(Media, BlownWaterRunsWithoutStripes) {
     host.layer.make_watercolour();
     brush.diffusion_amount = 0.8f, brush.diffuse_accurate = true;

@@ -17,6 +17,9 @@ namespace {
 constexpr int kMostNeighbours = WaterPass::kMostNeighbours;
 constexpr int kDyes = WashRow::kDyes, kWater = WashRow::kWater;
 constexpr float kDrop = 1e-6f; // next to nothing, to divide by
+// Where all water runs one way, down a slope or with the wind, a larger share of a difference would gather in every
+// other row, like a comb.
+constexpr float kOneWay = 0.4f;
 
 // The ring at distance 2, counter-clockwise from the right; every second one gives that at distance 1.
 constexpr WaterPass::Offset kRing[kMostNeighbours] = {{0, 2},   {-1, 2},  {-2, 2}, {-2, 1}, {-2, 0}, {-2, -1},
@@ -53,7 +56,8 @@ struct Bidder {
 // run there.
 EACH_PROCESSOR void find_ways(const Bidder* bidders, int neighbours, const float* here, const float* water, float gust,
                               float flowing, int count, float* ways, float* amount) {
-    constexpr float kLull = 0.05f; // how often the wind lets go of water that it can't drive on
+    constexpr float kLull = 0.05f;    // how often the wind lets go of water that it can't drive on
+    constexpr float kByChance = 0.1f; // such differences chance turns every way
     const Floats none{};
     for (int i = 0; i < count; i += kAtOnce) {
         Floats best = none - INFINITY, way = none, there = none;
@@ -71,7 +75,9 @@ EACH_PROCESSOR void find_ways(const Bidder* bidders, int neighbours, const float
             way = wins ? none + static_cast<float>(k) : way;
             there = wins ? Floats(at(bidder.water + i)) : there;
         }
-        const Floats falls = (at(water + i) - there) * flowing;
+        const Floats drop = at(water + i) - there;
+        const Floats all = drop * flowing, one_way = drop * kOneWay + kByChance;
+        const Floats falls = all < one_way ? all : one_way;
         at(ways + i) = way;
         at(amount + i) = falls > none ? falls : none;
     }
@@ -236,9 +242,8 @@ WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
     : number(n), stays_on_page(s.stays_on_page), neighbours(s.accurate ? 8 : 16), reach(s.accurate ? 1 : 2),
       capillary(s.capillary_factor), gust(40 * s.wind), seed(RandomBuffer::Next16Bits()) {
     constexpr float kForGrain = 0.25f; // how much darker the deepest hollow may be than the highest grain
-    // Where all water is blown one way, too much at once would gather in every other row, like a comb.
     const float amount = s.FlowingShare();
-    flowing = s.wind > 0 ? std::min(amount, 0.4f) : amount;
+    flowing = s.wind > 0 ? std::min(amount, kOneWay) : amount;
     mixing = amount * s.mixing;
     film = s.wind > 0 ? 0.6f : 0;
     soaking = kForGrain * as_share(s.grain_soak_in) / 255;
