@@ -343,12 +343,13 @@ bool accept_losses(canvas& doc, bool with_channels, bool is_kept) {
     constexpr int16_t kSaveOrNot = 146, kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
     const multiframe_file* movie = doc.frame_stack;
     if (movie && movie->document_is_lent && movie->layers_are_saved) return true; // a picture has everything
-    const std::vector<int16_t> lost = losses(doc, with_channels);
-    if (lost.empty()) return true;
+    std::vector<int16_t> messages = losses(doc, with_channels);
+    if (messages.empty()) return true;
+    if (!is_kept) messages.push_back(kKeepOwnFile);
     std::string text;
-    for (const int16_t message : lost)
-        text += message_text(message) + "\n\n";
-    ParamTextUTF8(0, is_kept ? text : text + message_text(kKeepOwnFile));
+    for (const int16_t message : messages)
+        text += (text.empty() ? "" : "\n\n") + message_text(message);
+    ParamTextUTF8(0, text);
     if (is_kept) return caution_alrt(kSaveOrNot) != kStdCancelItemIndex;
     const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
     return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
