@@ -136,6 +136,25 @@ TEST_F(Bristles, RunOutOfPaint) {
     EXPECT_LT(opacity(380), opacity(80) / 4);
 }
 
+// A slow hand sends more points on the same way.
+TEST_F(Bristles, KeepTheirColourAsFarHoweverSlowTheHand) {
+    host.set_color(0);
+    host.brush.oil_load = 1;
+    host.brush.oil_bristling = 0;
+    host.brush.oil_blend = 0.3f;
+    const auto left_after = [&](int step) {
+        std::vector<BrushSavePnt> points;
+        for (int h = 60; h <= 180; h += step)
+            points.push_back(host.point(h, 120));
+        Fill(0x0000FF);
+        Stroke(points, DabType::BristleBlend);
+        return Paint(140, 100, 160, 140) / Paint(65, 100, 85, 140);
+    };
+    const double quick = left_after(5);
+    EXPECT_LT(quick, 0.7);
+    EXPECT_NEAR(left_after(1), quick, 0.05);
+}
+
 // Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.
 TEST_F(Bristles, LeaveUnbrokenStreaks) {
     host.set_color(0x808080);

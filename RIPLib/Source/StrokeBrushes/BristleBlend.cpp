@@ -27,7 +27,7 @@ private:
 
     void PaintStep(BrushTrackingState* previous, BrushTrackingState* current, CRect& changed);
     void Clump(BrushTrackingState* current);
-    void Exchange(TBristlePoint&, uint32_t found);
+    void Exchange(TBristlePoint&, uint32_t found, float way);
     static void TakeUp(TBristlePoint& bristle, uint32_t found) {
         bristle.well_color = found;
         bristle.well_opacity = opacity_of(found);
@@ -154,30 +154,32 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
     FindFront(previous, current);
     const StepOpacity opacity(previous, current);
     if (running.draws_depth) set_depth(current);
-    const float blend = touching_ ? 0 : brush().oil_blend * 0.2f;
+    const float blend = touching_ ? 0 : brush().oil_blend * 0.2f, longest = brush_radius() * kLongestStep;
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint* next : FrontToRear()) {
         TBristlePoint& bristle = *next;
+        // A slow hand makes shorter steps, in which less paint mixes: so its colour lasts as far as a quick one's.
+        const float way = std::min(1.0f, (bristle.current - bristle.previous).Magnitude() / longest);
         const float share = std::min(1.0f, bristle.amount);
         const CarriedPaint before = bristle.stroke_color;
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : before;
         const float chance = RandomMix(bristle.mixing, 1 - brush().oil_bristling);
-        const float mixed = blend * (1 + (chance - 0.5f) * 0.25f) * bristle.well_opacity;
+        const float mixed = way * blend * (1 + (chance - 0.5f) * 0.25f) * bristle.well_opacity;
         bristle.stroke_color = mixed > 0 ? paint.Toward(bristle.well_color, mixed) : paint;
 
         DrawLine(bristle, opacity.Times(share * bristle.contact), before, current, changed);
         if (!touching_)
-            Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current));
+            Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current), way);
         bristle.previous = bristle.current;
     }
 }
 
 // Paint moves to where there is less of it.
-void CBristleBlendBrush::Exchange(TBristlePoint& bristle, uint32_t found) {
+void CBristleBlendBrush::Exchange(TBristlePoint& bristle, uint32_t found, float way) {
     constexpr float kDry = 1e-6f, kNearlyEmpty = 0.25f;
     const float there = opacity_of(found), most = there * bristle.weight;
     const float fullness = bristle.weight > 0 ? bristle.amount / bristle.weight : 1;
-    const float chance = RandomMix(bristle.mixing, brush().oil_bristling);
+    const float chance = way * RandomMix(bristle.mixing, brush().oil_bristling);
     if (there > fullness && most > bristle.amount) {
         if (bristle.amount < kDry) bristle.stroke_color = found;
         bristle.amount = std::min(bristle.amount + chance * most * brush().oil_wetness * 0.1f, most);
