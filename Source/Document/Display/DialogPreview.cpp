@@ -82,18 +82,20 @@ uint32_t paint_in(uint32_t pixel, const canvas* doc) {
     return doc && ((pixel ^ doc->paper_color) & kColourBits) == 0 ? 0 : 255;
 }
 
-// How much there is to work on at this place, above all in its middle: paint, and where it is selected. Without any
-// paint the selection alone counts.
+// How much there is to work on at this place, above all in its middle: paint on the page, and where it is
+// selected. Without any paint the selection alone counts.
 int64_t work_in_pane(const canvas* doc, bool selected) {
     constexpr int kStep = 4;
     constexpr int64_t kPaint = 1000;
     find_shown_part();
-    const int width = shown_width(), height = shown_height();
-    const Rect place = in_document(state.shown);
+    Rect place = in_document(state.shown);
+    if (const Rect page = doc ? doc->whole() : place; !SectRect(&place, &page, &place)) return 0;
+    const int width = RectWidthOf(place), height = RectHeightOf(place);
     std::vector<uint32_t> paint(width), selection(width);
     int64_t work = 0;
     for (int y = 0; y < height; y += kStep) {
-        preview_p->color_plane->pb_get_extended(state.shown.top + y, state.shown.left, width, paint.data());
+        preview_p->color_plane->pb_get_extended(place.top - preview_p->offset_v + y, place.left - preview_p->offset_h,
+                                                width, paint.data());
         if (selected) doc->color_plane->pb_get_extended(place.top + y, place.left, width, selection.data());
         const int down = place.top - state.seen.top + y;
         for (int x = 0; x < width; x += kStep) {
