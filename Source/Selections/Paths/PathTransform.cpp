@@ -10,6 +10,7 @@
 #include "Source/Core/Queue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -194,14 +195,16 @@ void frisket_skew_down(const DocEvent& e, int16_t handle) {
     drag.Finish();
 }
 
-void frisket_trans_down(const DocEvent& e) {
+// Both drags of a whole selection answer whether the pointer moved.
+bool frisket_trans_down(const DocEvent& e) {
     PathDrag drag(e, kMovePathsCommand);
     const bool copy = e.modifiers & optionKey;
     CCursor::set_cursor(copy ? kCopySelectionCursor : kMoveSelectionCursor);
     const Rect pixels = pixels_of_bounds(drag.bounds);
     const Point press = e.docPoint;
-    bool into_portfolio = false;
+    bool moved = false, into_portfolio = false;
     follow_pointer(e, false, [&](Point local) {
+        moved = true;
         into_portfolio = is_over_list(UpdateCategory::SelectionList, global_point(e.window, local));
         if (into_portfolio) return drag.Hide();
         const Point pixel = snap_rect_to_guides(drag.area, &local, pixels, press.h - pixels.left, press.v - pixels.top);
@@ -212,9 +215,10 @@ void frisket_trans_down(const DocEvent& e) {
     });
     drag.Finish(copy);
     if (into_portfolio) save_frisket();
+    return moved;
 }
 
-void sel_trans_down(const DocEvent& e) {
+bool sel_trans_down(const DocEvent& e) {
     UmbrEditArea& area = *e.area;
     Rect frame;
     area.screen_bounding_rect(&e.canvas->selection_bounds, &frame);
@@ -235,15 +239,21 @@ void sel_trans_down(const DocEvent& e) {
     area.window_point_to_picture_point(e.localPoint, &from);
     area.window_point_to_picture_point(last, &to);
     if (to != from) sel_trans(area, to.h - from.h, to.v - from.v);
+    return to != from;
 }
 
 } // namespace
 
 int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
+    constexpr int16_t kDragMoves = 354;
     UmbrEditArea& area = *e.area;
+    // A selection tool doesn't select here, which a click without a drag may have been meant for.
+    const auto hint_after_click = [handles_allowed](bool dragged) {
+        if (!dragged && !handles_allowed) show_hint(kDragMoves);
+    };
     if (emptyqueue(&e.canvas->friskets)) {
         const bool converts = (e.modifiers & kToolModifiers) == (cmdKey | optionKey);
-        if (!converts && in_a_selection(e.canvas, e.docPoint, nullptr)) sel_trans_down(e);
+        if (!converts && in_a_selection(e.canvas, e.docPoint, nullptr)) hint_after_click(sel_trans_down(e));
         return 0;
     }
     if (int16_t handle = 0; handles_allowed && rt_frisket_hotspots(area, e.docPoint, &handle)) {
@@ -261,7 +271,7 @@ int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
         selfrisket(hit);
         show_hotspots_of_path_adjuster(area);
     }
-    if (!shift) frisket_trans_down(e);
+    if (!shift) hint_after_click(frisket_trans_down(e));
     return 0;
 }
 
