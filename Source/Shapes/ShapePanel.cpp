@@ -247,6 +247,10 @@ void set_pb_shape_default(ShapeAttribute which, int32_t value) {
         flags = value ? flags | tool_flags_of(which) : flags & ~tool_flags_of(which);
     else
         values.apply(shape_defaults.get(), attribute_set().set(which));
+    if (is_switch) {
+        shapes_preferences.default_flags = shape_defaults->flags;
+        save_shape_prefs();
+    }
     for (const bar_control& control : kBarControls)
         if (control.attribute == which) show(which, control.of_new, value);
 }
