@@ -192,7 +192,7 @@ void fit_card_to_swatches() {
     score_card_object* card = CScoreCardMgr::GetAt(CardNumber::ColourSets);
     if (!card) return;
     const SwatchGrid grid = SwatchGrid::of_card();
-    const int most = 1 + RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen / grid.height();
+    const int most = RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen / grid.height();
     const int taller = std::min(grid.rows(), most) * grid.height() - RectHeightOf(grid.area);
     const int change = std::max(taller, card->min_content_height - card->content_height);
     if (!change) return;
