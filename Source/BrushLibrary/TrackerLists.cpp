@@ -21,6 +21,7 @@ BLTrackerItem BLTrackerItem::ofCurrentBrush() {
 bool BLTrackerItem::brushIsEqual(const BrushDefinition& other) const {
     BrushDefinition mine = brush;
     mine.radius = other.radius;
+    mine.opacity = other.opacity;
     mine.grain = other.grain;
     mine.foreground_color = other.foreground_color;
     mine.background_color = other.background_color;

@@ -12,7 +12,7 @@
 
 struct BLTrackerItem {
     static BLTrackerItem ofCurrentBrush();
-    // But for size, grain and colours.
+    // But for size, opacity, grain and colours.
     bool brushIsEqual(const BrushDefinition& other) const;
     // Null when there is none.
     const Tessary::Umbrane::Framework::NativePicture* getPicture() const;

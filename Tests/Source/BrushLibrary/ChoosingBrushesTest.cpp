@@ -253,8 +253,11 @@ TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourite
         recent.addCurrentBrush();
         favourites.addCurrentBrush();
     }
+    bdef.opacity = 0.3f;
+    recent.addCurrentBrush();
     ASSERT_EQ(recent.Count(), 1);
     EXPECT_EQ(recent.GetItem(1)->brush.radius, 9);
+    EXPECT_EQ(recent.GetItem(1)->brush.opacity, 0.3f);
     EXPECT_EQ(favourites.Count(), 2);
 
     goto_brush_by_key("Pencils");
