@@ -92,7 +92,7 @@ protected:
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
     float LongestDab(BrushTrackingState* current);
-    void PaintTouch(); // at the end of a stroke that has left no mark, or is shorter than the brush is wide
+    void PaintTouch(); // at the end of a stroke that has left no mark, or only crumbs
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 
