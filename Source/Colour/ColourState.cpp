@@ -89,9 +89,12 @@ void spread_change(bool redraw, bool dragging = false) {
     record(current);
 }
 
-// The hue of a grey is only there.
+// The hue of a grey is only there: it stays what it was.
 void follow_rgb(uint32_t& hsv, uint32_t rgb) {
-    if (hsv2rgb(hsv) != rgb) hsv = rgb2hsv(rgb);
+    constexpr uint32_t kHue = 0xFF000000, kSaturation = 0xFF0000;
+    if (hsv2rgb(hsv) == rgb) return;
+    const uint32_t found = rgb2hsv(rgb);
+    hsv = found & kSaturation ? found : (hsv & kHue) | (found & ~kHue);
 }
 
 // Of the stored RGB values, in the brush and on palettes.

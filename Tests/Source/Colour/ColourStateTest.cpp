@@ -55,7 +55,7 @@ TEST_F(Colours, FollowAStoredValue) {
     Edit(false);
     fore_rgb_color = 0x808080;
     total_rgb_change(e_color_selector::current);
-    EXPECT_EQ(fore_hsv_color, 0x00008000u);
+    EXPECT_EQ(fore_hsv_color & 0xFFFFFF, 0x008000u); // a grey keeps the hue that was there
     EXPECT_EQ(pBSR->color, 0x808080u);
     EXPECT_EQ(pBSR->bkg_color, 0xFFFFFFu);
 }
