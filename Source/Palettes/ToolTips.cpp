@@ -1,5 +1,6 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushCache.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Picture.h"
@@ -108,6 +109,7 @@ enum : int16_t {
     NoShape,
     TextHasItsOwn = 284,
     NothingToFollow = 313,
+    TurnedByWheel = 394,
 };
 }
 
@@ -141,6 +143,7 @@ static int16_t dim_in_bar(int16_t state) {
 static int16_t dim_because(const palette_obj& control) {
     const std::string& category = control.names().update_category;
     if (category == "Toggle Align to Path") return DimBecause::NothingToFollow;
+    if (category == "Brush Angle" && bdef.angle_animator == Animator::Wheel) return DimBecause::TurnedByWheel;
     if (category == "Current Mixer Tool") return DimBecause::OneColour;
     if (category == "Current Color" || category == "Background Color") return DimBecause::ColourFromPhoto;
     const cruiser* layer = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;

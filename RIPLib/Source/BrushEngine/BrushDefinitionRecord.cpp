@@ -40,7 +40,7 @@ bool BrushDefinitionRecord::uses_head_rotation() const {
     return contains(set_of(DabType::Circular, DabType::Captured, DabType::Eraser, DabType::CamelHair, DabType::Flat,
                            DabType::PaletteKnife, DabType::LiquidInkCamelHair, DabType::LiquidInkFlat,
                            DabType::LiquidInkPaletteKnife, DabType::WaterColorCamelHair, DabType::WaterColorFlat,
-                           DabType::WaterColorPaletteKnife, DabType::DigitalOilTool),
+                           DabType::WaterColorPaletteKnife, DabType::FlatBristleBlend, DabType::DigitalOilTool),
                     dab_type);
 }
 

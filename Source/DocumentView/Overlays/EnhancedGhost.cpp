@@ -59,9 +59,10 @@ private:
 CGRect Around(float x, float y) { return CGRectMake(-x, -y, 2 * x, 2 * y); }
 CGFloat Radians(float degrees) { return degrees * std::numbers::pi_v<float> / 180; }
 
-// Oils know no angle of the dab: their blade turns with the wheel, or with what a mouse has for one.
-bool blade_held_by_wheel(const BrushDefinition& brush) {
-    return brush.dab_type == DabType::DigitalOilTool && brush.angle_animator == Animator::Wheel;
+// Oils and flat hairs know no angle of the dab: they turn with the wheel, or with what a mouse has for one.
+bool held_by_wheel(const BrushDefinition& brush) {
+    const bool stiff_flat = brush.is_flat_brush() && !brush.is_deformable_brush();
+    return (brush.dab_type == DabType::DigitalOilTool || stiff_flat) && brush.angle_animator == Animator::Wheel;
 }
 
 class EnhancedBrushGhost : public CBrushGhost {
@@ -116,7 +117,7 @@ private:
         const auto side = static_cast<float>(dab_size_on_screen(area));
         const auto share = [side](float part) { return std::max(1.0f, std::trunc(side * part)); };
         float w = side, h = side;
-        nib_rotation = 0;
+        nib_rotation = held_by_wheel(brush) ? 360 - 360 * static_cast<float>(global_mouse_wheel) / kFixedOne : 0;
         if (brush.is_flat_brush()) {
             h = share(kFlat);
         } else if (brush.is_deformable_brush()) {
@@ -125,8 +126,7 @@ private:
             w = share(kKnife);
         } else {
             w = share(brush.thinness);
-            nib_rotation = 360 - (blade_held_by_wheel(brush) ? 360 * static_cast<float>(global_mouse_wheel) / kFixedOne
-                                                             : brush.base_angle * 180 / std::numbers::pi_v<float>);
+            if (!held_by_wheel(brush)) nib_rotation = 360 - brush.base_angle * 180 / std::numbers::pi_v<float>;
         }
         radius_a = h / 2;
         radius_b = w / 2;
@@ -167,7 +167,7 @@ private:
         const float turned = !brush.is_flat_brush()                    ? nib_rotation + rotation - page
                              : brush.dab_type == DabType::PaletteKnife ? bearing
                              : brush.dab_type == DabType::BristleSpray ? rotation - page
-                                                                       : -page;
+                                                                       : nib_rotation - page;
         return std::fmod(turned + 720, 360.0f);
     }
     static bool Turns(float angle) {
