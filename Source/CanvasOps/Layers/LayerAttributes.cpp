@@ -100,22 +100,38 @@ void show_methods(int16_t method, int16_t depth_method) {
     update_short_dispatcher(UpdateCategory::DepthMethod, depth_algorithm, false);
 }
 
+// The chosen shapes may differ: then the menu shows no method, so that any can be chosen for all.
+void show_method_of_shapes() {
+    std::vector<int16_t> methods;
+    for (cruiser* item : selected_leaves())
+        if (const auto* path = dynamic_cast<shape*>(item))
+            methods.push_back(is_outline(*path) ? path->stroke_method() : path->fill_method());
+    if (methods.empty()) return;
+    show_methods(methods.front(), 0);
+    const auto differs = [](int16_t method) { return row_of_blend_method(method) != row_of_blend_method(algorithm); };
+    if (std::ranges::any_of(methods, differs)) update_short_dispatcher(UpdateCategory::CompositeMethod, -1, false);
+}
+
+// A group shows that of its lowest member; texts have controls of their own.
+uint16_t opacity_of(cruiser* item) {
+    if (const auto* pixels = dynamic_cast<layer*>(item)) return pixels->opacity;
+    if (const auto* path = dynamic_cast<shape*>(item))
+        return is_outline(*path) ? path->stroke_opacity : path->fill_opacity;
+    if (cruiser_group* group = item ? as_container(item) : nullptr)
+        for (cruiser* member : listed<cruiser>(group->children))
+            if (member->kind != CruiserKind::Text) return opacity_of(member);
+    return UINT16_MAX;
+}
+
 void show_values_of(cruiser* item) {
-    const auto as_fraction = [](uint16_t opacity) { return opacity == UINT16_MAX ? kFixedOne : Fixed{opacity}; };
-    update_text_state(item); // texts have controls of their own
+    update_text_state(item);
     const auto* pixels = dynamic_cast<layer*>(item);
-    if (pixels) {
-        show_methods(pixels->method, pixels->depth_method);
-        set_floater_opacity(as_fraction(pixels->opacity));
-    } else if (const auto* path = dynamic_cast<shape*>(item)) {
-        show_methods(is_outline(*path) ? path->stroke_method() : path->fill_method(), 0);
-        set_floater_opacity(as_fraction(is_outline(*path) ? path->stroke_opacity : path->fill_opacity));
-        set_shape_linewidth(path->stroke_width);
-    } else {
-        show_methods(0, 0);
-        set_floater_opacity(kFixedOne);
-        set_shape_linewidth(0);
-    }
+    const auto* path = dynamic_cast<shape*>(item);
+    show_methods(pixels ? pixels->method : 0, pixels ? pixels->depth_method : 0);
+    if (consists_of_shapes(item)) show_method_of_shapes();
+    const uint16_t opacity = opacity_of(item);
+    set_floater_opacity(opacity == UINT16_MAX ? kFixedOne : Fixed{opacity});
+    set_shape_linewidth(path ? path->stroke_width : 0);
     set_floater_feather(old_feather = pixels ? pixels->feather : 0);
 }
 
