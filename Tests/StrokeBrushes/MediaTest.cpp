@@ -163,6 +163,26 @@ TEST_F(Media, AShortOilStrokeReachesFromPressToLift) {
         EXPECT_GT(host.document.pixel(bare, 100) & 255, 128u) << bare;
 }
 
+TEST_F(Media, RoundOilEndsRoundAndNoFurtherFromThePenThanFlatOil) {
+    brush.radius = 20, brush.oil_load = 1, brush.grain = 0;
+    for (const int32_t profile : {DabProfile::SoftRound, DabProfile::Flat})
+        for (const int length : {12, 40, 200}) {
+            brush.oil_profile = profile;
+            Take(DabType::DigitalOilTool);
+            const int v = 40 + length + (profile == DabProfile::Flat ? 60 : 0);
+            Line(100, v, 100 + length, v);
+            for (const auto& [h, outward] : {std::pair{100, -1}, {100 + length, 1}}) {
+                const auto painted = [&, h = h, outward = outward](int beyond, int aside) {
+                    return (host.document.pixel(h + outward * beyond, v + aside) & 255) < 128;
+                };
+                EXPECT_TRUE(painted(5, 0)) << profile << ' ' << length;
+                EXPECT_FALSE(painted(14, 0)) << profile << ' ' << length;
+                EXPECT_EQ(painted(5, 15), profile == DabProfile::Flat) << length;
+                EXPECT_EQ(painted(5, -15), profile == DabProfile::Flat) << length;
+            }
+        }
+}
+
 // Furrows finer than pixels would show as rows of dots on a slanted stroke.
 TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     host.document.add_depth();

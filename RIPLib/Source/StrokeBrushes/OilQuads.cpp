@@ -183,7 +183,6 @@ bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) co
 
 // The ends of a stroke are ragged: single bristles touch first and leave last.
 bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
-    constexpr float kRounding = 0.6f; // how far the shortest bristles stay behind, so that a round brush ends round
     if (dab_ == Dab::Ordinary) return true;
     const float bristling = brush().oil_bristling;
     float touch, low, high;
@@ -195,7 +194,9 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
             (0.5f + (noise - 0.5f) * 1.5f * bristling) * low * 0.8f + Gauss(texture.x - 0.5f) * Gauss(texture.y - 0.5f);
     } else {
         const float scale = std::max(1 - brush().oil_clumpiness, 0.01f) * 40000 * edge_length_ + 400000;
-        const float reach = kRounding * d.profile - kRounding - 0.2f;
+        const float aside = texture.y - 0.5f;
+        const float reach =
+            round_ ? std::sqrt(std::max(0.0f, Rim() * Rim() - aside * aside)) - 0.42f : 0.25f * d.profile - 0.45f;
         const float along = std::clamp(dab_ == Dab::Last ? texture.x - reach : texture.x + reach, 0.0f, 1.0f);
         const float noise = Noise(NoiseAt(along * scale * 0.0001f), RoundReal((2 * texture.y - 1) * scale));
         low = 0.5f - 0.15f * bristling, high = 0.6f;

@@ -92,6 +92,7 @@ void CDigitalOilTool::SetUpStroke(picture* target, canvas* document, mask_entry*
     mixed_ = 0;
     first_point_pending_ = true;
     path_.primed = false;
+    ahead_.clear();
     diameter_ = 2 * brush_radius();
     angle_ = 0;
     SetupGrain();
@@ -135,6 +136,7 @@ void CDigitalOilTool::SetupImpasto() {
 }
 
 void CDigitalOilTool::SetupToolProfiles() {
+    round_ = brush().oil_profile < DabProfile::FlatRake;
     const int half = count_ / 2, rim = half - RoundReal(0.2f * static_cast<float>(count_));
     float edge = 0.7f;
     for (int i = 0; i < half; ++i) {

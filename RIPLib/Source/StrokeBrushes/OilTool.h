@@ -6,6 +6,8 @@
 #include "RIPLib/Source/StrokeBrushes/RenderedQuads.h"
 #include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
 
+#include <deque>
+
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*);
 
 class CDigitalOilTool : public CBitmapBrush {
@@ -84,6 +86,11 @@ private:
     // --- The way of the brush: OilDabs.cpp
     CColorMixTabletPoint PenAt(BrushTrackingState*);
     gCRPoint DabDirection() const;
+    // Half the width of a stroke between its faded sides, as a share of the brush's.
+    float Rim() const { return 0.5f - 0.6f * kFadingBristles / static_cast<float>(count_); }
+    // Round ends begin within the way of the pen, so that strokes reach as far past it as those of flat brushes.
+    float Inset() const { return round_ ? (Rim() - 0.24f) * diameter_ : 0; }
+    float FirstWay() const { return std::max<float>(kLeastStep, Inset()); } // tells the pen's direction
     BrushEdge EdgeAt(gCRPoint middle) const { return BrushEdge::Across(middle, DabDirection(), diameter_ / 2); }
     bool AimAt(gCRPoint pen, gCRPoint from); // false when they are too near to tell a direction
     bool DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed);
@@ -91,10 +98,11 @@ private:
     void BeginWay(CRect& changed);
     void FinishWay(CRect& changed);
     void DoNextDabs(gCRPoint pen, CRect& changed);
+    void Follow(gCRPoint at, CRect& changed);
     void DoDab(gCRPoint at, CRect& changed);
     void DoDabDown(const CColorMixTabletPoint&, CRect& changed);
     void DoLinetoDab(CRect& changed);
-    void DoLastDab(CRect& changed);
+    void DoLastDab(gCRPoint at, CRect& changed);
     void Sweep(const BrushEdge& to, int filter_passes, CRect& changed);
     void DoQuad(BrushEdge to, CRect& changed);
     void ForgetQuads();
@@ -125,6 +133,7 @@ private:
     int32_t noise_offset_ = 0;
 
     // From the settings.
+    bool round_ = true; // its dots and the ends of its strokes are
     int32_t load_ = 0;
     float trail_threshold_ = 0; // less load thins the paint
     float viscosity_amount_ = 0, blend_ = 0, grain_factor_ = 0, depth_scale_ = 0, depth_inverse_ = 0;
@@ -136,7 +145,8 @@ private:
 
     CColorMixTabletPoint start_, pen_;
     BrushPath path_;
-    BrushEdge trailing_; // where the next quadrilateral begins
+    std::deque<gCRPoint> ahead_; // known, and left for the stroke's end
+    BrushEdge trailing_;         // where the next quadrilateral begins
     Dab dab_ = Dab::Standing;
     bool first_point_pending_ = true;
     int32_t dab_count_ = 0;
