@@ -8,6 +8,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
@@ -243,11 +244,10 @@ void redo_flo_list() {
 
 cruiser* active_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
 
-void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out) {
-    const std::string_view text = TextOf(format);
-    const size_t place = text.find("%d");
-    if (place == text.npos) return;
-    const std::string_view prefix = text.substr(0, place), suffix = text.substr(place + 2);
+int highest_number(cruiser_group* root, std::string_view format) {
+    const size_t place = format.find("%d");
+    if (place == format.npos) return 0;
+    const std::string_view prefix = format.substr(0, place), suffix = format.substr(place + 2);
 
     int largest = 0;
     const auto look = [&](auto& self, cruiser_group* group) -> void {
@@ -262,9 +262,13 @@ void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char
         }
     };
     if (root) look(look, root);
+    return largest;
+}
 
-    const std::string name = std::string(prefix) + std::to_string(largest + 1) + std::string(suffix);
-    SetPascal(out, name, sizeof(Str31) - 1);
+void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out) {
+    const std::string text(TextOf(format));
+    if (text.find("%d") == text.npos) return;
+    SetPascal(out, filled_text(text, {std::to_string(highest_number(root, text) + 1)}), sizeof(Str31) - 1);
 }
 
 void name_this_layer(cruiser* item) {

@@ -4,6 +4,7 @@
 #include "Source/Document/Cruiser.h"
 
 #include <functional>
+#include <string_view>
 
 // The current layer of the active document; null without either.
 cruiser* active_item();
@@ -67,6 +68,8 @@ void for_all_floaters_no_text(cruiser_group* group, const item_function& fn);
 
 void redo_flo_list();
 
+// In the names of root's items that are made like "Layer %d"; 0 when there is none.
+int highest_number(cruiser_group* root, std::string_view format);
 // Puts the next free number of root's items into a name such as "Layer %d".
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out);
 void name_this_layer(cruiser* item);

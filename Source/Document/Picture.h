@@ -195,7 +195,7 @@ struct canvas : picture {
     queue mosaic_attributes;
     std::unique_ptr<ruler_rec> rulers;
     std::unique_ptr<guide_lists_rec> guides;
-    int16_t name_counters[7] = {};
+    int name_counters[7] = {};
     int16_t mask_name_counter = 1;
     mutable mask_entry* selected_mask = nullptr; // these two follow the masks when they are read: get_selected_mask(),
     mutable queue masks;                         // and mask_lines() in Selections/Masks/Channels.h

@@ -9,6 +9,7 @@
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shapes/ShapeRaster.h"
 
@@ -112,13 +113,15 @@ void bounds_to_oval_shape(const Fixed* bounds, shape* item) {
 
 void make_shape_name(canvas* doc, shape* item, int16_t kind) {
     const int entry = kind > kPathShape && kind <= kOtherShape ? kind - kPathShape + 1 : 1;
-    set_numbered_name(item, entry, ++doc->name_counters[kShapeCounter]);
+    set_numbered_name(item, entry, doc, kShapeCounter);
 }
 
-void set_numbered_name(cruiser* item, int entry, int number) {
+void set_numbered_name(cruiser* item, int entry, canvas* doc, int counter) {
     constexpr int16_t kNames = 25;
-    const std::string name = filled_text(IndexedString(kNames, static_cast<int16_t>(entry)), {std::to_string(number)});
-    SetPascal(item->name, name, sizeof item->name - 1);
+    const std::string format = IndexedString(kNames, static_cast<int16_t>(entry));
+    int& number = doc->name_counters[counter];
+    number = std::max(number, highest_number(doc, format)) + 1; // an opened or pasted shape may have the next one
+    SetPascal(item->name, filled_text(format, {std::to_string(number)}), sizeof item->name - 1);
 }
 
 shape* make_shape(canvas* doc, const Rect* rect, int16_t kind, int16_t n, int32_t flags) {

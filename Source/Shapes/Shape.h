@@ -166,7 +166,7 @@ void for_each_shape(cruiser* item, const Visit& visit) {
 shape* make_shape(canvas* doc, const Rect* rect, int16_t kind, int16_t n, int32_t flags);
 int16_t allocate_shape_points(shape* item, int16_t n); // 0, or -1 when memory runs out
 void make_shape_name(canvas* doc, shape* item, int16_t kind);
-void set_numbered_name(cruiser* item, int entry, int number); // from the list of such names
+void set_numbered_name(cruiser* item, int entry, canvas* doc, int counter); // from the list of such names
 // For shapes of four points.
 void bounds_to_rect_shape(const Fixed* bounds, shape* item);
 void bounds_to_oval_shape(const Fixed* bounds, shape* item);

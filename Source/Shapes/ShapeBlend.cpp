@@ -177,7 +177,7 @@ std::unique_ptr<cruiser_group> tween(cruiser* back, cruiser* front, const blend_
     }
     for_each_shape(group.get(), [](shape* item) { orient_shape(item, kPathClockwise), shape_bounds(item); });
     compute_group_rect(group.get());
-    set_numbered_name(group.get(), 7, ++canvas::main_buffer->name_counters[kBlendCounter]);
+    set_numbered_name(group.get(), 7, canvas::main_buffer, kBlendCounter);
     return group;
 }
 

@@ -110,7 +110,7 @@ private:
 struct Start {
     DocumentState state;
     Chosen chosen;
-    std::array<int16_t, std::extent_v<decltype(canvas::name_counters)>> nameCounters;
+    std::array<int, std::extent_v<decltype(canvas::name_counters)>> nameCounters;
     int16_t maskNameCounter;
     std::tuple<bool, int16_t, int16_t> tiles; // of a pattern, across whose edges strokes go on
     void* checkpoint;
