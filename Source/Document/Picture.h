@@ -157,7 +157,8 @@ struct canvas : picture {
     CChangesBool dirty; // unsaved changes
     std::unique_ptr<CThumbnails> thumbnails;
     uint8_t save_state = 0; // 1: it has a file of its own
-    bool undo_off = false;  // no undo steps are opened
+    std::string kept_in;   // the file that has everything, when the last one saved lacks some; empty when there is none
+    bool undo_off = false; // no undo steps are opened
 
     queue undo_queue; // newest first
     queue redo_queue;

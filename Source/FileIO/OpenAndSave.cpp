@@ -434,6 +434,7 @@ bool save_keeping_everything(canvas& doc) {
 
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     if (forceSaveAs || !doc->save_state) return save_as(doc);
+    if (doc->dirty) doc->kept_in.clear();
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
     if (result == kWriteCancelled) return false;
     if (result == kNotToBeLost) return save_keeping_everything(*doc);
@@ -442,18 +443,20 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     return true;
 }
 
-// In the kind that keeps everything.
-static bool has_own_file(const canvas& doc) {
-    return doc.save_state && doc.file_type->GetFileType() == UmbrFileType::Riff &&
-           exists(doc.getFullPathPOSIX().UTF8());
+// That has the picture as it is now, with everything; empty when there is none.
+static std::string file_that_keeps(const canvas& doc) {
+    if (!doc.save_state || doc.dirty) return {};
+    const bool is_own = doc.file_type->GetFileType() == UmbrFileType::Riff;
+    const std::string path = is_own ? doc.getFullPathPOSIX().UTF8() : doc.kept_in;
+    return exists(path) ? path : std::string();
 }
 
 bool save_as(canvas* doc) {
-    const bool had_own_file = has_own_file(*doc);
+    const std::string kept_in = file_that_keeps(*doc);
     SavingAttempt attempt(*doc);
     for (bool first = true; get_save_file(doc, first); first = false) {
         ApplyUnderpainting();
-        const bool is_kept = had_own_file && !doc->dirty;
+        const bool is_kept = !kept_in.empty() && !doc->dirty;
         const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true, is_kept);
         if (result == kWriteCancelled) break;
         // Who would rather not lose anything is offered the kind that keeps it.
@@ -461,6 +464,7 @@ bool save_as(canvas* doc) {
         if (result != kWritten) continue;
         attempt.Succeeded();
         doc->save_state = 1;
+        doc->kept_in = is_kept ? kept_in : std::string();
         Str255 path;
         if (FSSpec file; getCanvasFSSpec(doc, &file) == noErr && filepath(file, path))
             rec_save_as(path, doc->file_type->GetFileType(), static_cast<int16_t>(so_savemask | so_uncompressed << 1));
