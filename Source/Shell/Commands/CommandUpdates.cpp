@@ -144,10 +144,12 @@ void update_add_nozzle(const CMDUpdateParams& params, MenuRef menu) {
         enable(params, menu, false, reason(kNoNozzleFile));
 }
 
-// The frames of a movie may be saved, and its layers not.
-void tell_of_unsaved_layers(const CMDUpdateParams& params, MenuRef menu) {
+// A picture without a file, like a new clone, can be given one. The frames of a movie may be saved, and its layers not.
+void update_save(const CMDUpdateParams& params, MenuRef menu) {
     canvas* doc = canvas::main_buffer;
-    if (doc && !doc->dirty && has_unsaved_layers(*doc)) enable(params, menu, false, reason(kOnlyFramesSaved));
+    if (!doc || doc->dirty) return;
+    if (!doc->save_state) enable(params, menu, true);
+    if (has_unsaved_layers(*doc)) enable(params, menu, false, reason(kOnlyFramesSaved));
 }
 
 // The keys that leaf through a movie, or along the points of a path.
@@ -233,7 +235,7 @@ constexpr ItemRule rules[] = {
     {"Redo", "3 101"},
     {.name = "Undo", .facts = "3 99", .more = explain_end_of_undo},
     {"Reselect", "2 22"},
-    {.name = "Save", .facts = "6", .more = tell_of_unsaved_layers},
+    {.name = "Save", .facts = "6", .more = update_save},
     {"Revert", "6 9"},
     {"GetInfo", "2 ~7"},
     {"Capture", "2 16 18"},
