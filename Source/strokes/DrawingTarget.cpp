@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Picture.h"
@@ -146,10 +147,12 @@ bool strokes_share_undo = false;
 
 void start_undo_stroke_start() {
     if (strokes_share_undo) return;
-    constexpr int16_t kStroke = 1;
+    constexpr int16_t kStroke = 1, kStepNames = 17, kErasing = 2;
     // In a script each stroke keeps its step: its Undos mean the same strokes on any picture.
     const ScopedValue may_be_idle(stroke_begins, !is_recording() && !global_pbs);
     start_undo_for_painting(kStroke);
+    if (main_drawing_undo && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Eraser)
+        main_drawing_undo->menu_name = IndexedString(kStepNames, kErasing);
 }
 
 void start_undo_for_painting(int16_t command) {
