@@ -168,25 +168,36 @@ bool restore_new_interface_data(int16_t resourceFile) {
     return count > 0;
 }
 
+// How wide the row is.
+static int lay_out_bar(palette_state& state, bool with_labels) {
+    constexpr int kMargin = 6;
+    const int gap = with_labels ? kBarGap : kBarGapAfterLabel;
+    int left = kMargin;
+    for (palette_obj* control : state.controls.Items()) {
+        Rect& r = control->draw_rect;
+        if (is_put_away(*control)) continue;
+        const bool is_label = control->type == ControlType::Label;
+        control->IdealResize();
+        control->translate(left - r.left, std::max(0, (state.height - RectHeightOf(r)) / 2) - r.top);
+        if (is_label && !with_labels)
+            r.right = r.left;
+        else
+            left = r.right + (control->flags & ControlFlag::NoGap ? 0 : is_label ? kBarGapAfterLabel : gap);
+    }
+    return left;
+}
+
 void resize_property_bar(int width) {
-    constexpr int kHeight = 36, kMargin = 6;
+    constexpr int kHeight = 36;
     palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
     if (!bar) return;
     for (palette_state& state : bar->states) {
-        state.width = state.alternate_width = static_cast<int16_t>(width);
+        state.width = state.alternate_width = static_cast<int16_t>(std::max<int>(get_property_bar_width(), width));
         state.height = state.alternate_height = kHeight;
-        int left = kMargin;
-        for (palette_obj* control : state.controls.Items()) {
-            const Rect& r = control->draw_rect;
-            if (is_put_away(*control)) continue;
-            control->IdealResize();
-            control->translate(left - r.left, std::max(0, (kHeight - RectHeightOf(r)) / 2) - r.top);
-            left = r.right + (control->flags & ControlFlag::NoGap   ? 0
-                              : control->type == ControlType::Label ? kBarGapAfterLabel
-                                                                    : kBarGap);
-        }
+        // In a narrow window the labels give way to what can be used; the tips still name it.
+        if (lay_out_bar(state, true) > width) lay_out_bar(state, false);
     }
-    size_palette(bar, width, kHeight);
+    size_palette(bar, std::max<int>(get_property_bar_width(), width), kHeight);
 }
 
 void init_palettes() {

@@ -45,7 +45,7 @@ void adjust_docking_windows() {
     }
     if (const palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls)) {
         MoveWindow(bar->window, static_cast<int16_t>(left), screen.top, false);
-        resize_property_bar(std::max<int>(get_property_bar_width(), screen.right - left));
+        resize_property_bar(screen.right - left);
     }
     for (palette* p : all_palettes())
         if (p->flags & PaletteFlag::ScoreCards) DockOrFloat(p, screen);
