@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/DirectionalGrain.h"
+#include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Tests/BrushEngine/EngineHost.h"
@@ -190,6 +191,29 @@ TEST(ImageHose, LaysItemsInSequenceAndTurned) {
     host.stroke({Host::point(200, 100)}, hose);
     EXPECT_EQ(host.document.pixel(203, 98), 16u << 8 | 8);
     EXPECT_EQ(host.document.pixel(206, 98), 0x00FFFFFFu);
+
+    // However it is turned, its neighbours in the nozzle don't show; nor from the smaller sizes.
+    static Mip smaller;
+    smaller.Create(nozzle, false, 4, 1);
+    smaller.UpdateAll(nullptr);
+    const auto without = mip_of_picture;
+    for (const auto mips : {without, +[](picture*) -> IMip* { return &smaller; }}) {
+        mip_of_picture = mips;
+        for (const float angle : {0.3f, 1.0f, 2.5f, 4.4f}) {
+            HostPicture page(100, 100, 0x00FFFFFF);
+            host.paint_on(page);
+            next = 0;
+            host.brush.base_angle = angle;
+            host.stroke({Host::point(50, 50)}, hose);
+            for (int i = 0; i < 100 * 100; ++i)
+                if (const uint32_t pixel = page.pixel(i % 100, i / 100); pixel != 0x00FFFFFF) {
+                    EXPECT_GE(pixel >> 8, 10u);
+                    EXPECT_LE(pixel >> 8, 19u);
+                }
+        }
+    }
+    mip_of_picture = without;
+    smaller.Destroy();
 }
 
 TEST(Rake, PaintsAsManyLinesAsItHasBristles) {

@@ -207,11 +207,18 @@ bool structured_clone_store(picture* target, const FixedPoint* position, uint32_
         painter.save_for_undo(*painted);
         std::vector<uint32_t> row;
         IMip* mip = mip_of_picture(hose.nozzle);
-        const Fixed level = mip ? to_fixed(std::log2(65536.0 / std::max(scale, 1))) : 0;
+        constexpr int kMostHalvings = 12;
+        constexpr Fixed kHalf = kFixedOne / 2;
+        const int level =
+            std::clamp(static_cast<int>(std::lround(std::log2(65536.0 / std::max(scale, 1)))), 0, kMostHalvings);
         const int number = item->top / hose.item_height * std::max<int>(hose.columns, 1) + item->left / hose.item_width;
+        // Not beyond the middle of the outermost pixels, where the next items mix in.
+        const auto within = [&](Fixed place, int size) { return std::clamp(place, kHalf, size * kFixedOne - kHalf); };
         const auto sample = [&](Fixed x, Fixed y) {
-            return mip ? mip->MipSample(x - item->left * kFixedOne, y - item->top * kFixedOne, level, number)
-                       : pb_get_tmap_alpha(nozzle, x, y);
+            x = within(x - item->left * kFixedOne, hose.item_width);
+            y = within(y - item->top * kFixedOne, hose.item_height);
+            return mip ? mip->MipSample(x - (kHalf << level), y - (kHalf << level), level * kFixedOne, number)
+                       : pb_get_tmap_alpha(nozzle, x + item->left * kFixedOne, y + item->top * kFixedOne);
         };
         clip.for_each_span(*painted, [&](const TurnedClip::Span& span) {
             row.resize(span.count);
