@@ -101,15 +101,27 @@ public:
         Line(start, inner - 1, end, inner - 1);
         const Point shown = origin_in_window(area);
         const double origin = horizontal ? shown.h : shown.v, length = marks.length();
+        const int apart = StepsBetweenLabels(std::max(std::abs(start - origin), std::abs(end - origin)) / length);
         for (double k = std::floor((start - origin) / length); origin + k * length < end; ++k) {
             const double place = origin + k * length;
             DrawUnit(k < 0 ? place + length : place, k < 0 ? -1 : 1);
-            if (k >= 0 || place > start) Label(std::to_string(Truncate(std::abs(k) * marks.step)), place);
+            if ((k >= 0 || place > start) && std::fmod(k, apart) == 0) Label(TextAt(k), place);
         }
         draw_guide_dots(area, horizontal, band);
     }
 
 private:
+    static constexpr int kSignHeight = 9;
+
+    std::string TextAt(double step) const { return std::to_string(Truncate(std::abs(step) * marks.step)); }
+
+    // So many that the upright ruler's numbers don't run into each other, up to that of the farthest step.
+    int StepsBetweenLabels(double farthest) const {
+        if (horizontal) return 1;
+        const auto height = static_cast<double>(kSignHeight * std::ssize(TextAt(farthest)));
+        return static_cast<int>(std::ceil(height / marks.length()));
+    }
+
     void Line(double from, int across, double to, int across_to) const {
         const auto a = static_cast<int16_t>(std::clamp<double>(from, start - 1, end));
         const auto b = static_cast<int16_t>(std::clamp<double>(to, start - 1, end));
@@ -133,8 +145,7 @@ private:
 
     // The upright ruler has one sign below the other.
     void Label(const std::string& text, double tick) const {
-        constexpr int kSize = 9;
-        if (tick < start - kSize * std::ssize(text) || tick > end) return;
+        if (tick < start - kSignHeight * std::ssize(text) || tick > end) return;
         const int place = static_cast<int>(tick);
         if (horizontal) {
             MoveTo(static_cast<int16_t>(place + 2), static_cast<int16_t>(inner - 6));
@@ -142,7 +153,7 @@ private:
         }
         int line = 0;
         for (const char sign : text) {
-            MoveTo(static_cast<int16_t>(outer + 2), static_cast<int16_t>(place + kSize * ++line));
+            MoveTo(static_cast<int16_t>(outer + 2), static_cast<int16_t>(place + kSignHeight * ++line));
             DrawString(PStr({&sign, 1}));
         }
     }
