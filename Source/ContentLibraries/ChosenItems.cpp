@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/NozzleMaking.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/Patterns.h"
@@ -64,7 +65,9 @@ void recall_pattern_settings(BigReader& in) {
 
 void recall_nozzle_settings(BigReader& in) {
     if (const Fixed scale = buildable_scale(in.Int()); scale != kFixedOne) rescale_nozzle(scale);
-    set_hose_grid(in.Byte());
+    const bool grid = in.Byte();
+    reload_nozzle(std::string(in.Text(in.Left())));
+    set_hose_grid(grid);
 }
 
 void recall_threads(std::optional<weaving> cloth, const std::string& name) {
@@ -79,7 +82,7 @@ void put_settings(LibraryKind kind, BigWriter& out) {
     if (kind == Gradients && global_ramp) out.Bytes(pack_ramp(*global_ramp));
     if (kind == Weaves && global_weaving) out.Bytes(pack_weaving(*global_weaving));
     if (kind == Patterns && pattern) out.Put<Fixed>(pattern_scale).Short(pattern->wrap_kind).Short(pattern->wrap_shift);
-    if (kind == Nozzles) out.Put<Fixed>(nozzle_scale).Byte(structured_clone_layout.grid);
+    if (kind == Nozzles) out.Put<Fixed>(nozzle_scale).Byte(structured_clone_layout.grid).Text(loaded_nozzle_path());
 }
 
 } // namespace

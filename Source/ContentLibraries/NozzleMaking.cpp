@@ -250,6 +250,19 @@ bool load_nozzle_playback(const std::string& name) {
     return false;
 }
 
+std::string loaded_nozzle_path() {
+    const canvas* doc = as_document(structured_clone_source);
+    FSSpec file;
+    return doc && getCanvasFSSpec(doc, &file) == noErr ? PathFromSpec(file) : std::string();
+}
+
+void reload_nozzle(const std::string& path) {
+    FSSpec file;
+    if (path.empty() || SpecFromPath(path, &file) != noErr || !LibraryPlace::of(file).exists()) return;
+    const read_options silently{.image_hose = true, .quiet = true, .report_errors = false, .add_to_recent = false};
+    if (canvas* doc = read_file(&file, silently)) take_as_nozzle(doc, noted_layout(*doc));
+}
+
 void rec_nozzle_load() {
     const canvas* doc = as_document(structured_clone_source);
     if (!doc) return;

@@ -21,3 +21,8 @@ void group_to_structured_clone(cruiser_group& group); // and opens its window
 // after a message.
 bool load_nozzle_playback(const std::string& name);
 void rec_nozzle_load();
+
+// The file that the hose's source was loaded from; empty for a nozzle of the library.
+std::string loaded_nozzle_path();
+// Loads it at the next start; one that is gone is passed over in silence.
+void reload_nozzle(const std::string& path);

@@ -29,13 +29,35 @@ control "Pen"
 control "Stroke"
 control "Fill"
 """
-with tempfile.TemporaryDirectory() as folder:
-    environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
-    for start in range(2):
-        with open(f"{folder}/run.scenario", "w") as file:
-            file.write(f"{'' if start else CHOICES}key p\nmove 600 600\nwait 1\npicture {start}\n")
-        subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder, env=dict(environment, HOME=folder),
-                       check=True)
-    pictures = [open(f"{folder}/{start}.png", "rb").read() for start in range(2)]
-if pictures[0] != pictures[1]:
+LOADED = """
+new 200 120
+colour #e01d2d
+brush "Pens" "Ink Pen" 14
+menu "Layers" "New Layer"
+drag page 30 30 to 50 30
+menu "Layers" "Group"
+card "Nozzles" menu "Make Nozzle from Group"
+menu "File" "Save As…"
+type "dash"
+key return
+discard
+script "load_nozzle `dash.rif`"
+"""
+
+
+def comes_back(choices):
+    with tempfile.TemporaryDirectory() as folder:
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        for start in range(2):
+            with open(f"{folder}/run.scenario", "w") as file:
+                file.write(f"{'' if start else choices}key p\nmove 600 600\nwait 1\npicture {start}\n")
+            subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
+                           env=dict(environment, HOME=folder), check=True)
+        pictures = [open(f"{folder}/{start}.png", "rb").read() for start in range(2)]
+        return pictures[0] == pictures[1]
+
+
+if not comes_back(CHOICES):
     sys.exit("what was chosen does not come back")
+if not comes_back(LOADED):
+    sys.exit("a nozzle that was loaded does not come back")
