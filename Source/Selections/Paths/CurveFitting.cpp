@@ -126,13 +126,21 @@ private:
             if (first < 0 || second < 0 || error >= least) continue;
             least = error, alpha = first, beta = second;
         }
-        const std::array curve{q0, q0 + alpha * t0, q3 - beta * t3, q3};
         constexpr double kFarthestMiss = 0.75;
-        const bool fits =
-            turning <= std::numbers::pi / 2 && alpha * dot(unit(chord), t0) <= length &&
+        if (b - a == 1) {
+            // A straight side between curves: short wings keep it straight.
+            const auto wing = [&](vector2 t) {
+                return std::min(length / 3, kFarthestMiss / std::max(std::abs(cross(unit(chord), t)), 1e-6));
+            };
+            return Emit(q0, q0 + wing(t0) * t0, q3 - wing(t3) * t3);
+        }
+        // The middles of the sides count, too: between far points a curve could leave them.
+        const auto on_outline = [&](int k) { return (P(a + (k + 1) / 2).at + P(a + (k + 2) / 2).at) / 2.0; };
+        const std::array curve{q0, q0 + alpha * t0, q3 - beta * t3, q3};
+        if (turning <= std::numbers::pi / 2 && alpha * dot(unit(chord), t0) <= length &&
             beta * dot(unit(chord), t3) <= length &&
-            farthest_from_curve(curve, b - a - 1, [&](int k) { return P(a + 1 + k).at; }) <= kFarthestMiss;
-        if (fits || b - a < 2) return Emit(q0, curve[1], curve[2]);
+            farthest_from_curve(curve, 2 * (b - a) - 1, on_outline) <= kFarthestMiss)
+            return Emit(q0, curve[1], curve[2]);
         makespline(a, (a + b) / 2);
         makespline((a + b) / 2, b);
     }

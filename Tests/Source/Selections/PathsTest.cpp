@@ -114,6 +114,16 @@ TEST_F(PathsTest, ARingIsTracedAndFittedWithItsArea) {
     EXPECT_NEAR(SelectedArea(), ring, ring / 100);
 }
 
+TEST_F(PathsTest, AStraightSideBelowARoundTopStaysStraight) {
+    canvas* doc = Open(400, 400);
+    make_rect_selection(doc, {30, 20, 176, 380}, SelectionStyle::replace);
+    make_oval_selection(doc, {20, 360, 40, 380}, SelectionStyle::add);
+    const std::unique_ptr<frisket> group(generate_frisket_from_mask(doc, doc->whole()));
+    auto* outline = static_cast<frisket*>(group->holes.next);
+    frisket_to_bezier(outline);
+    bezier_segments(outline, [](CFixedPoint2 from, CFixedPoint2) { EXPECT_LT(from.x, 381 * kFixedOne); });
+}
+
 TEST_F(PathsTest, ABlockIsTracedWithSquareCorners) {
     canvas* doc = Open(200, 200);
     make_rect_selection(doc, {20, 30, 120, 160}, SelectionStyle::replace);
