@@ -72,6 +72,19 @@ float hills(const Surface& s, float x, float y, const Form& form) {
     return height;
 }
 
+// Round drops that fell anywhere, more small ones than large ones.
+float drops(const Surface& s, float x, float y, const Form& form) {
+    const int count = int(s.columns * s.rows / (form.size * form.size));
+    float height = -form.size;
+    for (int i = 0; i < count; ++i) {
+        const float dx = std::remainder(x - chance(i, 1, form.seed) * s.columns, float(s.columns));
+        const float dy = std::remainder(y - chance(i, 2, form.seed) * s.rows, float(s.rows));
+        const float radius = form.size / 2 * (1 - form.uneven * std::cbrt(chance(i, 3, form.seed)));
+        height = std::max(height, radius - std::hypot(dx, dy));
+    }
+    return height;
+}
+
 // Threads over and under each other, thicker here and thinner there.
 float weave(const Surface& s, float x, float y, const Form& form) {
     const int across = 2 * repeats(s.columns, 2 * form.size), down = 2 * repeats(s.rows, 2 * form.size);
@@ -152,6 +165,8 @@ bool lay_form(Surface& surface, const Form& form) {
         fill([&](float x, float y) { return hills(surface, x, y, form); });
     } else if (form.name == "dimples") {
         fill([&](float x, float y) { return -hills(surface, x, y, form); });
+    } else if (form.name == "drops") {
+        fill([&](float x, float y) { return drops(surface, x, y, form); });
     } else if (form.name == "weave") {
         fill([&](float x, float y) { return weave(surface, x, y, form); });
     } else if (form.name == "lines") {

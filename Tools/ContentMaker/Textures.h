@@ -15,8 +15,8 @@ struct Surface {
 };
 
 // Lays the forms that an entry's children name over each other; throws Fault. The forms are noise, bumps, dimples,
-// weave, lines, columns, fibres and leaves. Each has the `size` of its features in cells, says how far it strays from
-// regularity (`uneven`) and how much it counts (`weight`); `seed` tells equal forms apart.
+// drops, weave, lines, columns, fibres and leaves. Each has the `size` of its features in cells, says how far it strays
+// from regularity (`uneven`) and how much it counts (`weight`); `seed` tells equal forms apart.
 void lay_forms(Surface& surface, const Element& e);
 
 // Heights to bytes, in which every value is as frequent as the others, so that each setting of a brush's grain shows a
