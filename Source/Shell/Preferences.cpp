@@ -16,6 +16,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/Text/TextPanel.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 prefs_record prefs;
@@ -277,6 +278,7 @@ static void WriteSettings() {
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
     update_color_prefs();
     save_chosen_script();
+    save_text_choice();
     write_prefs_records();
     const ResFileScope settings(SettingsFile());
     SavedSFState::GetInstance()->SaveLocations();

@@ -19,6 +19,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/SettingsRecords.h"
 #include "Source/Text/Outline/OutlineFont.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextMask.h"
@@ -66,6 +67,23 @@ bool valid_default_font(std::string_view name) {
     return true;
 }
 
+// In the user's settings: the font's name, and the size behind it.
+constexpr ResType kNextText = 'TXNX';
+constexpr size_t kSizePlace = sizeof text_parameters::font,
+                 kNextTextSize = kSizePlace + sizeof text_parameters::point_size;
+
+void read_last_choice(text_parameters& next) {
+    const std::vector<uint8_t> record = LoadRecord(kNextText, 0, kNextTextSize);
+    if (record.empty()) return;
+    const FieldReader field{record.data()};
+    std::string font;
+    field(0, font, kSizePlace);
+    float size = 0;
+    field(kSizePlace, size);
+    if (std::ranges::count(font_names(), font)) next.set_font(font);
+    if (size >= 4 && size <= 2000) next.point_size = size;
+}
+
 text_parameters default_settings() {
     Str255 wanted;
     GetIndString(wanted, kDefaultFontList, kDefaultFont);
@@ -73,6 +91,7 @@ text_parameters default_settings() {
     if (font == font_names().end()) font = std::ranges::find_if(font_names(), valid_default_font);
     text_parameters first;
     if (font != font_names().end()) first.set_font(*font);
+    read_last_choice(first);
     return first;
 }
 
@@ -297,6 +316,14 @@ text_parameters next_text_settings() {
     next.justification = settings().justification;
     next.text_offset = static_cast<float>(next.justification) / 2;
     return next;
+}
+
+void save_text_choice() {
+    std::array<uint8_t, kNextTextSize> record{};
+    const FieldWriter field{record.data()};
+    field(0, std::string(settings().font), kSizePlace);
+    field(kSizePlace, settings().point_size);
+    WriteRecord(kNextText, 0, record);
 }
 
 void update_text_state(cruiser* item) {

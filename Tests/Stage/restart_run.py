@@ -43,14 +43,19 @@ key return
 discard
 script "load_nozzle `dash.rif`"
 """
+LETTERING = """
+control "Text"
+control "Text Font" choose "Inter Bold"
+control "Set Text Point Size" type "36"
+"""
 
 
-def comes_back(choices):
+def comes_back(choices, tool="p"):
     with tempfile.TemporaryDirectory() as folder:
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         for start in range(2):
             with open(f"{folder}/run.scenario", "w") as file:
-                file.write(f"{'' if start else choices}key p\nmove 600 600\nwait 1\npicture {start}\n")
+                file.write(f"{'' if start else choices}key {tool}\nmove 600 600\nwait 1\npicture {start}\n")
             subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
                            env=dict(environment, HOME=folder), check=True)
         pictures = [open(f"{folder}/{start}.png", "rb").read() for start in range(2)]
@@ -61,3 +66,5 @@ if not comes_back(CHOICES):
     sys.exit("what was chosen does not come back")
 if not comes_back(LOADED):
     sys.exit("a nozzle that was loaded does not come back")
+if not comes_back(LETTERING, "t"):
+    sys.exit("the font and its size do not come back")
