@@ -267,6 +267,21 @@ TEST_F(Media, ThickOilPaintsAChannelAlikeOverReliefAndWithout) {
     EXPECT_TRUE(painted() == flat);
 }
 
+TEST_F(Media, TheStreaksOfOilyBristlesRunToTheEndOfTheStroke) {
+    brush.radius = 40, brush.oil_load = 1, brush.v_jitter = 0.3f;
+    Take(DabType::BristleBlend, 0x808080);
+    Line(60, 100, 300, 100);
+    const auto breaks = [&](int from) { // in the streaks
+        int sum = 0;
+        for (int v = 85; v < 115; ++v)
+            for (int h = from; h < from + 20; ++h)
+                sum += std::abs(static_cast<int>(host.document.pixel(h + 1, v) & 255) -
+                                static_cast<int>(host.document.pixel(h, v) & 255));
+        return sum;
+    };
+    EXPECT_LT(breaks(295), 5 * breaks(200));
+}
+
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsADab) {
     brush.behavior_flags |= BehaviorFlag::DeformableBrush;
     brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;

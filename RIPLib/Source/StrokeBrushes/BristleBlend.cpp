@@ -7,6 +7,7 @@
 #include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
 
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -35,6 +36,7 @@ private:
     uint32_t SampleCanvasPaint(CPoint2D place, BrushTrackingState* current); // its opacity in the top byte
     void FindFront(const BrushTrackingState* previous, const BrushTrackingState* current);
     CPoint2D InFront(CPoint2D place) const { return place + heading_ * (front_ - heading_.Dot(place - CPoint2D{})); }
+    void RunOut();
     uint32_t GetBrushColor(float u, float v) const;
     float RandomMix(float a, float b) { return globals_->random->URandom() * (1 - b) + b * a; }
 
@@ -42,6 +44,7 @@ private:
     CRect bounds_;
     float trail_off_ = 0;
     float front_ = 0; // the foremost place of the brush, along its heading
+    CVector2D way_;   // the last few pixels of the stroke
     gCRandom noise_;
     int32_t noise_offset_ = 0;
 };
@@ -65,7 +68,7 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
     bounds_ = corner.Bounds();
     trail_off_ = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
     noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
-    heading_ = {};
+    heading_ = way_ = {};
     const bool charged = glbFunc.ChargeWellFromMixer();
     for (TBristlePoint& bristle : bristles_) {
         bristle.mixing = globals_->random->URandom() * 0.9f + 0.1f;
@@ -141,8 +144,10 @@ void CBristleBlendBrush::Clump(BrushTrackingState* current) {
 // Paint is taken up before the foremost bristles. Behind them lies what the brush itself has just laid, thin at each
 // hair, and would pale it in one stroke.
 void CBristleBlendBrush::FindFront(const BrushTrackingState* previous, const BrushTrackingState* current) {
-    constexpr float kClear = 1.5f;
-    FindHeading(previous, current);
+    constexpr float kClear = 1.5f, kWay = 10;
+    way_ = way_ + FindHeading(previous, current);
+    const float length = way_.Unitize();
+    way_ = way_ * std::min(length, kWay);
     front_ = -std::numeric_limits<float>::max();
     for (const TBristlePoint& bristle : bristles_)
         front_ = std::max(front_, heading_.Dot(bristle.current - CPoint2D{}) + kClear);
@@ -190,6 +195,27 @@ void CBristleBlendBrush::Exchange(TBristlePoint& bristle, uint32_t found, float 
     TakeUp(bristle, found);
 }
 
+// The streaks run on to the front of the brush: where it stopped, they would break up into specks, one of each hair.
+void CBristleBlendBrush::RunOut() {
+    if (!has_marked_ || !line_ || brush().clone_sample || !(way_.Unitize() > 0)) return;
+    heading_ = way_;
+    CRect changed;
+    changed.Nullify();
+    BrushTrackingState pen{.point = &touch_};
+    std::map<int, CPoint2D> fronts; // of hairs that follow each other
+    for (TBristlePoint* bristle : FrontToRear()) {
+        const float across = heading_.Right90().Dot(bristle->current - CPoint2D{});
+        const int track = Truncate(std::floor(across / (2 * HairDistance())));
+        const CPoint2D front = fronts.try_emplace(track, bristle->current).first->second;
+        const float ragged = (1 - bristle->weight) * brush_radius();
+        const float left = heading_.Dot(front - bristle->current) - ragged;
+        if (left < 1) continue;
+        bristle->current += heading_ * left;
+        DrawLine(*bristle, {bristle->opacity, bristle->opacity}, bristle->stroke_color, &pen, changed);
+    }
+    Update(changed, false);
+}
+
 uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
     float nearest = 10;
     uint32_t color = 0;
@@ -206,6 +232,7 @@ uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
 // A dirty brush takes its colours back to the mixer.
 void CBristleBlendBrush::EndStroke(CRect& changed) {
     constexpr int kSide = 100;
+    RunOut();
     CBristleBrush::EndStroke(changed);
     if (brush().oil_dirty_mode) {
         std::vector<uint32_t> colors;

@@ -285,11 +285,13 @@ void CBristleBrush::DragBristles(BrushTrackingState* current) {
     }
 }
 
-void CBristleBrush::FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current) {
+CVector2D CBristleBrush::FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current) {
     const auto way = [&](Fixed BrushSavePnt::*axis) {
         return static_cast<float>((static_cast<double>(current->point->*axis) - previous->point->*axis) / 65536);
     };
-    if (CVector2D moved{way(&BrushSavePnt::x), way(&BrushSavePnt::y)}; moved.Unitize() > 0) heading_ = moved;
+    const CVector2D moved{way(&BrushSavePnt::x), way(&BrushSavePnt::y)};
+    if (CVector2D unit = moved; unit.Unitize() > 0) heading_ = unit;
+    return moved;
 }
 
 const std::vector<TBristlePoint*>& CBristleBrush::FrontToRear() {
@@ -372,6 +374,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
                              BrushTrackingState* current, CRect& changed) {
     const CLineState* last = bristle.line ? &*bristle.line : nullptr;
+    bristle.opacity = opacity.to;
     if (running.draws_color && (opacity.from > 0 || opacity.to > 0))
         line_->Paint({bristle.previous, opacity.from, old_color.Get()},
                      {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);

@@ -21,6 +21,7 @@ struct TBristlePoint {
     float well_opacity = 1;
     uint32_t depth = 0;
     float weight = 1;  // of its opacity
+    float opacity = 0; // at the end of its last line
     float contact = 1; // how firmly a bending head presses it down
     float volume_factor = 1;
     float size_factor = 1;
@@ -68,7 +69,7 @@ protected:
     std::vector<CVector2D> WayOfTouch() const;
     virtual void ChargeFromMixer(TBristlePoint&);
     void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
-    void FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current);
+    CVector2D FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current); // answers the step
     // So that those behind always cover those before them, and not only where a step ends.
     const std::vector<TBristlePoint*>& FrontToRear();
     struct Opacities {
