@@ -76,7 +76,7 @@ std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& 
 
 std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const gif_options& options) {
     const auto width = static_cast<size_t>(doc.width);
-    const IndexedColours opaque(std::vector(colours.table.begin(), colours.table.end() - options.transparent));
+    IndexedColours opaque(std::vector(colours.table.begin(), colours.table.end() - options.transparent));
     Ditherer ditherer(opaque, width);
     std::vector<uint8_t> pixels(width * static_cast<size_t>(doc.height));
     for_composited_rows(doc, [&](size_t y, const std::vector<uint32_t>& row) {

@@ -6,65 +6,54 @@
 
 namespace {
 
-constexpr int kBits = 5, kCells = 1 << kBits;
+constexpr int kBits = 7; // of each channel tell the cells apart
+constexpr int16_t kUnknown = -1;
 
-size_t CellAt(int red, int green, int blue) { return static_cast<size_t>((red * kCells + green) * kCells + blue); }
+int ChannelOf(uint32_t pixel, int i) { return static_cast<int>(pixel >> (16 - 8 * i) & 255); }
+
+int Distance(uint32_t a, uint32_t b) {
+    int sum = 0;
+    for (int i = 0; i < 3; ++i)
+        sum += (ChannelOf(a, i) - ChannelOf(b, i)) * (ChannelOf(a, i) - ChannelOf(b, i));
+    return sum;
+}
 
 } // namespace
 
-// Each colour spreads from its own cell until it meets others.
 IndexedColours::IndexedColours(std::vector<uint32_t> given)
-    : colours(std::move(given)), nearest(size_t{kCells} * kCells * kCells) {
-    std::vector<bool> taken(nearest.size());
-    std::vector<std::array<int, 3>> queue;
-    const auto take = [&](int red, int green, int blue, uint8_t index) {
-        if (std::min({red, green, blue}) < 0 || std::max({red, green, blue}) >= kCells) return;
-        const size_t cell = CellAt(red, green, blue);
-        if (taken[cell]) return;
-        taken[cell] = true;
-        nearest[cell] = index;
-        queue.push_back({red, green, blue});
-    };
-    for (size_t i = 0; i < colours.size(); ++i)
-        take(static_cast<int>(colours[i] >> 19 & 31), static_cast<int>(colours[i] >> 11 & 31),
-             static_cast<int>(colours[i] >> 3 & 31), static_cast<uint8_t>(i));
-    for (size_t i = 0; i < queue.size(); ++i) {
-        const auto [red, green, blue] = queue[i];
-        const uint8_t index = nearest[CellAt(red, green, blue)];
-        for (const int step : {-1, 1}) {
-            take(red, green + step, blue, index);
-            take(red, green, blue + step, index);
-        }
-        for (const int step : {-1, 1})
-            take(red + step, green, blue, index);
+    : colours(std::move(given)), nearest(size_t{1} << 3 * kBits, kUnknown) {}
+
+uint8_t IndexedColours::Find(uint32_t pixel) {
+    size_t cell = 0;
+    for (int i = 0; i < 3; ++i)
+        cell = cell << kBits | static_cast<size_t>(ChannelOf(pixel, i) >> (8 - kBits));
+    if (nearest[cell] == kUnknown) {
+        const auto found = std::ranges::min_element(colours, {}, [&](uint32_t c) { return Distance(c, pixel); });
+        nearest[cell] = static_cast<int16_t>(found - colours.begin());
     }
+    return static_cast<uint8_t>(nearest[cell]);
 }
 
-uint8_t IndexedColours::Find(uint32_t red, uint32_t green, uint32_t blue) const {
-    return nearest[(red * kCells + green) * kCells + blue];
-}
-
-Ditherer::Ditherer(const IndexedColours& colours, size_t width) : colours(colours) {
+Ditherer::Ditherer(IndexedColours& colours, size_t width) : colours(colours) {
     for (Errors& row : rows)
         row.fill(std::vector<int>(width + 2));
 }
 
 // Channels count to 4096 here. Most of what a pixel lacks goes to its neighbours on the right and below.
 void Ditherer::Convert(std::span<const uint32_t> pixels, uint8_t* indices) {
-    constexpr int kScale = 16, kShift = 12 - kBits, kMostError = 6144 >> kBits;
+    constexpr int kScale = 16, kMostError = 192;
     auto& [here, next, after] = rows;
     for (size_t x = 0; x < pixels.size(); ++x) {
-        uint32_t cell[3];
+        uint32_t sought = 0;
         int wanted[3];
         for (int i = 0; i < 3; ++i) {
-            wanted[i] = here[i][x + 1] + kScale * static_cast<int>(pixels[x] >> (16 - 8 * i) & 255);
-            cell[i] = static_cast<uint32_t>(std::clamp(wanted[i] >> kShift, 0, kCells - 1));
+            wanted[i] = here[i][x + 1] + kScale * ChannelOf(pixels[x], i);
+            sought = sought << 8 | static_cast<uint32_t>(std::clamp(wanted[i] / kScale, 0, 255));
         }
-        indices[x] = colours.Find(cell[0], cell[1], cell[2]);
+        indices[x] = colours.Find(sought);
         const uint32_t colour = colours.All()[indices[x]];
         for (int i = 0; i < 3; ++i) {
-            const int error = std::clamp(wanted[i] - kScale * static_cast<int>(colour >> (16 - 8 * i) & 255),
-                                         -kMostError, kMostError);
+            const int error = std::clamp(wanted[i] - kScale * ChannelOf(colour, i), -kMostError, kMostError);
             const int quarter = error >> 2;
             next[i][x] += error * 7 / 32;
             here[i][x + 2] += quarter;

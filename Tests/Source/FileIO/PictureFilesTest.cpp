@@ -245,3 +245,23 @@ TEST_F(PictureFiles, WrittenAsGifKeepTheirFewColours) {
         }
     gif_choice = before;
 }
+
+// No pixel stands out from the colours that are mixed around it.
+TEST_F(PictureFiles, DitheredAsGifKeepASkySmooth) {
+    const auto channel = [](uint32_t colour, int i) { return static_cast<int>(colour >> 8 * i & 255); };
+    const auto sky = [](int y) {
+        return static_cast<uint32_t>((140 + y / 2) << 16 | (160 + y / 5) << 8 | (215 - y / 10));
+    };
+    canvas* source = Open(160, 160);
+    Paint(source, source->whole(), [&](int, int y) { return sky(y); });
+    const gif_options before = std::exchange(gif_choice, {.bits = 8, .diffuse = true});
+    const std::string file = Written(source, create_GIF);
+    gif_choice = before;
+    ASSERT_TRUE(Read(file));
+    int most = 0;
+    for (int y = 0; y < 160; ++y)
+        for (int x = 0; x < 160; ++x)
+            for (int i = 0; i < 3; ++i)
+                most = std::max(most, std::abs(channel(At(x, y), i) - channel(sky(y), i)));
+    EXPECT_LE(most, 10);
+}
