@@ -79,6 +79,9 @@ void show_masks(canvas& doc) {
     if (take_change(Change::mask_lines) && (update_canvas_view_mask() || showed_masks)) doc.Invalidate();
 }
 
+// While other frames pass through it, its own layers are only put aside.
+bool lent_to_frames() { return frame_chan && frame_chan->document_is_lent; }
+
 // Thumbnails wait until a press is over: making them would hold the paint up.
 bool only_pixels_changed() {
     return !has_changed(Change::document) && !has_changed(Change::masks) && !has_changed(Change::layers);
@@ -97,7 +100,7 @@ void show_changes() {
     fill_work_area();
     if (!anything_changed()) return;
     if (canvas::main_buffer) show_masks(*canvas::main_buffer);
-    if (edit_null_active()) return;
+    if (edit_null_active() || lent_to_frames()) return;
     if (!only_pixels_changed() || !Button()) show_document();
     show_greyness();
     if (full_playback || in_modal_menu_state || !take_change(Change::commands)) return;
