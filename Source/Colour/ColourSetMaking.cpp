@@ -5,6 +5,7 @@
 #include "Source/Colour/MedianCut.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 #include <algorithm>
@@ -29,13 +30,14 @@ static std::vector<uint32_t> distinct(std::span<const uint32_t> colours) {
 void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of) {
     constexpr int16_t kBits = 5;
     if (rows < 1 || !init_quantize(kBits)) return;
-    std::array<uint32_t, 256> colours;
+    std::vector<uint32_t> colours;
     for (int row = 0; row < rows; ++row) {
         const std::span<const uint32_t> seen = colours_of(row);
+        if (seen.empty()) continue;
         add_popularity(seen.data(), static_cast<int32_t>(seen.size()), kBits);
-        if (row == 0) colours.fill(seen.front()); // entries that are not needed stay
+        if (colours.empty()) colours.assign(256, seen.front()); // entries that are not needed stay
     }
-    const bool found = do_median_cut(colours.data(), colours.size(), kBits);
+    const bool found = !colours.empty() && do_median_cut(colours.data(), colours.size(), kBits);
     term_quantize();
     if (!found || !add_colors_to_set(distinct(colours))) return;
     // As many as the card shows at once are large enough to hit with ease.
@@ -43,16 +45,30 @@ void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(i
     if (n_colors_in_set <= kInSight) colorset_set_swatch_size(kLarge, kLarge);
 }
 
-void CMDMakeImageColorSet(const CMDParams&) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
+// Of all that is seen in the area, or only where it is selected.
+static void make_color_set_of_area(canvas* doc, const Rect& area, bool selected) {
     composite_start();
-    std::vector<uint32_t> pixels(static_cast<size_t>(doc->width));
-    make_color_set_of(doc->height, [&](int row) {
-        const Rect area{static_cast<int16_t>(row), 0, static_cast<int16_t>(row + 1), doc->width};
-        pb_get_composited_bitmap(doc, pixels.data(), 1, doc->width, &area);
-        for (uint32_t& pixel : pixels)
-            pixel &= 0xFFFFFF;
-        return std::span<const uint32_t>(pixels);
+    const int16_t width = RectWidthOf(area);
+    std::vector<uint32_t> pixels(static_cast<size_t>(width)), selection(pixels.size());
+    make_color_set_of(RectHeightOf(area), [&](int row) {
+        const auto top = static_cast<int16_t>(area.top + row);
+        const Rect line{top, area.left, static_cast<int16_t>(top + 1), area.right};
+        pb_get_composited_bitmap(doc, pixels.data(), 1, width, &line);
+        if (selected) doc->color_plane->pb_get(top, area.left, width, selection.data());
+        size_t count = 0;
+        for (size_t x = 0; x < pixels.size(); ++x)
+            if (counts_as_selected(selection[x])) pixels[count++] = pixels[x] & kColourBits;
+        return std::span<const uint32_t>(pixels).first(count);
     });
+}
+
+void CMDMakeImageColorSet(const CMDParams&) {
+    if (canvas* doc = canvas::main_buffer) make_color_set_of_area(doc, doc->whole(), false);
+}
+
+void CMDMakeSelectionColorSet(const CMDParams&) {
+    canvas* doc = canvas::main_buffer;
+    if (!is_selection(doc, nullptr)) return;
+    const effect_target target = is_selection_effect(doc, true);
+    make_color_set_of_area(doc, doc->effect_rect, !target.whole_rect);
 }
