@@ -7,6 +7,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Colour/ColourWheel.h"
+#include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
@@ -16,6 +17,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/BrushUse.h"
 
 namespace {
 
@@ -150,10 +152,18 @@ struct Square {
         const uint32_t colour = current ? pBSR->color : pBSR->bkg_color;
         const uint32_t right_half = current && frame ? last_picked_color.value_or(colour) : colour;
         const Variations variations;
+        const bool mixed = varies && !last_picked_color && ChargeWellFromMixer() && brush_uses(BrushUse::MixedColors);
+        const auto taken_up = [&view](int h, int v) {
+            const auto across = [](int place, int size) {
+                return 2 * static_cast<float>(place) / static_cast<float>(size) - 1;
+            };
+            return gPixelBlend(MixerWellColor(across(h, view.width), across(v, view.height)), 0xFFFFFF);
+        };
         std::ranges::fill(view.all(), 0);
         for (int v = frame; v < view.height - frame; ++v)
             for (int h = frame; h < view.width - frame; ++h) {
-                const uint32_t base = h < view.width / 2 ? colour : right_half;
+                const uint32_t plain = h < view.width / 2 ? colour : right_half;
+                const uint32_t base = mixed ? taken_up(h, v) : plain;
                 view.row(v)[h] = as_painted(varies ? variations.around(base) : base) & 0xFFFFFF;
             }
         if (prefs.color_management)

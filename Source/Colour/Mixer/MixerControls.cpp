@@ -171,6 +171,7 @@ bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
         let_dropper_stand_in(event.modifiers & optionKey); // the pointer may not have been drawn since
         use_tool(display, pen);
         if (pad.tool == Pad::kPaint) note_mixing();
+        color_squares_update(true, true); // they show what the brush has taken up
     }
     mixer_changed();
     return true;
