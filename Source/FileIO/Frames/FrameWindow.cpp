@@ -33,7 +33,7 @@ namespace {
 
 enum Item : int16_t { kIndex = 1, kCount, kFirst, kPrevious, kStop, kPlay, kNext, kLast, kRate, kSlots };
 enum SlotItem : int16_t { kThumbnail, kLabel, kMarker, kItemsOfSlot };
-constexpr int16_t kRateTitle = 230;
+constexpr int16_t kRateTitle = 230, kRateWidth = 16; // its number has two figures
 constexpr uint32_t kTicksBeforeRepeat = 12;
 
 Fixed FPS_value = 25 << 16;
@@ -103,9 +103,10 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     Rect area = ItemArea(dialog, kRate);
     InsetRect(&area, 0, 1);
     area.left += slider_space_ind(kTextList, kRateTitle, 3, 9) + 8;
-    area.right -= kSliderNumberRoom;
+    area.right -= kRateWidth + 8;
     fps_slider = make_slider(&area, 1 << 16, 40 << 16, &FPS_value, dialog, nullptr,
                              IndexedString(kTextList, kRateTitle).c_str(), fps_report_proc);
+    fps_slider->readout_width = kRateWidth;
     ShowWindow(window);
 }
 
