@@ -3,6 +3,8 @@
 
 #include "Source/Selections/Paths/SelectionPath.h"
 
+#include <deque>
+
 struct canvas;
 
 // Makes the polygons of a path and of all in it anew from their control points.
@@ -15,6 +17,9 @@ void bezier_frisket_bounds(const frisket* path, Fixed* bounds); // widens them
 void remove_coincident_points(frisket* path);
 // Fits control points to the polygons of a path and its holes.
 void frisket_to_bezier(frisket* path);
+
+// Adds control points for one side of an outline, from corner to corner, with all points that its tracing found.
+void fit_traced_side(frisket& path, const std::deque<CFixedPoint2>& side);
 
 // For readers of documents: whether paths are to become shapes, and doing so. The queue keeps its groups.
 enum class PathsAnswer : int16_t { drop, convert, cancel };

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
 #include "Source/Core/FilledText.h"
+#include "Source/Core/PlaneVectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
@@ -69,12 +70,35 @@ std::optional<CFixedPoint2> cut_corner(const chain& ring, size_t i) {
     return std::nullopt;
 }
 
+// For each point the cosine of the turn that the outline takes around it.
+std::vector<double> turns_of(const chain& ring) {
+    constexpr size_t kReach = 4;
+    const auto way = [](CFixedPoint2 a, CFixedPoint2 b) { return unit(vector2(1.0 * b.x - a.x, 1.0 * b.y - a.y)); };
+    std::vector<double> turns;
+    for (size_t i = 0, n = ring.size(); i < n; ++i)
+        turns.push_back(dot(way(ring[(i + kReach * n - kReach) % n], ring[i]), way(ring[i], ring[(i + kReach) % n])));
+    return turns;
+}
+
+bool is_sharpest(const std::vector<double>& turns, size_t i) {
+    constexpr double kCos50 = 0.643;
+    constexpr size_t kApart = 4;
+    if (turns[i] > kCos50) return false;
+    for (size_t k = 1, n = turns.size(); k <= std::min(kApart, n - 1); ++k)
+        if (turns[(i + n - k) % n] <= turns[i] || turns[(i + k) % n] < turns[i]) return false;
+    return true;
+}
+
 // From corner to corner, or once around.
 std::vector<chain> sides_of(const chain& ring) {
     std::vector<chain> sides(1);
+    const std::vector<double> turns = turns_of(ring);
     for (size_t i = 0; i < ring.size(); ++i) {
         sides.back().push_back(ring[i]);
-        if (const auto corner = cut_corner(ring, i)) sides.back().push_back(*corner), sides.push_back({*corner});
+        if (const auto corner = cut_corner(ring, i))
+            sides.back().push_back(*corner), sides.push_back({*corner});
+        else if (is_sharpest(turns, i))
+            sides.push_back({ring[i]});
     }
     if (sides.size() == 1) return sides.front().push_back(ring.front()), sides;
     std::ranges::copy(sides.front(), std::back_inserter(sides.back()));
@@ -133,6 +157,7 @@ private:
         auto path = std::make_unique<frisket>();
         path->flags = frisket::kRendered;
         for (chain& side : sides_of(ring)) {
+            fit_traced_side(*path, side);
             simplify_edge_list(side);
             path->points.insert(path->points.end(), side.begin(), side.end());
         }
