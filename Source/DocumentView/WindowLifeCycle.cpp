@@ -9,6 +9,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
@@ -210,6 +211,16 @@ void fit_edit_windows() {
     }
     for (UmbrEditArea* area : fitted)
         zoom_to_fit(false, area);
+}
+
+void bring_into_sight(const UmbrEditArea& area) {
+    const Rect space = ContentSpace();
+    Rect r;
+    GetWindowBounds(area.GetWindow(), kWindowContentRgn, &r);
+    const Rect seen = common_part(r, space);
+    if (2 * RectWidthOf(seen) >= RectWidthOf(r) && 2 * RectHeightOf(seen) >= RectHeightOf(r)) return;
+    r = offset_rect(r, space.left - r.left, space.top - r.top);
+    SetWindowBounds(area.GetWindow(), kWindowContentRgn, &r);
 }
 
 bool make_edit_window(canvas* doc, bool vuvudAzo) {

@@ -29,6 +29,8 @@ void replace_document(canvas* old, canvas* fresh);
 void GetMaxEditWindowRect(Rect& out);
 // Brings windows back within it after the screen has changed.
 void fit_edit_windows();
+// Moves a window back into it that was pushed out of sight, at least for the most part.
+void bring_into_sight(const UmbrEditArea& area);
 // What a document's picture takes at 100 %, turned as it is.
 void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int16_t& width);
 

@@ -143,5 +143,6 @@ void CMDSetCurrentImage(const CMDParams& params) {
     if (!params.menuID || index < 0 || index >= std::ssize(windows_on_menu)) return;
     UmbrEditArea* area = windows_on_menu[static_cast<size_t>(index)];
     CollapseWindow(area->GetWindow(), false);
+    bring_into_sight(*area);
     if (area != UmbrEditArea::GetCurrent()) make_buffer_active(area->GetCanvas());
 }
