@@ -7,6 +7,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerPixels.h"
@@ -15,6 +16,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
@@ -95,6 +97,26 @@ void tell_if_white_is_water() {
     if (paints && fore_rgb_color == kWhite && !brush_clones()) show_hint_once(kWhiteIsWater);
 }
 
+// While a brush sees its own layer alone, what is clear looks white to it, and blenders carry that along.
+void tell_if_blender_takes_white() {
+    constexpr int16_t kTakesWhite = 356;
+    constexpr uint32_t kClear = 255;
+    const picture& target = *main_drawing_picture;
+    const bool blends = bdef.resat == 0 && bdef.bleed != 0 && !brush_has_own_paint();
+    if (!blends || &target == main_drawing_buffer || prefs.pick_up_underlying_color ||
+        get_prefs_preserve_transparency() || is_channel(main_drawing_mask) || !open_undo_step || stroke_extents.virgin)
+        return;
+    const Rect stroke = common_part(stroke_extents.rect, target.whole());
+    const int width = RectWidthOf(stroke);
+    std::vector<uint32_t> before(width), now(width);
+    for (int y = stroke.top; y < stroke.bottom; ++y) {
+        open_undo_step->color->pb_get_combined(target.color_plane, y, stroke.left, width, before.data());
+        target.color_plane->pb_get(y, stroke.left, width, now.data());
+        const auto covers = [](uint32_t was, uint32_t is) { return was >> 24 == kClear && is >> 24 == 0; };
+        if (!std::ranges::equal(before, now, std::not_fn(covers))) return show_hint_once(kTakesWhite);
+    }
+}
+
 bool is_white(const picture_database& mask, const Rect& area) {
     constexpr uint8_t kWhite = 255;
     std::vector<uint8_t> row(RectWidthOf(area), kWhite); // as is what lies beyond the mask
@@ -144,6 +166,7 @@ void tell_if_stroke_surprises() {
     tell_if_nothing_to_lift();
     tell_if_nothing_is_wet();
     tell_if_white_is_water();
+    tell_if_blender_takes_white();
     tell_if_mask_stays_white();
     tell_if_stamp_has_no_source();
     tell_if_source_is_another();

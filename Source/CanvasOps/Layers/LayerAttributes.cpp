@@ -3,6 +3,7 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "Source/CanvasOps/Layers/BlendMenu.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
@@ -285,6 +286,7 @@ void set_composite_depth_method(int16_t method) { show_methods(algorithm, method
 void respond_composite_menu() {
     if (layer* item = current_layer()) {
         change_methods(item, algorithm, item->depth_method);
+        tell_if_glaze_hides_ridges(*canvas::main_buffer, *item);
         display_brush_caution_icon();
     } else if (consists_of_shapes(active_item())) {
         change_selected_shapes(kShapeMethodCommand, [](shape& item) { item.set_method(is_outline(item), algorithm); });

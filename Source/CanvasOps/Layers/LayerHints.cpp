@@ -1,7 +1,9 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -16,6 +18,13 @@ void tell_if_hidden(const cruiser* changed) {
         show_hint(kHidden);
     else if (item && item->opacity == 0)
         show_hint(kSeeThrough);
+}
+
+void tell_if_glaze_hides_ridges(canvas& doc, layer& glaze) {
+    constexpr int16_t kLeftFlat = 355;
+    const bool covers = glaze.method == kCombineDefault || glaze.method == kCombineNormal;
+    if (!covers && glaze.kind == CruiserKind::Layer && doc.impasto_shown && hides_relief(doc, glaze))
+        show_hint_once(kLeftFlat);
 }
 
 bool holds_hidden(cruiser* item) { return std::ranges::any_of(with_members(item), &cruiser::is_hidden); }

@@ -5,6 +5,7 @@
 
 struct canvas;
 struct cruiser;
+struct layer;
 
 // For `show_hint`, where more than one command has the same to say.
 namespace LayerHint {
@@ -24,6 +25,8 @@ enum : int16_t {
 
 // After a change that can't be seen, as the layer or canvas is hidden, or without opacity.
 void tell_if_hidden(const cruiser* changed);
+// A layer that only tints, but has no relief, hides the ridges that the painter means to see through it.
+void tell_if_glaze_hides_ridges(canvas& doc, layer& glaze);
 // Whether there is a layer to move. An open group is none, which a hint says.
 bool has_layers_to_move();
 // Whether none of the chosen layers is locked, or holds a locked one. A hint says so otherwise.

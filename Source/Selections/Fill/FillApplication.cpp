@@ -155,6 +155,7 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
     const bool whole = painter.covers && through == Through::everything && opacity >= 1 && EqualRect(&area, &page);
     if (whole) lay_over_relief(*target.as_layer());
     edit.commit();
+    if (whole) tell_if_glaze_hides_ridges(doc, *target.as_layer());
     return true;
 }
 
