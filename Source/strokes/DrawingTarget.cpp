@@ -66,9 +66,12 @@ void prepare_depth() {
 
 bool draws_depth() { return bdef.z_drawing_mask & DepthDrawingMask::DrawDepth && !is_channel(main_drawing_mask); }
 
-// The first relief of a layer adds to what lies below, unless the layer has hidden that so far.
+// The first relief of a layer adds to what lies below, unless the layer has hidden that so far, or the brush's paint
+// levels what it covers.
 int16_t depth_method_for_relief(layer& target) {
-    const bool covers = bdef.z_drawing_mask & DepthDrawingMask::DrawColor && hides_relief(*main_drawing_buffer, target);
+    const bool levels = bdef.smoothing >= 1 && brush_has_own_paint();
+    const bool covers =
+        bdef.z_drawing_mask & DepthDrawingMask::DrawColor && (levels || hides_relief(*main_drawing_buffer, target));
     return covers ? Renderer::kReplaceDepth : Renderer::kAddDepth;
 }
 
