@@ -384,6 +384,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
 void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend) {
     canvas* doc = canvas::main_buffer;
     cruiser* item = get_indexed_floating_picture(row);
+    const int above = row - first_row();
     const RowParts parts(item, RowOf(row, area));
     if (PtInRect(where, &parts.eye)) return SweepEyes(window, area, row);
     if (item != doc && PtInRect(where, &parts.lock)) {
@@ -409,6 +410,8 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
         if (!extend) select_alone(doc, item);
         adopt_selection(doc);
     }
+    // When an empty text went, the list has gone to the layer chosen before it.
+    scroll_to(get_floating_picture_index(item) - above);
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
