@@ -183,6 +183,17 @@ TEST_F(Media, RoundOilEndsRoundAndNoFurtherFromThePenThanFlatOil) {
         }
 }
 
+TEST_F(Media, RoundOilRubbedInOnePlaceShowsBeforeThePenLifts) {
+    brush.radius = 60, brush.oil_load = 1, brush.grain = 0;
+    Take(DabType::DigitalOilTool);
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i < 100; ++i)
+        points.push_back(host.point(200 + 2 * std::abs(i % 20 - 10), 200));
+    host.stroke(points, {}, false);
+    EXPECT_LT(host.document.pixel(215, 200) & 255, 128u);
+    BrushEngine_brush_draw_end();
+}
+
 // Furrows finer than pixels would show as rows of dots on a slanted stroke.
 TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     host.document.add_depth();

@@ -38,7 +38,8 @@ void CDigitalOilTool::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* c
 }
 
 void CDigitalOilTool::PaintNextPoint(BrushTrackingState*, BrushTrackingState* current, bool, CRect& changed) {
-    pen_ = PenAt(current);
+    const gCRPoint last = std::exchange(pen_, PenAt(current)).at;
+    travelled_ += (pen_.at - last).Length();
     if (!first_point_pending_)
         DoNextDabs(pen_.at, changed);
     else if (glbFunc.get_draw_style_brush_value())
@@ -54,9 +55,8 @@ gCRPoint CDigitalOilTool::FirstStep() const {
 }
 
 void CDigitalOilTool::BeginWay(CRect& changed) {
-    const float length = (pen_.at - start_.at).Length();
-    if (length < FirstWay()) return;
-    const bool far = length > 2 * FirstWay();
+    if (travelled_ < FirstWay()) return;
+    const bool far = (pen_.at - start_.at).Length() > 2 * FirstWay();
     first_point_pending_ = !DoFirstDab(start_, far ? FirstStep() : pen_.at, changed);
     if (far && !first_point_pending_) DoNextDabs(pen_.at, changed);
 }
@@ -128,10 +128,15 @@ bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen
 }
 
 void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
+    constexpr float kRubbing = 6; // goes on in one place, and is to be seen, too
     const int steps = path_.Extend(pen);
+    const auto is_due = [this] {
+        return (ahead_.back() - ahead_.front()).Length() >= Inset() ||
+               static_cast<float>(ahead_.size()) > kRubbing * Inset();
+    };
     for (int i = 0; i < steps; ++i) {
         ahead_.push_back(path_.Along(static_cast<float>(i) / static_cast<float>(steps)));
-        for (; !ahead_.empty() && (ahead_.back() - ahead_.front()).Length() >= Inset(); ahead_.pop_front())
+        for (; !ahead_.empty() && is_due(); ahead_.pop_front())
             Follow(ahead_.front(), changed);
     }
 }

@@ -90,6 +90,7 @@ void CDigitalOilTool::SetUpStroke(picture* target, canvas* document, mask_entry*
     on_layer_ = !target_mask_ && !glbFunc.view_picture(target).is_document;
     dab_count_ = 0;
     mixed_ = 0;
+    travelled_ = 0;
     first_point_pending_ = true;
     path_.primed = false;
     ahead_.clear();

@@ -144,6 +144,7 @@ private:
     float grain_expression_ = 1, depth_expression_ = 1, opacity_expression_ = 1;
 
     CColorMixTabletPoint start_, pen_;
+    float travelled_ = 0; // by the pen
     BrushPath path_;
     std::deque<gCRPoint> ahead_; // known, and left for the stroke's end
     BrushEdge trailing_;         // where the next quadrilateral begins
