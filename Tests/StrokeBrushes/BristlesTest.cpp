@@ -155,6 +155,22 @@ TEST_F(Bristles, KeepTheirColourAsFarHoweverSlowTheHand) {
     EXPECT_NEAR(left_after(1), quick, 0.05);
 }
 
+TEST_F(Bristles, SmearPaintAsFarHoweverSlowTheHand) {
+    host.brush.resat = 0, host.brush.bleed = 0.25f;
+    const auto smeared = [&](int step) {
+        std::vector<BrushSavePnt> points;
+        for (int v = 60; v <= 204; v += step)
+            points.push_back(host.point(240, v));
+        Fill(0, 0, 100);
+        Fill(0xFFFFFF, 100);
+        Stroke(points);
+        return Paint(200, 100, 280, 240);
+    };
+    const double quick = smeared(8);
+    EXPECT_GT(quick, 20);
+    EXPECT_NEAR(smeared(1) / quick, 1, 0.3);
+}
+
 // Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.
 TEST_F(Bristles, LeaveUnbrokenStreaks) {
     host.set_color(0x808080);

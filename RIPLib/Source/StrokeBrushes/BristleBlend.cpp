@@ -163,8 +163,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint* next : FrontToRear()) {
         TBristlePoint& bristle = *next;
-        // A slow hand makes shorter steps, in which less paint mixes: so its colour lasts as far as a quick one's.
-        const float way = std::min(1.0f, (bristle.current - bristle.previous).Magnitude() / longest);
+        const float way = bristle.ShareOfStep(longest);
         const float share = std::min(1.0f, bristle.amount);
         const CarriedPaint before = bristle.stroke_color;
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : before;

@@ -348,6 +348,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     line_->water_share = wash.water;
     if (running.draws_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
+    constexpr float kUsualStep = 8;                                 // pixels
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
     const PlaneCorner corner;
     FindHeading(previous, current);
@@ -365,8 +366,10 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         if (bristle.well_opacity > 0)
             DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
         const float found = takes_up && keeps_clear() ? opacity_of_paint(below) : 1;
+        const float way =
+            brush().resat == 0 ? bristle.ShareOfStep(kUsualStep) : 1; // a refill keeps pace with the steps
         bristle.well_color =
-            takes_up ? bristle.stroke_color.Toward(below, bleed() * brush().bleed * found) : bristle.stroke_color;
+            takes_up ? bristle.stroke_color.Toward(below, way * bleed() * brush().bleed * found) : bristle.stroke_color;
         bristle.previous = bristle.current;
     }
 }

@@ -29,6 +29,9 @@ struct TBristlePoint {
     float mixing = 0;               // how readily it mixes
     std::optional<CLineState> line; // its last one
     TVectorizationState ink;
+
+    // A slow hand makes shorter steps, in which less paint mixes: so it carries colour as far as a quick one.
+    float ShareOfStep(float longest) const { return std::min(1.0f, (current - previous).Magnitude() / longest); }
 };
 
 // A setting's expression at a point, as a share of 1. Only chance gives each bristle a value of its own.
