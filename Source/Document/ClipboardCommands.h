@@ -7,8 +7,8 @@ class UmbrEditArea;
 struct canvas;
 struct cruiser;
 
-extern cruiser*
-    scrap_cruiser; // null when the clipboard holds no picture, or another program's that is still to be read
+// Null when the clipboard holds no picture, or another program's that is still to be read.
+extern cruiser* scrap_cruiser;
 extern Handle private_scrap_handle; // text or outlines of another program
 
 // The selected pixels; without a selection the current layer. False when there is neither.
