@@ -288,7 +288,7 @@ TEST(Strokes, DirectedDabsWaitForADirection) {
     host.stroke({Host::point(100, 50)});
     EXPECT_TRUE(host.updates.empty());
     host.stroke({Host::point(100, 50), Host::point(120, 50)});
-    EXPECT_FALSE(host.updates.empty());
+    EXPECT_NE(host.document.pixel(100, 50), host.document.pixel(100, 90)) << "and begin where the stroke does";
 }
 
 TEST(Strokes, PensTurnTheShorterWayRound) {

@@ -146,14 +146,16 @@ Dab left_of_dab(const pen_header& dab, Point point) {
 
 } // namespace
 
+bool has_directed_dabs() {
+    return brush().stroke_type != StrokeType::ImageHose && *glbUmbrane.n_ang_steps != 1 &&
+           brush().angle_animator == Animator::Angle;
+}
+
 aa_pen* evaluate_pen(BrushTrackingState* ts) {
+    if (has_directed_dabs() && ts->dir_h == 0 && ts->dir_v == 0) return nullptr;
     const bool hose = brush().stroke_type == StrokeType::ImageHose;
     const Fixed size = hose || *glbUmbrane.n_rad_steps != 1 ? size_fraction(ts) : 0;
-    Fixed angle = 0;
-    if (!hose && *glbUmbrane.n_ang_steps != 1) {
-        if (brush().angle_animator == Animator::Angle && ts->dir_h == 0 && ts->dir_v == 0) return nullptr;
-        angle = angle_fraction(ts, kDabAngle);
-    }
+    const Fixed angle = hose || *glbUmbrane.n_ang_steps == 1 ? 0 : angle_fraction(ts, kDabAngle);
     return choose_pen(size, angle);
 }
 

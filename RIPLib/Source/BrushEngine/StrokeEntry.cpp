@@ -138,7 +138,9 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     Fixed step = dab_step(ux, uy);
     const auto space = [&] { return dab_spacing(*glbUmbrane.cur_radius, step); };
     Fixed spacing = space();
-    Fixed& phase = running.to_next_dab ? *running.to_next_dab : running.to_next_dab.emplace(spacing);
+    // Dabs that turn with the stroke could not begin it before it had a direction.
+    if (!running.to_next_dab) running.to_next_dab = has_directed_dabs() ? 0 : spacing;
+    Fixed& phase = *running.to_next_dab;
 
     const auto lay = [&] {
         BrushSavePnt place = running.last_painted = running.last_point;
