@@ -121,13 +121,11 @@ private:
 
 } // namespace
 
-double farthest_from_curve(const std::array<vector2, 4>& b, int count, const std::function<vector2(int)>& point) {
+double farthest_from_curve(const plane_curve& b, int count, const std::function<vector2(int)>& point) {
     constexpr int kPieces = 16;
     std::array<vector2, kPieces + 1> line;
-    for (int i = 0; i <= kPieces; ++i) {
-        const double t = static_cast<double>(i) / kPieces, s = 1 - t;
-        line[i] = s * s * s * b[0] + 3 * s * s * t * b[1] + 3 * s * t * t * b[2] + t * t * t * b[3];
-    }
+    for (int i = 0; i <= kPieces; ++i)
+        line[i] = point_on(b, static_cast<double>(i) / kPieces);
     double farthest = 0;
     for (int k = 0; k < count; ++k) {
         double nearest = 1e6;

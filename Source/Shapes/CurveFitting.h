@@ -4,12 +4,11 @@
 #include "Source/Core/PlaneVectors.h"
 #include "Source/Shapes/Shape.h"
 
-#include <array>
 #include <functional>
 #include <vector>
 
-// How far the farthest of some points lies from the curve between the first and the last of four.
-double farthest_from_curve(const std::array<vector2, 4>& curve, int count, const std::function<vector2(int)>& point);
+// How far the farthest of some points lies from the curve.
+double farthest_from_curve(const plane_curve& curve, int count, const std::function<vector2(int)>& point);
 
 void remove_coincident_points(std::vector<fixed_pair>& points); // and those in line with their neighbours
 // A new path without a name, linked nowhere, which is closed when the stroke ends within `reach` of its start. It

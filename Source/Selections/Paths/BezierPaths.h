@@ -1,6 +1,7 @@
 // Selection paths with curves: flattening them, fitting them to polygons, and making shapes of them.
 #pragma once
 
+#include "Source/Core/PlaneVectors.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
 #include <deque>
@@ -18,6 +19,8 @@ void remove_coincident_points(frisket* path);
 // Fits control points to the polygons of a path and its holes.
 void frisket_to_bezier(frisket* path);
 
+// Adds a control point and the curve that leaves it, in pixels.
+void add_curve(frisket& path, vector2 anchor, vector2 c1, vector2 c2);
 // Adds control points for one side of an outline, from corner to corner, with all points that its tracing found.
 void fit_traced_side(frisket& path, const std::deque<CFixedPoint2>& side);
 

@@ -13,8 +13,6 @@ namespace {
 
 double divided(double value, double by) { return by == 0 ? value : value / by; }
 
-CFixedPoint2 as_fixed(vector2 v) { return {RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne)}; }
-
 struct save_point {
     vector2 at, in, out;  // and the unit tangents that arrive and leave
     double length = 0;    // to the next point
@@ -105,11 +103,7 @@ private:
         return i < n - 1 && (a.real() * b.real() > 0) != (a.imag() * b.imag() > 0);
     }
 
-    void Emit(vector2 anchor, vector2 c1, vector2 c2) {
-        path.control_points.push_back(
-            {frisket_control_point::kHasSegment, as_fixed(anchor), as_fixed(c1), as_fixed(c2)});
-    }
-    void makeline(int i) { Emit(P(i).at, P(i).at, P(i + 1).at); }
+    void makeline(int i) { add_curve(path, P(i).at, P(i).at, P(i + 1).at); }
 
     void makespline(int a, int b) {
         const vector2 q0 = P(a).at, q3 = P(b).at, t0 = P(a).out, t3 = P(b).in, chord = q3 - q0;
@@ -132,7 +126,7 @@ private:
             const auto wing = [&](vector2 t) {
                 return std::min(length / 3, kFarthestMiss / std::max(std::abs(cross(unit(chord), t)), 1e-6));
             };
-            return Emit(q0, q0 + wing(t0) * t0, q3 - wing(t3) * t3);
+            return add_curve(path, q0, q0 + wing(t0) * t0, q3 - wing(t3) * t3);
         }
         // The middles of the sides count, too: between far points a curve could leave them.
         const auto on_outline = [&](int k) { return (P(a + (k + 1) / 2).at + P(a + (k + 2) / 2).at) / 2.0; };
@@ -140,7 +134,7 @@ private:
         if (turning <= std::numbers::pi / 2 && alpha * dot(unit(chord), t0) <= length &&
             beta * dot(unit(chord), t3) <= length &&
             farthest_from_curve(curve, 2 * (b - a) - 1, on_outline) <= kFarthestMiss)
-            return Emit(q0, curve[1], curve[2]);
+            return add_curve(path, q0, curve[1], curve[2]);
         makespline(a, (a + b) / 2);
         makespline((a + b) / 2, b);
     }
@@ -151,6 +145,13 @@ private:
 };
 
 } // namespace
+
+void add_curve(frisket& path, vector2 anchor, vector2 c1, vector2 c2) {
+    const auto fixed = [](vector2 v) {
+        return CFixedPoint2(RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne));
+    };
+    path.control_points.push_back({frisket_control_point::kHasSegment, fixed(anchor), fixed(c1), fixed(c2)});
+}
 
 void remove_coincident_points(frisket* path) {
     constexpr Fixed kNear = kFixedOne / 16;

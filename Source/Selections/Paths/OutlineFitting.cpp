@@ -1,20 +1,10 @@
 // Fitting curves to a side of an outline as it was traced, with a point for nearly every pixel.
-#include "Platform/Basics/Rounding.h"
-#include "Source/Core/PlaneVectors.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 
 namespace {
 
 // Vectors are in pixels.
 vector2 in_pixels(CFixedPoint2 p) { return vector2(p.x, p.y) / double{kFixedOne}; }
-CFixedPoint2 as_fixed(vector2 v) { return {RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne)}; }
-
-using bezier = std::array<vector2, 4>;
-
-vector2 at(const bezier& b, double t) {
-    const double s = 1 - t;
-    return s * s * s * b[0] + 3 * s * s * t * b[1] + 3 * s * t * t * b[2] + t * t * t * b[3];
-}
 
 class Side {
 public:
@@ -27,7 +17,7 @@ public:
     }
 
     void Fit() {
-        if (IsStraight()) return Emit(points[0], points[0], points[last]);
+        if (IsStraight()) return add_curve(path, points[0], points[0], points[last]);
         const int reach = std::min(kReach, last);
         vector2 leaving = unit(points[reach] - points[0]), arriving = unit(points[last] - points[last - reach]);
         constexpr double kCos45 = 0.7071;
@@ -55,13 +45,13 @@ private:
     }
 
     // By least squares, with the points at these places along it.
-    bezier Curve(int a, int b, vector2 leaving, vector2 arriving, const std::vector<double>& places) const {
+    plane_curve Curve(int a, int b, vector2 leaving, vector2 arriving, const std::vector<double>& places) const {
         const vector2 from = points[a], to = points[b];
         double c00 = 0, c01 = 0, c11 = 0, x0 = 0, x1 = 0;
         for (int i = a + 1; i < b; ++i) {
             const double t = places[i - a], s = 1 - t;
             const vector2 first = 3 * s * s * t * leaving, second = -3 * s * t * t * arriving;
-            const vector2 rest = points[i] - at({from, from, to, to}, t);
+            const vector2 rest = points[i] - point_on({from, from, to, to}, t);
             c00 += dot(first, first), c01 += dot(first, second), c11 += dot(second, second);
             x0 += dot(first, rest), x1 += dot(second, rest);
         }
@@ -82,11 +72,11 @@ private:
             place /= std::max(places.back(), 1e-9);
         int middle = (a + b) / 2;
         for (int pass = 0; pass < kPasses; ++pass) {
-            const bezier curve = Curve(a, b, leaving, arriving, places);
+            const plane_curve curve = Curve(a, b, leaving, arriving, places);
             double farthest = 0;
             for (int i = a + 1; i < b; ++i) {
                 double& t = places[i - a];
-                const vector2 miss = at(curve, t) - points[i];
+                const vector2 miss = point_on(curve, t) - points[i];
                 if (std::abs(miss) > farthest) farthest = std::abs(miss), middle = i;
                 // The nearest place on the curve lies about there.
                 const vector2 d0 = curve[1] - curve[0], d1 = curve[2] - curve[1], d2 = curve[3] - curve[2];
@@ -94,17 +84,12 @@ private:
                 const vector2 speed = 3.0 * (s * s * d0 + 2 * s * t * d1 + t * t * d2);
                 t = std::clamp(t - dot(miss, speed) / std::max(std::norm(speed), 1e-9), 0.0, 1.0);
             }
-            if (farthest <= kFarthestMiss) return Emit(curve[0], curve[1], curve[2]);
+            if (farthest <= kFarthestMiss) return add_curve(path, curve[0], curve[1], curve[2]);
         }
         const int reach = std::min({kReach, middle, last - middle});
         const vector2 through = unit(points[middle + reach] - points[middle - reach]);
         Fit(a, middle, leaving, through);
         Fit(middle, b, through, arriving);
-    }
-
-    void Emit(vector2 anchor, vector2 c1, vector2 c2) {
-        path.control_points.push_back(
-            {frisket_control_point::kHasSegment, as_fixed(anchor), as_fixed(c1), as_fixed(c2)});
     }
 
     frisket& path;
