@@ -126,6 +126,7 @@ void reorder_floater(cruiser* item, queue* place, int16_t command, bool variant)
     inval_floating_selection(doc, item);
     doc->dirty = true;
     note_change(Change::layers);
+    flo_accomodate();
 }
 
 void redo_floating_picture() {
