@@ -180,11 +180,12 @@ void end_path_with_its_tool(int16_t from, int16_t to) {
 
 void paint_new_path(shape* path) {
     const uint32_t wanted = shapes_preferences.tool_flags;
-    const bool open = path->is_open();
+    const bool open = path->is_open(), was_filled = path->is_filled(), was_stroked = path->is_stroked();
     path->set_flag(kCruiserFilled, wanted & (open ? shapes_prefs::kOpenFilled : shapes_prefs::kClosedFilled));
     path->set_flag(kCruiserStroked, wanted & (open ? shapes_prefs::kOpenStroked : shapes_prefs::kClosedStroked));
-    if (path->is_filled()) path->fill_color = shape_defaults->fill_color;
-    if (path->is_stroked()) path->stroke_color = shape_defaults->stroke_color;
+    // An older line that is closed keeps its colours.
+    if (path->is_filled() && !was_filled) path->fill_color = shape_defaults->fill_color;
+    if (path->is_stroked() && !was_stroked) path->stroke_color = shape_defaults->stroke_color;
 }
 
 void paint_closed_path(shape* path) {
