@@ -74,6 +74,27 @@ TEST_F(Vectors, LayersBecomeOpaqueByThePaint) {
     EXPECT_EQ(trans_mask_encode(200, 150, 220, 240) >> 24, 150u);
 }
 
+// A soft brush that dabs in one place would leave rings, were its thinnest paint lost each time.
+TEST_F(Vectors, ThinPaintAddsUpOnLayers) {
+    host.paint_on(host.layer);
+    constexpr int kPixels = 190, kDabs = 40;
+    const auto opacity_after = [&](uint32_t color, uint16_t kind, double opacity) {
+        use(color, opacity);
+        Row row(kPixels, 0xFF000000);
+        row.message.kind = kind;
+        std::ranges::fill(row.selection, 0xFF000000);
+        for (int dab = 0; dab < kDabs; ++dab, row.message.rounding += 37)
+            pen_opacity(&row.message, &state);
+        double sum = 0;
+        for (const uint32_t pixel : row.pixels)
+            sum += 255 - (pixel >> 24);
+        return sum / kPixels;
+    };
+    for (const uint16_t kind : {MaskMode::Unmasked, MaskMode::Selection})
+        for (const uint32_t color : {0x00FFFFFFu, 0x00000000u})
+            EXPECT_NEAR(opacity_after(color, kind, 0.5 / 255), kDabs * 0.5, 2) << kind << " " << color;
+}
+
 // Whole rows are mixed in steps of eight; one pixel at a time must give the same.
 TEST_F(Vectors, RowsAgreeWithSinglePixels) {
     std::minstd_rand random(7);

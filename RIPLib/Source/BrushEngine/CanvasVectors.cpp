@@ -8,10 +8,9 @@
 
 namespace {
 
-void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint32_t* paint, const uint16_t* weights,
-               const uint32_t* bias = kRoundingBias.data()) {
+void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint32_t* paint, const uint16_t* weights) {
     const auto mix = state.alter_transparency ? mix_over_layer : mix_keeping_top;
-    mix(piece.pixels, paint, weights, bias, piece.count);
+    mix(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
 }
 
 template <typename Weight>
@@ -78,10 +77,10 @@ struct PaintedPart {
     }
 };
 
-void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
+void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state) {
     const uint32_t strength = state.opacity_k16447;
     if (strength == 0) return;
-    const uint32_t least_coverage = (128 * least_weight - 64 + strength - 1) / strength;
+    const uint32_t least_coverage = (64 + strength - 1) / strength; // has a weight of 1
     if (least_coverage > 255) return;
     const auto [first, end] = PaintedPart(run.coverage, run.count, static_cast<uint8_t>(least_coverage));
     if (first == end) return;
@@ -115,14 +114,13 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 
 // Random rounding keeps many thin layers of paint from settling into bands.
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    // On a layer a weight below 1/255 leaves the pixel alone.
-    if (run->mask_kind() == MaskMode::Unmasked && run->count <= kPieceLength)
-        return lay_unmasked(*run, *state, state->alter_transparency ? 128 : 1);
+    if (run->mask_kind() == MaskMode::Unmasked && run->count <= kPieceLength) return lay_unmasked(*run, *state);
+    const auto mix = state->alter_transparency ? mix_finely_over_layer : mix_keeping_top;
     const PenWeight weight{*state};
     uint32_t paint[kPieceLength];
     std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        mix_piece(*state, piece, paint, weights, roundings(*run, piece.pixels - run->colors()));
+        mix(piece.pixels, paint, weights, roundings(*run, piece.pixels - run->colors()), piece.count);
     });
 }
 

@@ -55,12 +55,14 @@ struct KeepingTop {
 
 // Everything that trans_mask_load and trans_mask_store do, without their branches: each formula gives the special cases
 // by itself.
+template <bool kFinely>
 struct OverLayer {
     INLINE static Lanes Mix(const uint32_t* pixels, Lanes color, Lanes w, Lanes bias) {
         const Lanes pixel = load(pixels);
-        // Paint on paint needs no transparency; only a weight below 1/255 must still leave the pixel alone.
-        if (AllOpaque(pixels)) return KeepingTop::Mix(pixels, color, w & (w >= 128), bias);
-        const Lanes amount = w >> 7, opacity = 255 - (pixel >> 24 & 255);
+        const Lanes amount = kFinely ? smaller((w + Due(bias)) >> 7, Lanes{} + 255) : w >> 7;
+        // Paint on paint needs no transparency; only what adds no opacity must still leave the pixel alone.
+        if (AllOpaque(pixels)) return KeepingTop::Mix(pixels, color, w & (amount != 0), bias);
+        const Lanes opacity = 255 - (pixel >> 24 & 255);
         const Lanes red = toward(OverWhite(pixel >> 16, opacity), color >> 16 & 255, w, bias);
         const Lanes green = toward(OverWhite(pixel >> 8, opacity), color >> 8 & 255, w, bias);
         const Lanes blue = toward(OverWhite(pixel, opacity), color & 255, w, bias);
@@ -77,6 +79,8 @@ struct OverLayer {
     }
 
 private:
+    // From 0 to 127 as a random bias falls, so that a pixel gets darker and more opaque together.
+    INLINE static Lanes Due(Lanes bias) { return (27306 - bias) * 3 >> 9; }
     INLINE static bool AllOpaque(const uint32_t* pixels) {
         const auto pair = [=](int i) __attribute__((always_inline)) {
             uint64_t both;
@@ -162,7 +166,11 @@ WIDE_ROWS void mix_keeping_top(uint32_t* pixels, const uint32_t* paint, const ui
 }
 WIDE_ROWS void mix_over_layer(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias,
                               int count) {
-    with_room(pixels, count, MixRows<OverLayer>{}, paint, weights, bias);
+    with_room(pixels, count, MixRows<OverLayer<false>>{}, paint, weights, bias);
+}
+WIDE_ROWS void mix_finely_over_layer(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights,
+                                     const uint32_t* bias, int count) {
+    with_room(pixels, count, MixRows<OverLayer<true>>{}, paint, weights, bias);
 }
 WIDE_ROWS void lay_pen_keeping_top(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
                                    const uint32_t* bias, int count) {
@@ -170,5 +178,5 @@ WIDE_ROWS void lay_pen_keeping_top(uint32_t* pixels, const uint8_t* coverage, ui
 }
 WIDE_ROWS void lay_pen_over_layer(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
                                   const uint32_t* bias, int count) {
-    with_room(pixels, count, LayPen<OverLayer>{color, strength}, coverage, bias);
+    with_room(pixels, count, LayPen<OverLayer<true>>{color, strength}, coverage, bias);
 }

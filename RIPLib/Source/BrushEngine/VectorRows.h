@@ -70,6 +70,9 @@ inline constexpr auto kRoundingBias = [] {
 void mix_keeping_top(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias, int count);
 // The same on a layer, which becomes more opaque by the weight.
 void mix_over_layer(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias, int count);
+// The same with random biases, which round the opacity too: paint that is thinner than 1/255 adds up.
+void mix_finely_over_layer(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias,
+                           int count);
 
 // A whole run of one colour in one go, for the commonest brushes: strength times coverage is the weight.
 void lay_pen_keeping_top(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
