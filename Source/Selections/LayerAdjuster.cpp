@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
@@ -140,9 +141,10 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
             set_tool(ToolNumber::WholeShapeSelection);
         return 0;
     }
-    const bool floats = force_float || in_a_selection(doc, e.docPoint, nullptr);
-    const bool leaves_others = floats && !via && selected_floaters().size() > 1;
     const cruiser* chosen = doc->current_layer;
+    const bool moves_whole = is_reference_layer(chosen) && chosen->selected; // no part of it can be taken
+    const bool floats = force_float || (!moves_whole && in_a_selection(doc, e.docPoint, nullptr));
+    const bool leaves_others = floats && !via && selected_floaters().size() > 1;
     const bool leaves_chosen = floats && !via && chosen && chosen->selected && !is_plain_layer(chosen);
     if (floats && !float_current_selection(doc, copy)) return 0;
 
