@@ -10,6 +10,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Shell/DocumentMenus.h"
@@ -286,6 +287,7 @@ void UmbrDocWindow::SetMaximizedMode(bool on) {
 }
 
 void UmbrDocWindow::MaximizeAllWindows(bool on) {
+    const KeepPagesFitted pages;
     for (const UmbrEditArea* area : windows_on_menu)
         if (area) area->GetDocWindow()->SetMaximizedMode(on);
     prefs.background_window = on;

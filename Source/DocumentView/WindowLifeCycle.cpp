@@ -192,8 +192,7 @@ Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
 } // namespace
 
 void fit_edit_windows() {
-    std::vector<UmbrEditArea*> fitted; // a page that fills its window still does so afterwards
-    std::ranges::copy_if(windows_on_menu, std::back_inserter(fitted), page_is_fitted);
+    const KeepPagesFitted pages;
     UmbrDocWindow::UpdateMaximizedWindows();
     const Rect space = ContentSpace();
     for (const UmbrEditArea* area : windows_on_menu) {
@@ -209,8 +208,6 @@ void fit_edit_windows() {
         if (area->isFullScreenMode()) r = Monitors::instance().findBestMonitor(r);
         SetWindowBounds(window, kWindowContentRgn, &r);
     }
-    for (UmbrEditArea* area : fitted)
-        zoom_to_fit(false, area);
 }
 
 void bring_into_sight(const UmbrEditArea& area) {

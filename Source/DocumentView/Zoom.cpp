@@ -167,7 +167,10 @@ static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
     return RoundHalfAway(fit * 65536);
 }
 
-bool page_is_fitted(const UmbrEditArea* area) {
+namespace {
+
+// As by zoom_to_fit, not above 100 %.
+bool IsPageFitted(const UmbrEditArea* area) {
     const canvas& doc = *area->GetCanvas();
     const Fixed fit = ZoomOfLog(LogZoom(std::max<Fixed>(fitting_zoom(*area, false), 1)));
     const auto in_middle = [&](Fixed centre, int side) {
@@ -178,11 +181,20 @@ bool page_is_fitted(const UmbrEditArea* area) {
            in_middle(doc.picture_centre[1], doc.height);
 }
 
+} // namespace
+
 void zoom_to_fit(bool allowMagnify, UmbrEditArea* area) {
     if (!area) area = UmbrEditArea::GetCurrent();
     if (!area) return;
     zoom_window(fitting_zoom(*area, allowMagnify), area, nullptr);
     center_window(*area);
+}
+
+KeepPagesFitted::KeepPagesFitted() { std::ranges::copy_if(windows_on_menu, std::back_inserter(fitted), IsPageFitted); }
+
+KeepPagesFitted::~KeepPagesFitted() {
+    for (UmbrEditArea* area : fitted)
+        zoom_to_fit(false, area);
 }
 
 void reset_standard_state(UmbrEditArea& area) {

@@ -3,6 +3,8 @@
 
 #include "Source/DocumentView/DocEvent.h"
 
+#include <vector>
+
 inline constexpr Fixed kSmallestZoom = 655; // 1/100
 inline constexpr Fixed kLargestZoom = 16 * kFixedOne;
 // The logarithm (base 10) that the zoom slider holds, of 1 % and 1600 %.
@@ -17,8 +19,20 @@ std::string ZoomText(Fixed zoom); // in percent
 void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre);
 // The document as a whole, which is the front one unless another is meant; larger than 100 % only when allowed.
 void zoom_to_fit(bool allowMagnify, UmbrEditArea* area = nullptr);
-bool page_is_fitted(const UmbrEditArea* area); // as by that, not above 100 %
-void center_window(UmbrEditArea& area);        // the picture's middle in the middle
+void center_window(UmbrEditArea& area); // the picture's middle in the middle
+
+// While the windows change: a page that fills its window still does so afterwards.
+class KeepPagesFitted {
+public:
+    KeepPagesFitted();
+    ~KeepPagesFitted();
+    KeepPagesFitted(const KeepPagesFitted&) = delete;
+    KeepPagesFitted& operator=(const KeepPagesFitted&) = delete;
+
+private:
+    std::vector<UmbrEditArea*> fitted;
+};
+
 // The size to which the zoom box brings the window.
 void reset_standard_state(UmbrEditArea& area);
 
