@@ -120,11 +120,11 @@ public:
     static BrushSavePnt point(double x, double y, double pressure = 1) {
         return {.x = to_fixed(x), .y = to_fixed(y), .pressure = to_fixed(pressure), .wheel = kFixedOne};
     }
-    void stroke(std::vector<BrushSavePnt> points, StructuredCloneParams hose = {}, bool lifts = true) {
+    void stroke(std::vector<BrushSavePnt> points, StructuredCloneParams hose = {}) {
         StrokeParams params{.direc = &stroke_direc_};
         for (size_t i = 0; i < points.size(); ++i)
             (i == 0 ? BrushEngine_brush_first_point : BrushEngine_brush_next_point)(&points[i], params, hose, false);
-        if (lifts) BrushEngine_brush_draw_end();
+        BrushEngine_brush_draw_end();
     }
 
     BrushStateRec& state() { return state_; }

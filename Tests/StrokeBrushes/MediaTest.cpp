@@ -163,35 +163,25 @@ TEST_F(Media, AShortOilStrokeReachesFromPressToLift) {
         EXPECT_GT(host.document.pixel(bare, 100) & 255, 128u) << bare;
 }
 
-TEST_F(Media, RoundOilEndsRoundAndNoFurtherFromThePenThanFlatOil) {
+TEST_F(Media, RoundOilEndsRoundAndFlatOilSquare) {
     brush.radius = 20, brush.oil_load = 1, brush.grain = 0;
     for (const int32_t profile : {DabProfile::SoftRound, DabProfile::Flat})
         for (const int length : {12, 40, 200}) {
             brush.oil_profile = profile;
             Take(DabType::DigitalOilTool);
-            const int v = 40 + length + (profile == DabProfile::Flat ? 60 : 0);
+            const bool flat = profile == DabProfile::Flat;
+            const int v = 40 + length + (flat ? 60 : 0);
             Line(100, v, 100 + length, v);
             for (const auto& [h, outward] : {std::pair{100, -1}, {100 + length, 1}}) {
                 const auto painted = [&, h = h, outward = outward](int beyond, int aside) {
                     return (host.document.pixel(h + outward * beyond, v + aside) & 255) < 128;
                 };
                 EXPECT_TRUE(painted(5, 0)) << profile << ' ' << length;
-                EXPECT_FALSE(painted(14, 0)) << profile << ' ' << length;
-                EXPECT_EQ(painted(5, 15), profile == DabProfile::Flat) << length;
-                EXPECT_EQ(painted(5, -15), profile == DabProfile::Flat) << length;
+                EXPECT_EQ(painted(14, 0), !flat) << length;
+                EXPECT_FALSE(painted(20, 0)) << profile << ' ' << length;
+                EXPECT_FALSE(painted(14, 15)) << profile << ' ' << length;
             }
         }
-}
-
-TEST_F(Media, RoundOilRubbedInOnePlaceShowsBeforeThePenLifts) {
-    brush.radius = 60, brush.oil_load = 1, brush.grain = 0;
-    Take(DabType::DigitalOilTool);
-    std::vector<BrushSavePnt> points;
-    for (int i = 0; i < 100; ++i)
-        points.push_back(host.point(200 + 2 * std::abs(i % 20 - 10), 200));
-    host.stroke(points, {}, false);
-    EXPECT_LT(host.document.pixel(215, 200) & 255, 128u);
-    BrushEngine_brush_draw_end();
 }
 
 // Furrows finer than pixels would show as rows of dots on a slanted stroke.

@@ -38,8 +38,7 @@ void CDigitalOilTool::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* c
 }
 
 void CDigitalOilTool::PaintNextPoint(BrushTrackingState*, BrushTrackingState* current, bool, CRect& changed) {
-    const gCRPoint last = std::exchange(pen_, PenAt(current)).at;
-    travelled_ += (pen_.at - last).Length();
+    pen_ = PenAt(current);
     if (!first_point_pending_)
         DoNextDabs(pen_.at, changed);
     else if (glbFunc.get_draw_style_brush_value())
@@ -51,12 +50,11 @@ void CDigitalOilTool::PaintNextPoint(BrushTrackingState*, BrushTrackingState* cu
 // Where the first dab ends: a quick pen's first sample lies far away, and the way there is painted too.
 gCRPoint CDigitalOilTool::FirstStep() const {
     const gCRPoint way = pen_.at - start_.at;
-    return start_.at + way * ((FirstWay() + 0.001f) / std::trunc(way.Length()));
+    return start_.at + way * ((kLeastStep + 0.001f) / std::trunc(way.Length()));
 }
 
 void CDigitalOilTool::BeginWay(CRect& changed) {
-    if (travelled_ < FirstWay()) return;
-    const bool far = (pen_.at - start_.at).Length() > 2 * FirstWay();
+    const bool far = (pen_.at - start_.at).Length() > 2 * kLeastStep;
     first_point_pending_ = !DoFirstDab(start_, far ? FirstStep() : pen_.at, changed);
     if (far && !first_point_pending_) DoNextDabs(pen_.at, changed);
 }
@@ -81,14 +79,12 @@ void CDigitalOilTool::FinishWay(CRect& changed) {
     if (!glbFunc.get_draw_style_brush_value())
         for (int i = 0; i < kSamplesBehind; ++i)
             DoNextDabs(pen_.at, changed);
-    const gCRPoint end = pen_.at - path_.direction * Inset();
-    const gCRPoint way = end - Midpoint(trailing_.a, trailing_.b);
-    const float left = way.x * path_.direction.x + way.y * path_.direction.y;
-    if (left > 1) { // less than the space between two dabs
+    const gCRPoint left = pen_.at - path_.position;
+    if (left.x * path_.direction.x + left.y * path_.direction.y > 1) { // less than the space between two dabs
         dab_ = Dab::Ordinary;
-        Sweep(EdgeAt(end), 1, changed);
+        Sweep(EdgeAt(pen_.at), 1, changed);
     }
-    DoLastDab(end - path_.direction * std::min(left, 0.0f), changed);
+    DoLastDab(changed);
 }
 
 gCRPoint CDigitalOilTool::DabDirection() const {
@@ -113,42 +109,31 @@ void CDigitalOilTool::Sweep(const BrushEdge& to, int filter_passes, CRect& chang
 
 // The way the pen went before its direction was known is painted too: small strokes are hardly longer.
 bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed) {
-    const float length = (pen - start.at).Length();
     if (pen == start.at || !AimAt(pen, start.at)) return false;
     LoadBrush(start);
-    const gCRPoint inset = path_.direction * std::min(Inset(), length);
-    trailing_ = EdgeAt(start.at + inset) - path_.direction * (diameter_ * GetTiltFactor(start.tilt));
+    trailing_ = EdgeAt(start.at) - path_.direction * (diameter_ * GetTiltFactor(start.tilt));
     ++dab_count_;
     dab_ = Dab::First;
-    Sweep(EdgeAt(start.at + inset), Truncate(std::ceil(diameter_ / 5)), changed);
+    Sweep(EdgeAt(start.at), Truncate(std::ceil(diameter_ / 5)), changed);
     dab_ = Dab::Ordinary;
-    if (length > 2 * Inset()) Sweep(EdgeAt(pen - inset), 1, changed);
+    Sweep(EdgeAt(pen), 1, changed);
     ShiftNoise(RoundReal(path_.LastStep() * 50 + 50));
     return true;
 }
 
-void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
-    constexpr float kRubbing = 6; // goes on in one place, and is to be seen, too
-    const int steps = path_.Extend(pen);
-    const auto is_due = [this] {
-        return (ahead_.back() - ahead_.front()).Length() >= Inset() ||
-               static_cast<float>(ahead_.size()) > kRubbing * Inset();
-    };
-    for (int i = 0; i < steps; ++i) {
-        ahead_.push_back(path_.Along(static_cast<float>(i) / static_cast<float>(steps)));
-        for (; !ahead_.empty() && is_due(); ahead_.pop_front())
-            Follow(ahead_.front(), changed);
-    }
-}
-
 // Dabs lie closer in bends.
-void CDigitalOilTool::Follow(gCRPoint at, CRect& changed) {
+void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
+    const int steps = path_.Extend(pen);
     const auto spacing = static_cast<float>(std::max(RoundReal(diameter_) / 16, kLeastStep));
-    const float straight = path_.Straightness();
-    if (!((at - path_.position).Length() > (straight < 1.999f ? 0 : straight < 1.9999f ? 1.42f : spacing))) return;
-    path_.StepTo(at);
-    ++dab_count_;
-    DoDab(at, changed);
+    for (int i = 0; i < steps; ++i) {
+        const gCRPoint at = path_.Along(static_cast<float>(i) / static_cast<float>(steps));
+        const float straight = path_.Straightness();
+        if (!((at - path_.position).Length() > (straight < 1.999f ? 0 : straight < 1.9999f ? 1.42f : spacing)))
+            continue;
+        path_.StepTo(at);
+        ++dab_count_;
+        DoDab(at, changed);
+    }
 }
 
 void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
@@ -158,10 +143,11 @@ void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
         skip_painted_ = false;
         ForgetQuads();
         const BrushEdge last = trailing_;
-        trailing_ = last + path_.previous_direction * (diameter_ / 2);
+        const float reach = round_ ? diameter_ : diameter_ / 2;
+        trailing_ = last + path_.previous_direction * reach;
         Sweep(last, 1, changed);
         reversed_ = !reversed_;
-        trailing_ = EdgeAt(at) - path_.direction * (diameter_ / 2);
+        trailing_ = EdgeAt(at) - path_.direction * reach;
         ForgetQuads();
     }
     Sweep(EdgeAt(at), 1, changed);
@@ -172,13 +158,12 @@ void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
 // What a straight line has painted stays: the next sample goes on from its end.
 void CDigitalOilTool::DoLinetoDab(CRect& changed) {
     const float length = std::trunc((pen_.at - start_.at).Length());
-    if (length < FirstWay()) return;
+    if (length < kLeastStep) return;
     if (dab_count_ == 0 && !DoFirstDab(start_, FirstStep(), changed)) return;
-    const gCRPoint from = path_.position, way = pen_.at - from;
-    const gCRPoint end = pen_.at - way.NormalizedOr({}) * std::min(Inset(), way.Length());
+    const gCRPoint from = path_.position;
     const int dabs = Truncate(length) / 4;
     for (int i = 1; i <= dabs; ++i) {
-        path_.StepTo(from + (end - from) * (static_cast<float>(i) / static_cast<float>(dabs)));
+        path_.StepTo(from + (pen_.at - from) * (static_cast<float>(i) / static_cast<float>(dabs)));
         DoDab(path_.position, changed);
     }
     start_ = pen_;
@@ -202,14 +187,14 @@ void CDigitalOilTool::DoDabDown(const CColorMixTabletPoint& pen, CRect& changed)
     ShiftNoise(RoundReal(path_.LastStep() * 100 + 100));
 }
 
-void CDigitalOilTool::DoLastDab(gCRPoint at, CRect& changed) {
+void CDigitalOilTool::DoLastDab(CRect& changed) {
     dab_ = Dab::Last;
     if (path_.Straightness() < kSharpTurn) {
         std::swap(trailing_.a, trailing_.b);
         reversed_ = !reversed_;
     }
-    Sweep(EdgeAt(at) + path_.direction * (diameter_ * GetTiltFactor(pen_.tilt)), Truncate(std::ceil(diameter_ / 5)),
-          changed);
+    Sweep(EdgeAt(pen_.at) + path_.direction * (diameter_ * GetTiltFactor(pen_.tilt)),
+          Truncate(std::ceil(diameter_ / 5)), changed);
     ShiftNoise(RoundReal(path_.LastStep() * 100 + 100));
 }
 

@@ -90,10 +90,8 @@ void CDigitalOilTool::SetUpStroke(picture* target, canvas* document, mask_entry*
     on_layer_ = !target_mask_ && !glbFunc.view_picture(target).is_document;
     dab_count_ = 0;
     mixed_ = 0;
-    travelled_ = 0;
     first_point_pending_ = true;
     path_.primed = false;
-    ahead_.clear();
     diameter_ = 2 * brush_radius();
     angle_ = 0;
     SetupGrain();

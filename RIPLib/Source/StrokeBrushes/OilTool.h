@@ -6,8 +6,6 @@
 #include "RIPLib/Source/StrokeBrushes/RenderedQuads.h"
 #include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
 
-#include <deque>
-
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*);
 
 class CDigitalOilTool : public CBitmapBrush {
@@ -88,9 +86,6 @@ private:
     gCRPoint DabDirection() const;
     // Half the width of a stroke between its faded sides, as a share of the brush's.
     float Rim() const { return 0.5f - 0.6f * kFadingBristles / static_cast<float>(count_); }
-    // Round ends begin within the way of the pen, so that strokes reach as far past it as those of flat brushes.
-    float Inset() const { return round_ ? (Rim() - 0.24f) * diameter_ : 0; }
-    float FirstWay() const { return std::max<float>(kLeastStep, Inset()); } // tells the pen's direction
     BrushEdge EdgeAt(gCRPoint middle) const { return BrushEdge::Across(middle, DabDirection(), diameter_ / 2); }
     bool AimAt(gCRPoint pen, gCRPoint from); // false when they are too near to tell a direction
     bool DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed);
@@ -98,11 +93,10 @@ private:
     void BeginWay(CRect& changed);
     void FinishWay(CRect& changed);
     void DoNextDabs(gCRPoint pen, CRect& changed);
-    void Follow(gCRPoint at, CRect& changed);
     void DoDab(gCRPoint at, CRect& changed);
     void DoDabDown(const CColorMixTabletPoint&, CRect& changed);
     void DoLinetoDab(CRect& changed);
-    void DoLastDab(gCRPoint at, CRect& changed);
+    void DoLastDab(CRect& changed);
     void Sweep(const BrushEdge& to, int filter_passes, CRect& changed);
     void DoQuad(BrushEdge to, CRect& changed);
     void ForgetQuads();
@@ -144,10 +138,8 @@ private:
     float grain_expression_ = 1, depth_expression_ = 1, opacity_expression_ = 1;
 
     CColorMixTabletPoint start_, pen_;
-    float travelled_ = 0; // by the pen
     BrushPath path_;
-    std::deque<gCRPoint> ahead_; // known, and left for the stroke's end
-    BrushEdge trailing_;         // where the next quadrilateral begins
+    BrushEdge trailing_; // where the next quadrilateral begins
     Dab dab_ = Dab::Standing;
     bool first_point_pending_ = true;
     int32_t dab_count_ = 0;
