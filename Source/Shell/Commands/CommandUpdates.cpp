@@ -309,6 +309,7 @@ constexpr ItemRule rules[] = {
     {.name = "TogglePlaybackStroke", .facts = "2 82", .mark = 83},
     {.name = "ToggleClearNewFrames", .facts = "2 !13 7", .mark = 115},
     {.name = "ToggleScreenMode", .facts = "2", .in_dialogs = true, .mark = 94},
+    {.name = "DefinePattern", .facts = "2", .mark = MenuFact::DefinedAsPattern},
     {.name = "ToggleTracingPaper", .facts = "11", .in_dialogs = true, .text = 11},
     {.name = "ToggleGrid", .facts = "2", .in_dialogs = true, .text = 91},
     {.name = "TogglePerspectiveGrid", .facts = "2", .in_dialogs = true, .text = 92},

@@ -209,6 +209,16 @@ TEST_F(Commands, SayOnPalettesTooWhatForbidsThem) {
     dispose_cruiser(doc);
 }
 
+TEST_F(Commands, TickDefinePatternWhileThePictureIsOne) {
+    canvas* doc = make_picture(20, 20, nullptr, 0, false);
+    canvas::main_buffer = doc;
+    for (const bool is_pattern : {true, false}) {
+        doc->wrap_on = is_pattern;
+        EXPECT_EQ(look_of_command(GuidOf(CMDDefinePattern)).checked, is_pattern);
+    }
+    dispose_cruiser(doc);
+}
+
 TEST_F(Commands, NameTheStepThatUndoAndRedoWouldTake) {
     canvas* doc = make_picture(20, 20, nullptr, 0, false);
     canvas::main_buffer = doc;
