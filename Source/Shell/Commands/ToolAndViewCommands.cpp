@@ -127,11 +127,19 @@ void CMDToggleGoldenSection(const CMDParams&) { toggle_enable_golden_grid(); }
 
 // --- Documents
 
+static void GoTo(canvas* doc) {
+    if (const UmbrEditArea* area = doc->GetEditArea()) {
+        CollapseWindow(area->GetWindow(), false);
+        bring_into_sight(*area);
+    }
+    make_buffer_active(doc);
+}
+
 // Around the list of open documents, by as many places.
 static void GoOn(size_t places) {
     const auto current = std::ranges::find(buffers, canvas::main_buffer);
     if (current == buffers.end() || buffers.size() < 2) return;
-    make_buffer_active(buffers[(static_cast<size_t>(current - buffers.begin()) + places) % buffers.size()]);
+    GoTo(buffers[(static_cast<size_t>(current - buffers.begin()) + places) % buffers.size()]);
 }
 void CMDNextDocument(const CMDParams&) { GoOn(1); }
 void CMDPrevDocument(const CMDParams& params) {
@@ -141,8 +149,5 @@ void CMDPrevDocument(const CMDParams& params) {
 void CMDSetCurrentImage(const CMDParams& params) {
     const int index = params.menuItem - first_window_on_menu;
     if (!params.menuID || index < 0 || index >= std::ssize(windows_on_menu)) return;
-    UmbrEditArea* area = windows_on_menu[static_cast<size_t>(index)];
-    CollapseWindow(area->GetWindow(), false);
-    bring_into_sight(*area);
-    if (area != UmbrEditArea::GetCurrent()) make_buffer_active(area->GetCanvas());
+    GoTo(windows_on_menu[static_cast<size_t>(index)]->GetCanvas());
 }
