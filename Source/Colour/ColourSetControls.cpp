@@ -194,7 +194,10 @@ void fit_card_to_swatches() {
     const SwatchGrid grid = SwatchGrid::of_card();
     const int most = RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen / grid.height();
     const int taller = std::min(grid.rows(), most) * grid.height() - RectHeightOf(grid.area);
-    const int change = std::max(taller, card->min_content_height - card->content_height);
+    const score_card_object* layers = CScoreCardMgr::GetAt(CardNumber::Layers);
+    const bool layers_give_room = layers && layers->Visible() && !layers->closed;
+    const int room = layers_give_room ? layers->content_height - layers->min_content_height : taller;
+    const int change = std::max(std::min(taller, room), card->min_content_height - card->content_height);
     if (!change) return;
     card->OnParentResize(0, change);
     score_card_relayout(card->owner, nullptr);
