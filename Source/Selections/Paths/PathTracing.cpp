@@ -56,17 +56,22 @@ void simplify_edge_list(chain& points) {
 
 // Where a level side meets an upright one the cells cut off the corner.
 std::optional<CFixedPoint2> cut_corner(const chain& ring, size_t i) {
-    constexpr size_t kShortestSide = 3;
-    const auto at = [&](size_t k) { return ring[k % ring.size()]; };
+    const size_t n = ring.size(), back = n - 1;
+    const auto at = [&](size_t k) { return ring[k % n]; };
     const CFixedPoint2 before = at(i), after = at(i + 1);
-    bool from_level = true, from_upright = true, to_level = true, to_upright = true;
-    for (size_t k = 1; k <= kShortestSide; ++k) {
-        const CFixedPoint2 far_before = at(i + ring.size() - k), far_after = at(i + 1 + k);
-        from_level &= far_before.y == before.y, from_upright &= far_before.x == before.x;
-        to_level &= far_after.y == after.y, to_upright &= far_after.x == after.x;
-    }
-    if (from_level && to_upright) return CFixedPoint2(after.x, before.y);
-    if (from_upright && to_level) return CFixedPoint2(before.x, after.y);
+    const auto stays_on = [&](Fixed CFixedPoint2::*axis, size_t from, size_t step, size_t length) {
+        for (size_t k = 1; k <= length; ++k)
+            if (at(from + k * step).*axis != at(from).*axis) return false;
+        return true;
+    };
+    // One of them may be the end of a thin bar.
+    const auto meet = [&](Fixed CFixedPoint2::*first, Fixed CFixedPoint2::*second) {
+        constexpr size_t kLong = 3, kThin = 1;
+        return (stays_on(first, i, back, kLong) && stays_on(second, i + 1, 1, kThin)) ||
+               (stays_on(first, i, back, kThin) && stays_on(second, i + 1, 1, kLong));
+    };
+    if (meet(&CFixedPoint2::y, &CFixedPoint2::x)) return CFixedPoint2(after.x, before.y);
+    if (meet(&CFixedPoint2::x, &CFixedPoint2::y)) return CFixedPoint2(before.x, after.y);
     return std::nullopt;
 }
 
