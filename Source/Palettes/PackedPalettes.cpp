@@ -191,13 +191,14 @@ void resize_property_bar(int width) {
     constexpr int kHeight = 36;
     palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
     if (!bar) return;
+    const int whole = std::max<int>(get_property_bar_width(), width);
     for (palette_state& state : bar->states) {
-        state.width = state.alternate_width = static_cast<int16_t>(std::max<int>(get_property_bar_width(), width));
+        state.width = state.alternate_width = static_cast<int16_t>(whole);
         state.height = state.alternate_height = kHeight;
         // In a narrow window the labels give way to what can be used; the tips still name it.
         if (lay_out_bar(state, true) > width) lay_out_bar(state, false);
     }
-    size_palette(bar, std::max<int>(get_property_bar_width(), width), kHeight);
+    size_palette(bar, whole, kHeight);
 }
 
 void init_palettes() {
