@@ -3,7 +3,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/ListDialog.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Framework/ItemFactory.h"
@@ -174,13 +173,12 @@ void CMDSavePaletteLayout(const CMDParams&) {
 }
 
 void CMDRemovePaletteLayout(const CMDParams&) {
-    constexpr int16_t kDialog = 1321, kNoneSaved = 349;
+    constexpr int16_t kDialog = 1321;
     const std::vector<SavedLayout> layouts = saved_layouts();
-    if (layouts.empty()) return show_hint(kNoneSaved);
     std::vector<std::string> names;
     for (const SavedLayout& layout : layouts)
         names.push_back(layout.name);
-    const int chosen = choose_from_list(kDialog, names, 0, {});
+    const int chosen = names.empty() ? -1 : choose_from_list(kDialog, names, 0, {});
     if (chosen < 0) return;
     {
         const ResFileScope settings(SettingsFile());
