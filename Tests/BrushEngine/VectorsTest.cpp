@@ -95,6 +95,24 @@ TEST_F(Vectors, ThinPaintAddsUpOnLayers) {
             EXPECT_NEAR(opacity_after(color, kind, 0.5 / 255), kDabs * 0.5, 2) << kind << " " << color;
 }
 
+// On a dark page it would have a pale rim otherwise.
+TEST_F(Vectors, ThinPaintKeepsItsColourOnLayers) {
+    host.paint_on(host.layer);
+    for (const double opacity : {0.1 / 255, 0.5 / 255, 1.5 / 255}) {
+        use(0x00800000, opacity);
+        Row row(190, 0xFF000000);
+        for (int dab = 0; dab < 200; ++dab, row.message.rounding += 37)
+            pen_opacity(&row.message, &state);
+        double red = 0, green = 0, covered = 0;
+        for (const uint32_t pixel : row.pixels) {
+            const double share = 1 - (pixel >> 24) / 255.0;
+            covered += share, red += share * (pixel >> 16 & 255), green += share * (pixel >> 8 & 255);
+        }
+        EXPECT_NEAR(red / covered, 128, 16) << opacity;
+        EXPECT_NEAR(green / covered, 0, 4) << opacity;
+    }
+}
+
 // Whole rows are mixed in steps of eight; one pixel at a time must give the same.
 TEST_F(Vectors, RowsAgreeWithSinglePixels) {
     std::minstd_rand random(7);

@@ -59,15 +59,18 @@ template <bool kFinely>
 struct OverLayer {
     INLINE static Lanes Mix(const uint32_t* pixels, Lanes color, Lanes w, Lanes bias) {
         const Lanes pixel = load(pixels);
-        const Lanes amount = kFinely ? smaller((w + Due(bias)) >> 7, Lanes{} + 255) : w >> 7;
-        // Paint on paint needs no transparency; only what adds no opacity must still leave the pixel alone.
-        if (AllOpaque(pixels)) return KeepingTop::Mix(pixels, color, w & (amount != 0), bias);
+        const Lanes amount = w >> 7;
+        // Over their whole range, so that colour and opacity keep pace however thin the paint is.
+        if (kFinely) bias = (bias - 5461) * 3 >> 1;
+        // Paint on paint needs no transparency; only a weight below 1/255 that isn't rounded must still leave the pixel
+        // alone.
+        if (AllOpaque(pixels)) return KeepingTop::Mix(pixels, color, kFinely ? w : w & (amount != 0), bias);
         const Lanes opacity = 255 - (pixel >> 24 & 255);
         const Lanes red = toward(OverWhite(pixel >> 16, opacity), color >> 16 & 255, w, bias);
         const Lanes green = toward(OverWhite(pixel >> 8, opacity), color >> 8 & 255, w, bias);
         const Lanes blue = toward(OverWhite(pixel, opacity), color & 255, w, bias);
 
-        Lanes clear = 255 - amount - scaled(opacity, 255 - amount);
+        Lanes clear = kFinely ? toward(255 - opacity, Lanes{}, w, bias) : 255 - amount - scaled(opacity, 255 - amount);
         clear = smaller(smaller(clear, red), smaller(green, blue));
         // Exact: a quotient's distance to the next whole number is larger than the rounding error. Only an untouched
         // pixel divides by 0; its result is not used.
@@ -75,12 +78,10 @@ struct OverLayer {
             __builtin_convertvector(8355840.0f / __builtin_convertvector(255 - clear, Eight<float>), Lanes);
         const Lanes mixed = clear << 24 | Stored(red, clear, scale) << 16 | Stored(green, clear, scale) << 8 |
                             Stored(blue, clear, scale);
-        return amount == 0 ? pixel : mixed;
+        return (kFinely ? clear == 255 : amount == 0) ? pixel : mixed;
     }
 
 private:
-    // From 0 to 127 as a random bias falls, so that a pixel gets darker and more opaque together.
-    INLINE static Lanes Due(Lanes bias) { return (27306 - bias) * 3 >> 9; }
     INLINE static bool AllOpaque(const uint32_t* pixels) {
         const auto pair = [=](int i) __attribute__((always_inline)) {
             uint64_t both;
