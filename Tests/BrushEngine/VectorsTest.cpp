@@ -95,6 +95,18 @@ TEST_F(Vectors, ThinPaintAddsUpOnLayers) {
             EXPECT_NEAR(opacity_after(color, kind, 0.5 / 255), kDabs * 0.5, 2) << kind << " " << color;
 }
 
+TEST_F(Vectors, FullPaintCoversLayersExactly) {
+    host.paint_on(host.layer);
+    for (const uint32_t color : {0x00000000u, 0x00FFFFFFu, 0x00123456u}) {
+        for (const uint32_t below : {0xFF000000u, 0x00FFFFFFu, 0x00000000u}) {
+            use(color, 1);
+            Row row(191, below);
+            pen_opacity(&row.message, &state);
+            EXPECT_EQ(std::ranges::count(row.pixels, color), 191) << color << " " << below;
+        }
+    }
+}
+
 // On a dark page it would have a pale rim otherwise.
 TEST_F(Vectors, ThinPaintKeepsItsColourOnLayers) {
     host.paint_on(host.layer);

@@ -62,6 +62,8 @@ struct OverLayer {
         const Lanes amount = w >> 7;
         // Over their whole range, so that colour and opacity keep pace however thin the paint is.
         if (kFinely) bias = (bias - 5461) * 3 >> 1;
+        // Full paint, which weighs a little less than 1, must then be made up to it.
+        if (kFinely) w = smaller(w + (w >> 13), Lanes{} + 32768);
         // Paint on paint needs no transparency; only a weight below 1/255 that isn't rounded must still leave the pixel
         // alone.
         if (AllOpaque(pixels)) return KeepingTop::Mix(pixels, color, kFinely ? w : w & (amount != 0), bias);
