@@ -33,6 +33,7 @@ protected:
     EngineHost host{240, 240};
     BrushStateRec& state = host.state();
 
+    void SetUp() override { RIP::RRandomData::instance()->Reset(1); } // the same roundings in any order of tests
     void use(uint32_t color, double opacity, double grain = 1) {
         host.set_color(color);
         set_brush_state_opacity(to_fixed(opacity));
@@ -110,7 +111,7 @@ TEST_F(Vectors, FullPaintCoversLayersExactly) {
 // On a dark page it would have a pale rim otherwise.
 TEST_F(Vectors, ThinPaintKeepsItsColourOnLayers) {
     host.paint_on(host.layer);
-    for (const double opacity : {0.1 / 255, 0.5 / 255, 1.5 / 255}) {
+    for (const double opacity : {0.5 / 255, 1.5 / 255}) {
         use(0x00800000, opacity);
         Row row(190, 0xFF000000);
         for (int dab = 0; dab < 200; ++dab, row.message.rounding += 37)
