@@ -64,7 +64,8 @@ enum : int16_t {
     kOldestStep,
     kSourceHasOtherSize,
     kOnlyFramesSaved,
-    kNoSavedLayout
+    kNoSavedLayout,
+    kHasHandles
 };
 
 std::string reason(int16_t entry) {
@@ -121,6 +122,12 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
 // A group is copied whole.
 void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
     if (get_update_cat_value(MenuFact::SeveralLayersSelected) == 1) enable(params, menu, false, reason(kTakesAGroup));
+}
+
+// Nobody has to turn a shape or text into pixels to size it.
+void point_to_handles(const CMDUpdateParams& params, MenuRef menu) {
+    if (get_update_cat_value(MenuFact::ShapesSelected) == 1 || get_update_cat_value(MenuFact::TextLayer) == 1)
+        enable(params, menu, false, reason(kHasHandles));
 }
 
 // Letters go only into texts.
@@ -269,7 +276,7 @@ constexpr ItemRule rules[] = {
     {"RotateScale", "2 4 34 ~25"},
     {"Distort", "2 4 34 ~25"},
     {"Flip", "2 4 34"},
-    {"FreeTransform", "3 32 !17 !37 ~33 ~46 ~38 ~39"},
+    {.name = "FreeTransform", .facts = "3 32 !17 !37 ~33 ~46 ~38 ~39", .more = point_to_handles},
     {"AutoOstrelin", "3 72 !32 !75 ~25"},
     {"Maze", "3 !17 ~33 ~25 ~21"},
     {"PlaceElements", "3 0 !17 ~33 ~25 ~75"},
