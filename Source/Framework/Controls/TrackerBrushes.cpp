@@ -1,5 +1,6 @@
 #include "Source/Framework/Controls/TrackerBrushes.h"
 
+#include "Platform/Basics/Text.h"
 #include "Platform/Controls/Appearance.h"
 #include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
@@ -47,6 +48,10 @@ void Brush_MRU::create() {
     addButton->Framework::Button::create();
     addButton->setTooltip(String::Table::instance()->getString(L"General", L"Favorites Tooltip"));
     setAddRemoveIconState(true);
+    moreButton = makeButton();
+    moreButton->setImage(L"icon:more");
+    moreButton->setTooltip(String::Table::instance()->getString(L"General", L"More Favorites"));
+    moreButton->clickEvent().registerForEvent(this);
     Object::create();
     const DataSourceRegistry& sources = DataSourceRegistry::instance();
     sources.find(DataSourceNames::kBrushTrackerDataSource)->registerForChangeNotifications(&recentBinding, false);
@@ -87,6 +92,7 @@ void Brush_MRU::onParentSizeChanged() {
 
 void Brush_MRU::reloadData() {
     shown = share(std::min(slotCount(), static_cast<int>(slots.size())), recent.Count(), favorites.Count());
+    if (hidesFavorites()) shown.recent = 0; // whose slot the button takes
     const int32_t addTop = bounds.height - buttonSize() - kBelowAddButton;
     addButton->move(xInset, addTop);
     auto slot = slots.begin();
@@ -96,6 +102,8 @@ void Brush_MRU::reloadData() {
         showInSlot(*slot++, favorites, index, addTop - (shown.favorites - index + 1) * pitch());
     for (; slot != slots.end(); ++slot)
         slot->button->hide();
+    moreButton->move(xInset, addTop - (shown.favorites + 1) * pitch());
+    hidesFavorites() ? moreButton->show() : moreButton->hide();
     invalidateControl();
 }
 
@@ -110,14 +118,37 @@ void Brush_MRU::showInSlot(Slot& slot, BLTrackerBuddy& list, int index, int32_t 
     slot.button->show();
 }
 
+void Brush_MRU::take(BLTrackerBuddy& list, int index) {
+    if (!list.SetSelected(index)) return;
+    set_tool(ToolNumber::Brush);
+    recent.addCurrentBrush();
+}
+
+// It takes the last place in sight, where it is at hand from now on and can be dragged out.
+void Brush_MRU::chooseHiddenFavorite() {
+    constexpr MenuID kMenu = 8157;
+    const MenuRef menu = NewMenu(kMenu, PStr(""));
+    for (int index = shown.favorites + 1; index <= favorites.Count(); ++index)
+        AppendMenuItemText(menu, PStr(favorites.GetItem(index)->display_name));
+    const Rect at = Mac::toGlobal(getWindowRef(), moreButton->getWindowBounds());
+    const int choice =
+        PopUpMenuSelect(menu, static_cast<int16_t>(at.top), static_cast<int16_t>(at.left + at.width), 1) & 0xFFFF;
+    DisposeMenu(menu);
+    if (!choice) return;
+    const int hidden = shown.favorites + choice, last = std::max(1, shown.favorites);
+    const BLTrackerItem item = *favorites.GetItem(hidden);
+    favorites.DeleteItem(hidden);
+    favorites.insertTrackerItem(item, last);
+    take(favorites, last);
+}
+
 void Brush_MRU::onEvent(const Event* event, const Object* sender) {
+    if (sender == moreButton) return chooseHiddenFavorite();
     const auto found = std::ranges::find(slots, sender, &Slot::button);
     if (found == slots.end() || !found->list) return;
     const Slot slot = *found;
     if (dynamic_cast<const EventDrag*>(event)) return dragFavoriteOut(slot.index);
-    if (!slot.list->SetSelected(slot.index)) return;
-    set_tool(ToolNumber::Brush);
-    recent.addCurrentBrush();
+    take(*slot.list, slot.index);
 }
 
 void Brush_MRU::notify(const std::string& message, const Attributes& parameters) {
@@ -137,7 +168,7 @@ void Brush_MRU::onDraw() const {
     const Look::Palette& colours = Look::colours();
     ::Rect area = controlRect();
     Look::fill(area, colours.panel);
-    area.top = static_cast<int16_t>(area.bottom - favoritesHeight());
+    area.top = static_cast<int16_t>(area.bottom - favoritesHeight() - (hidesFavorites() ? pitch() : 0));
     Look::outline(area, kCorner, drawerDrag ? 2 : 1,
                   drawerDrag   ? colours.accent
                   : drawerOpen ? colours.quiet

@@ -1,5 +1,6 @@
 // The column of the brush drawer: recent brushes from the top, favourites from the bottom, and below them the button
-// that makes the current brush a favourite. Brushes are dropped into the favourites and dragged out of them.
+// that makes the current brush a favourite. Brushes are dropped into the favourites and dragged out of them. Above them
+// a button has those that find no room.
 #pragma once
 
 #include "Source/Framework/Controls/DrawerDrag.h"
@@ -43,9 +44,12 @@ private:
     int32_t buttonSize() const { return bounds.width - 2 * xInset; }
     int32_t pitch() const { return buttonSize() + yOffset; }
     int32_t favoritesHeight() const;
+    bool hidesFavorites() const { return favorites.Count() > shown.favorites && slotCount() > 0; }
     Mac::Button* makeButton();
     void reloadData();
     void showInSlot(Slot& slot, BLTrackerBuddy& list, int index, int32_t top);
+    void take(BLTrackerBuddy& list, int index);
+    void chooseHiddenFavorite();
     void onDraw() const;
     void redraw();
 
@@ -58,7 +62,7 @@ private:
     BLTrackerBuddy &recent, &favorites;
     ListBinding recentBinding{*this}, favoritesBinding{*this};
     std::vector<Slot> slots;
-    Mac::Button* addButton = nullptr;
+    Mac::Button *addButton = nullptr, *moreButton = nullptr;
     int32_t xInset = 5, yInset = 10, yOffset = 5;
     Shown shown;
     std::optional<int> dropIndex; // an empty item stands there meanwhile
