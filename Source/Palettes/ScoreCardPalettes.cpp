@@ -376,6 +376,8 @@ bool is_score_card_shown(int16_t number) {
     return card && card->Visible() && is_palette_visible(card->owner);
 }
 
+bool is_score_card_open(int16_t number) { return is_score_card_shown(number) && !CScoreCardMgr::GetAt(number)->closed; }
+
 void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
     if (!card) return;
     palette* p = card->owner;
@@ -390,29 +392,28 @@ void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
 }
 
 void ToggleScoreCard(int16_t number) {
-    score_card_object* card = CScoreCardMgr::GetAt(number);
-    ShowHideScoreCard(card, !is_score_card_shown(number) || card->closed, true);
+    ShowHideScoreCard(CScoreCardMgr::GetAt(number), !is_score_card_open(number), true);
 }
 
-bool is_card_of_command_shown(int16_t command) {
+bool is_card_of_command_open(int16_t command) {
     return std::ranges::any_of(
-        arMenuCmdMap, [&](const auto& entry) { return entry.first == command && is_score_card_shown(entry.second); });
+        arMenuCmdMap, [&](const auto& entry) { return entry.first == command && is_score_card_open(entry.second); });
 }
 
 void reset_show_hide_score_card(int16_t command, unsigned char* text) {
     constexpr int16_t kShowAndHide = 402;
     GetIndString(text, kShowAndHide,
-                 static_cast<int16_t>(2 * (command - kFirstMenuCommand) + 1 + is_card_of_command_shown(command)));
+                 static_cast<int16_t>(2 * (command - kFirstMenuCommand) + 1 + is_card_of_command_open(command)));
 }
 
 void score_card_update_menu(int16_t number) {
     for (const auto& [command, card] : arMenuCmdMap)
-        if (card == number) update_menu_category(command, is_score_card_shown(number));
+        if (card == number) update_menu_category(command, is_score_card_open(number));
     if (!is_custom_card(number) || !interface_palettes_menu) return;
     const auto before =
         std::distance(cards_by_number.lower_bound(kFirstCustomCard), cards_by_number.lower_bound(number));
     CheckMenuItem(interface_palettes_menu, static_cast<int16_t>(first_cust_pal_menu_id + before),
-                  is_score_card_shown(number));
+                  is_score_card_open(number));
 }
 
 void score_card_palette_update_menu(const palette* p) {

@@ -122,9 +122,10 @@ void score_card_focus(palette* p, score_card_object* card); // opens it and clos
 
 void ShowHideScoreCard(score_card_object* card, bool show, bool open);
 void ToggleScoreCard(int16_t number);
-bool is_score_card_shown(int16_t number);
-// Cards by their numbers in the menus, 124 to 166: whether the card is in sight, and what its item says then.
-bool is_card_of_command_shown(int16_t command);
+bool is_score_card_shown(int16_t number); // if only by its title
+bool is_score_card_open(int16_t number);  // which the menus mark
+// Cards by their numbers in the menus, 124 to 166: whether the card is open, and what its item says then.
+bool is_card_of_command_open(int16_t command);
 void reset_show_hide_score_card(int16_t command, unsigned char* text);
 void score_card_update_menu(int16_t number);
 void score_card_palette_update_menu(const palette* p);

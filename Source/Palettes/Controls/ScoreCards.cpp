@@ -69,6 +69,7 @@ void score_card_object::set_closed(bool close, bool relayout) {
         control->translate(0, way * hit_rect.bottom);
     show_controls();
     if (relayout) score_card_relayout(owner, close ? nullptr : this);
+    score_card_update_menu(card_number);
     BinPosition::instance().update();
 }
 

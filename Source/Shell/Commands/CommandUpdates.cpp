@@ -97,7 +97,7 @@ void mark_mode(const CMDUpdateParams& params, MenuRef menu) {
 }
 template <int16_t card>
 void mark_card(const CMDUpdateParams& params, MenuRef menu) {
-    CheckMenuItem(menu, params.menuItem, is_score_card_shown(card));
+    CheckMenuItem(menu, params.menuItem, is_score_card_open(card));
 }
 int layer_thumbnails() { return layer_thumbnail_mode(); }
 int mask_thumbnails() { return mask_thumbnail_mode(); }

@@ -210,7 +210,7 @@ void RebuildCustomPalettesMenu() {
     for (const score_card_object* card : cards) {
         const int16_t item = AppendMenuItemText(menu, PStr(card->name));
         SetMenuItemGuid(menu, item, kToggleCustomPalette);
-        CheckMenuItem(menu, item, is_score_card_shown(card->card_number));
+        CheckMenuItem(menu, item, is_score_card_open(card->card_number));
     }
 }
 

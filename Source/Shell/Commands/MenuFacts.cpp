@@ -452,7 +452,7 @@ constexpr StateText state_texts[] = {
 } // namespace
 
 int16_t get_update_cat_value(int16_t category) {
-    if (is_panel(category)) return is_card_of_command_shown(category);
+    if (is_panel(category)) return is_card_of_command_open(category);
     canvas* doc = canvas::main_buffer;
     std::optional<int> fact = program_fact(category);
     if (!fact) fact = layer_mask_fact(category, doc);

@@ -18,6 +18,7 @@
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
@@ -320,6 +321,23 @@ TEST_F(Layouts, KeepTheirOrderOnAnotherScreen) {
             EXPECT_LE(left, 1280);
         },
         1280, 720);
+}
+
+TEST_F(Layouts, MenuMarksACardWhileItIsOpen) {
+    namespace Custom = Tessary::Umbrane::UI::Palettes::CustomPalettes;
+    WhenStarted([] {
+        score_card_object* card = Custom::Create({300, 300, 400, 400}, Custom::kNextFreeNumber, "Mine", 64, true);
+        const auto marked = [] {
+            int16_t mark = 0;
+            GetItemMark(interface_palettes_menu, CountMenuItems(interface_palettes_menu), &mark);
+            return mark != 0;
+        };
+        EXPECT_TRUE(marked());
+        card->close(true);
+        EXPECT_FALSE(marked());
+        ToggleScoreCard(card->card_number);
+        EXPECT_TRUE(marked() && !card->closed);
+    });
 }
 
 TEST_F(Layouts, CustomPalettesKeepTheirButtonsFromRunToRun) {
