@@ -14,6 +14,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandTable.h"
@@ -203,38 +204,51 @@ bool mini_btn_object::hit(const EventRecord& event) {
     return true;
 }
 
+// The palette of the user's own that lies there, or null.
+static score_card_object* custom_card_at(Point global) {
+    WindowRef window = nullptr;
+    FindWindow(global, &window);
+    if (!window) return nullptr;
+    const PortGuard port(GetWindowPort(window));
+    GlobalToLocal(&global);
+    score_card_object* card = find_score_card(window, global);
+    return card && is_custom_card(card->card_number) ? card : nullptr;
+}
+
 bool drag_custom_button(palette_obj& button, const EventRecord& event) {
     constexpr int16_t kSlop = 10, kPoofSize = 64;
-    static Rect gContainmentRect;
+    namespace CustomPalettes = Tessary::Umbrane::UI::Palettes::CustomPalettes;
     auto* command = dynamic_cast<CCustomPalCommand*>(button.command.get());
     score_card_object* card = button.card;
     if (!command || !card || !(event.modifiers & shiftKey)) return false;
     deactivate_obj_with_focus();
-    gContainmentRect = global_rect(button.window(), card->draw_rect);
     Point where = event.where, delta;
     LocalToGlobal(&where);
     const DragResult result = DoDragDropRect(global_rect(button.window(), button.draw_rect), where, kSlop, delta, [] {
         Point pointer;
         GetGlobalMouse(&pointer);
-        SetThemeCursor(PtInRect(pointer, &gContainmentRect) ? kThemeOpenHandCursor : kThemePoofCursor);
+        SetThemeCursor(custom_card_at(pointer) ? kThemeOpenHandCursor : kThemePoofCursor);
     });
     if (result != kDropped) return result != kNotDragged;
     card->Refresh(card->draw_rect, false);
     SetPt(&where, where.h + delta.h, where.v + delta.v);
-    if (!PtInRect(where, &gContainmentRect)) {
-        card->controls.Remove(&button);
-        ShowPoof(where, kPoofSize);
-        if (card->controls.Items().empty())
-            Tessary::Umbrane::UI::Palettes::CustomPalettes::DeleteCustomPalettes({&card, 1});
-        return true;
+    score_card_object* target = custom_card_at(where);
+    if (target != card) {
+        std::unique_ptr<palette_obj> taken = card->controls.Remove(&button);
+        if (target)
+            target->adopt(std::move(taken));
+        else
+            ShowPoof(where, kPoofSize);
+        if (card->controls.Items().empty()) CustomPalettes::DeleteCustomPalettes({&card, 1});
+        if (!target) return true;
     }
     const auto cell = [](int offset) {
         return static_cast<int16_t>(std::max(0, offset - score_card_object::kGridMargin) /
                                     score_card_object::kGridCell);
     };
-    Tessary::Umbrane::UI::Palettes::CustomPalettes::MoveButton(
-        card, *command, cell(where.h - gContainmentRect.left),
-        cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight));
+    const Rect area = global_rect(target->window(), target->draw_rect);
+    CustomPalettes::MoveButton(target, *command, cell(where.h - area.left),
+                               cell(where.v - area.top - score_card_object::kHeaderHeight));
     return true;
 }
 

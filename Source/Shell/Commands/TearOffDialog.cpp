@@ -40,6 +40,8 @@ public:
         for (const score_card_object* card : cards)
             targets.Append(PStr(card->name));
         targets.Modify();
+        if (!cards.empty()) target = CountMenuItems(targets.menu); // the latest
+        recheck_popup(&targets, true);
         set_new_fkey_mitem(static_cast<int16_t>(proposed >> 16), static_cast<int16_t>(proposed));
         ShowChoice();
         ShowName();
@@ -82,7 +84,7 @@ private:
         constexpr int16_t kNoButton = 280;
         Str255 text = {};
         if (possible)
-            GetMenuItemText(GetMenuHandle(new_menu_id), new_menu_item_id, text);
+            get_command_title(*GetMenuItemGuid(GetMenuHandle(new_menu_id), new_menu_item_id), text);
         else if (Choice())
             GetIndString(text, kTextList, kNoButton);
         SetText(kChosen, text);
