@@ -60,6 +60,17 @@ Point default_palette_place(const palette* p) {
     return place;
 }
 
+void fall_into_place(const palette* p) {
+    constexpr int kNear = 16;
+    const std::vector<score_card_object*> cards = score_cards(p);
+    // A small one of the user's own would take the room of a column from the picture.
+    if (!cards.empty() && is_custom_card(cards.front()->card_number)) return;
+    const Point usual = default_palette_place(p);
+    const Rect now = palette_bounds(p);
+    if (std::max(std::abs(now.left - usual.h), std::abs(now.top - usual.v)) <= kNear)
+        MoveWindow(p->window, usual.h, usual.v, false);
+}
+
 // Whether it stands where it was put, beside the docked cards, and not where the user has moved it.
 static bool stands_in_column(const palette* p) {
     const int usual = score_card_object::kWidth + 1 + kCardStrip; // its corner makes it wider

@@ -77,6 +77,7 @@ public:
         const std::vector<palette*> group = compute_palettes_already_snapped_to(p);
         const Rect before = palette_bounds(p);
         window_object::drag(event);
+        fall_into_place(p);
         p->flags &= ~PaletteFlag::MovedUp;
         const Rect after = palette_bounds(p);
         if (!(event.modifiers & shiftKey)) return;
