@@ -43,8 +43,8 @@ namespace {
 using Kind = HostInput::Kind;
 
 constexpr int kFirstWidth = 1440, kFirstHeight = 900;
-constexpr int kLeastWidth = 640, kLeastHeight = 400;
-constexpr int kKernelToServerCodes = 8; // display servers count keys from there
+constexpr int kLeastWidth = 784, kLeastHeight = 400; // the longest tool bar has room
+constexpr int kKernelToServerCodes = 8;              // display servers count keys from there
 
 uint8_t ModifierBits(Qt::KeyboardModifiers modifiers) {
     uint8_t bits = 0;
