@@ -111,11 +111,12 @@ void MakeSliders(const PageDialog& page, BrushTracking& edited) {
         Fixed minimum, maximum;
         Fixed* value;
     };
+    constexpr Fixed kTenth = 0x199A; // a response of 0 or less is the same for every touch
     const Range ranges[] = {
-        {13, 0x199A, 100 * kFixedOne, &edited.velocity_scale},
-        {14, -4 * kFixedOne, 4 * kFixedOne, &edited.velocity_power},
+        {13, kTenth, 100 * kFixedOne, &edited.velocity_scale},
+        {14, kTenth, 4 * kFixedOne, &edited.velocity_power},
         {20, 0x28F, kFixedOne, &edited.pressure_scale},
-        {21, -4 * kFixedOne, 4 * kFixedOne, &edited.pressure_power},
+        {21, kTenth, 4 * kFixedOne, &edited.pressure_power},
     };
     slider_space = 0;
     for (const Range& range : ranges)
