@@ -1,4 +1,5 @@
 // The box around a text that is edited, its caret and its selection.
+#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Combine/ScanLineCombine.h"
 #include "Source/Text/TextPlacement.h"
@@ -8,7 +9,16 @@ namespace {
 constexpr uint32_t kBlinkTicks = 34;
 constexpr CPixel kMarkColour{0x8080FF}, kHighlight{0xFFC000};
 
-bool is_whitespace(char code) { return code == ' ' || code == kCarriageReturn; }
+// Or a digit.
+bool is_letter(char code) {
+    constexpr UniChar kFirstAccented = 0xC0, kFirstMark = 0x2000;
+    const UniChar c = UnicodeFromMacRoman(static_cast<uint8_t>(code));
+    return c < 128 ? std::isalnum(c) != 0 : c >= kFirstAccented && c < kFirstMark;
+}
+bool parts_words(char code) {
+    constexpr char kDash = '\xD1';
+    return code == ' ' || code == kCarriageReturn || code == kDash;
+}
 
 } // namespace
 
@@ -114,11 +124,16 @@ size_t CTextPlacement::OnNextLine(size_t position, bool below) const {
 
 TextRange CTextPlacement::WordSearch(size_t position) const {
     TextRange word{position, position};
-    while (word.start > 0 && !is_whitespace(fCharacters[word.start - 1].code))
+    while (word.start > 0 && !parts_words(fCharacters[word.start - 1].code))
         --word.start;
-    while (word.end < Count() && !is_whitespace(fCharacters[word.end].code))
+    while (word.end < Count() && !parts_words(fCharacters[word.end].code))
         ++word.end;
-    return word;
+    TextRange letters = word; // without the marks around them
+    while (letters.start < letters.end && !is_letter(fCharacters[letters.start].code))
+        ++letters.start;
+    while (letters.start < letters.end && !is_letter(fCharacters[letters.end - 1].code))
+        --letters.end;
+    return letters.size() ? letters : word;
 }
 
 void CTextPlacement::RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view,

@@ -107,6 +107,31 @@ TEST(Text, BorrowsLettersThatItsFontLacks) {
     EXPECT_NE(GetCharacter(light, 'a')->width, GetCharacter(*UI_font(), 'a')->width);
 }
 
+TEST(Text, ADoubleClickTakesAWordWithoutItsMarks) {
+    const struct {
+        std::string text; // in Mac Roman
+        size_t position;
+        std::string word;
+    } cases[] = {{"Here sits a word, and a friend.", 13, "word"},
+                 {"Here sits a word, and a friend.", 31, "friend"},
+                 {"\xE3Gr\x9F\xA7"
+                  "e\xD2 aus Ulm",
+                  3,
+                  "Gr\x9F\xA7"
+                  "e"},
+                 {"(Anna\xD5s well-known tea)", 2, "Anna\xD5s"},
+                 {"(Anna\xD5s well-known tea)", 9, "well-known"},
+                 {"tea\xD1"
+                  "and cake",
+                  5, "and"},
+                 {"what ?!", 6, "?!"}};
+    for (const auto& c : cases) {
+        const Text text(c.text, [](text_parameters&) {});
+        const TextRange found = text.text->Placement().WordSearch(c.position);
+        EXPECT_EQ(c.text.substr(found.start, found.size()), c.word) << c.text;
+    }
+}
+
 TEST(Text, BlursAreTheSameRowByRowAndAtOnce) {
     for (const int32_t shadow : {kDropShadow, kInsideShadow}) {
         for (const int32_t method : {kDefocusBlur, kMotionBlur}) {
