@@ -30,15 +30,24 @@ static std::vector<uint32_t> distinct(std::span<const uint32_t> colours) {
 void make_color_set_of(int rows, const std::function<std::span<const uint32_t>(int row)>& colours_of) {
     constexpr int16_t kBits = 5;
     if (rows < 1 || !init_quantize(kBits)) return;
-    std::vector<uint32_t> colours;
+    const auto cell = [](uint32_t colour) {
+        constexpr int kLost = 8 - kBits;
+        return (colour >> (16 + kLost) & 31) << 2 * kBits | (colour >> (8 + kLost) & 31) << kBits |
+               (colour >> kLost & 31);
+    };
+    std::vector<uint32_t> colours, pixels_in(1 << 3 * kBits);
     for (int row = 0; row < rows; ++row) {
         const std::span<const uint32_t> seen = colours_of(row);
         if (seen.empty()) continue;
         add_popularity(seen.data(), static_cast<int32_t>(seen.size()), kBits);
+        for (const uint32_t colour : seen)
+            ++pixels_in[cell(colour)];
         if (colours.empty()) colours.assign(256, seen.front()); // entries that are not needed stay
     }
     const bool found = !colours.empty() && do_median_cut(colours.data(), colours.size(), kBits);
     term_quantize();
+    // What was painted comes before its mixtures in soft edges.
+    std::ranges::stable_sort(colours, std::greater(), [&](uint32_t colour) { return pixels_in[cell(colour)]; });
     if (!found || !add_colors_to_set(distinct(colours))) return;
     // As many as the card shows at once are large enough to hit with ease.
     constexpr int16_t kInSight = 40, kLarge = 16;
