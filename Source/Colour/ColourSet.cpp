@@ -298,14 +298,3 @@ uint32_t var_pixel(const crec& record) {
     const Fixed value = std::clamp(varied(8, 255, record.variability.value), 0, kFixedOne);
     return hsv2rgb(byte(hue, 256) << 24 | byte(saturation, 255) << 16 | byte(value, 255) << 8);
 }
-
-void swap_rgb_colors(std::span<uint32_t> pixels) {
-    uint32_t last = kNoAlternateColor, replacement = 0;
-    for (uint32_t& pixel : pixels) {
-        if (const uint32_t color = pixel & kColourBits; color != last) {
-            const auto found = search_cset_by_color(last = color);
-            replacement = found && found->alternate != kNoAlternateColor ? found->alternate & kColourBits : color;
-        }
-        pixel = (pixel & ~kColourBits) | replacement;
-    }
-}

@@ -92,8 +92,6 @@ bool color_set_may_change();
 // --- Using it
 
 uint32_t var_pixel(const crec& record); // a random variation
-// Pixels that have a colour of the set take its alternate; their top bytes stay.
-void swap_rgb_colors(std::span<uint32_t> pixels);
 
 // --- For its files and its palette
 

@@ -1,5 +1,6 @@
 // The card of the colour set: its swatches, and the controls and commands for them.
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourExchange.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourSetWindow.h"
@@ -7,7 +8,6 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/PixelEdit.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
@@ -15,6 +15,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/ToneEffects/EffectFrame.h"
 
 // Widths and heights, in the order of their menu.
 static constexpr std::pair<int16_t, int16_t> kSwatchSizes[] = {{8, 8}, {8, 16}, {16, 16}, {24, 24}};
@@ -258,19 +259,16 @@ void CMDFindColor(const CMDParams&) { find_color(); }
 
 void CMDSwapPalvetColors(const CMDParams& params) {
     constexpr int16_t kExchangeColors = 155; // names the undo step; no script has it
-    canvas* doc = canvas::main_buffer;
-    if (!params.mayRun || !doc) return;
-    const PixelTarget target(*doc, *doc);
-    PixelEdit edit(target, target.extent(), kExchangeColors);
-    edit.dry_first();
-    bool found = false;
-    edit.change_rows([&found](int, std::span<uint32_t> row) {
-        const std::vector<uint32_t> before(row.begin(), row.end());
-        swap_rgb_colors(row);
-        found = found || !std::ranges::equal(before, row);
-    });
     constexpr int16_t kNoOtherColours = 304;
-    found ? edit.commit() : show_hint(kNoOtherColours);
+    if (!params.mayRun) return;
+    bool found = true;
+    const auto exchange = [&found](const EffectPass& pass) { return found = swap_rgb_colors(pass); };
+    choose_effect_target(false, [&](EffectPass& pass) {
+        pass.area = pass.target->whole(); // whatever is selected
+        pass.masked = false;
+        return apply_effect({kExchangeColors, exchange}, pass);
+    });
+    if (!found) show_hint(kNoOtherColours);
 }
 
 void CMDColSetShowGrid(const CMDParams&) { set_cs_spacing(!colorset_grid_shown()); }

@@ -1,8 +1,11 @@
+#include "Source/Colour/ColourExchange.h"
 #include "Source/Colour/ColourSetFile.h"
+#include "Source/Colour/ColourSetMaking.h"
 #include "Source/Colour/ColourWheel.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Tests/Source/ToneEffects/EffectPicture.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <fstream>
@@ -33,11 +36,6 @@ TEST_F(ColourSets, ReadWhatPeopleWriteAndWriteOneForm) {
                                 "R: 004, G:005, B:006 HV:0.00, SV:0.00, VV:0.00 Arctic\n");
     EXPECT_EQ(find_color_by_name("Arc"), 2);
     EXPECT_EQ(lookup_color2(0xE01010, nullptr), 0);
-
-    add_specific_color_to_set(0x102030, "Without an alternate");
-    uint32_t pixels[] = {0x80010203, 0x00102030, 0x00555555};
-    swap_rgb_colors(pixels);
-    EXPECT_EQ(std::to_array(pixels), (std::array<uint32_t, 3>{0x80090807, 0x00102030, 0x00555555}));
 }
 
 TEST_F(ColourSets, StayAsTheyAreWhenAFileIsRefused) {
@@ -82,6 +80,16 @@ TEST_F(ColourSets, MadeOfAPictureAreRecordedWithTheirColours) {
     EXPECT_EQ(std::ranges::count(tokens, token_add_color_to_color_set), 2);
 }
 
+TEST_F(ColourSets, OfAPictureBeginWithWhatWasPainted) {
+    std::vector<uint32_t> row(200, 0xE0C020);
+    std::fill_n(row.begin(), 100, 0x2040C0);
+    row[100] = 0x607090;
+    make_color_set_of(1, [&](int) { return std::span<const uint32_t>(row); });
+    ASSERT_EQ(n_colors_in_set, 3);
+    EXPECT_EQ(color_set_records()[0].color, 0x2040C0u);
+    EXPECT_EQ(color_set_records()[2].color, 0x607090u);
+}
+
 TEST_F(ColourSets, KeepWhatAnotherProgramStoredMeanwhile) {
     ASSERT_TRUE(open_default_color_set());
     add_specific_color_to_set(0x010203, "Both had it");
@@ -104,6 +112,23 @@ TEST_F(ColourSets, KeepWhatAnotherProgramStoredMeanwhile) {
     EXPECT_EQ(n_colors_in_set, theirs + 1);
     EXPECT_GE(find_color_by_name("Theirs"), 0);
     EXPECT_GE(find_color_by_name("Ours"), 0);
+}
+
+TEST_F(EffectPicture, ExchangesColoursWithTheirSoftEdges) {
+    constexpr uint32_t kBlue = 0x2040C0, kRed = 0xE02000, kWhite = 0xFFFFFF, kCream = 0xFFF0C0, kGrey = 0x808080;
+    ASSERT_TRUE(empty_color_set());
+    add_color_to_set("", {.color = kBlue, .alternate = kRed});
+    add_color_to_set("", {.color = kWhite, .alternate = kCream});
+    // Half blue lies between blue and white, then between blue and a grey that the set doesn't have.
+    const std::vector<uint32_t> before{kBlue, kBlue,    0x8FA0E0, kWhite, kWhite, kWhite, kBlue,
+                                       kBlue, 0x5060A0, kGrey,    kGrey,  kGrey,  kGrey,  kGrey};
+    const std::vector<uint32_t> after{kRed, kRed,     0xEF8860, kCream, kCream, kCream, kRed,
+                                      kRed, 0xB05040, kGrey,    kGrey,  kGrey,  kGrey,  kGrey};
+    const EffectPass pass = Painted(14, 3, [&](int x, int) { return before[x]; });
+    EXPECT_TRUE(swap_rgb_colors(pass));
+    const std::vector<uint32_t> all = Colours(pass);
+    EXPECT_EQ(std::vector(all.begin() + 14, all.begin() + 28), after);
+    EXPECT_FALSE(swap_rgb_colors(pass));
 }
 
 TEST(ColourWheel, FindsTheColourWhereItShowsIt) {
