@@ -97,6 +97,8 @@ void Restore(const save_palette_state_info& record, int gained) {
 void Settle() {
     for (palette* p : all_palettes())
         if ((p->flags & PaletteFlag::ScoreCards) && score_cards(p).empty()) DisposePalette(p);
+    for (const palette* p : all_palettes())
+        if (is_docked(p)) SendBehind(p->window, nullptr);
     palettes_follow_screen();
     score_card_update_all_menus();
 }

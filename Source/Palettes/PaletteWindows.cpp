@@ -202,27 +202,27 @@ static void bring_to_front(WindowRef window) {
     MoveForward(find_object(window));
 }
 
-// The docked cards lie below all others. Of these a larger one would hide a small one, but for a rim that shows
-// nothing.
-static bool belongs_below(const palette* p, const palette* other) {
+// But for a rim that shows nothing.
+static bool would_hide_small(const palette* p, const palette* other) {
     constexpr int kRim = 16, kSmall = 4; // a larger one would hide too much in its turn
     if (!is_palette_visible(other)) return false;
-    if (is_docked(p)) return !is_docked(other);
     const Rect bounds = palette_bounds(p), small = palette_bounds(other), inner = inset_rect(small, kRim, kRim);
     const auto area = [](const Rect& rect) { return RectWidthOf(rect) * RectHeightOf(rect); };
     return common_part(inner, bounds) == inner && area(small) * kSmall <= area(bounds);
 }
 
-void keep_others_in_front(const palette* p) {
+void keep_small_in_front(const palette* p) {
     const std::vector<window_object*> front_to_back = windows;
     for (const window_object* object : front_to_back | std::views::reverse)
-        if (const palette* other = find_palette(object->window); other && belongs_below(p, other))
+        if (const palette* other = find_palette(object->window); other && would_hide_small(p, other))
             bring_to_front(other->window);
 }
 
 void palette_to_front(WindowRef window) {
+    const palette* p = find_palette(window);
+    if (is_docked(p)) return; // the others lie over it
     bring_to_front(window);
-    if (const palette* p = find_palette(window)) keep_others_in_front(p);
+    if (p) keep_small_in_front(p);
 }
 
 Rect palette_bounds(const palette* p) {

@@ -40,7 +40,7 @@ menu_window_object* FindPaletteWindowObj(const palette* p);
 bool is_palette_visible(const palette* p);
 int palette_visibility(int16_t number); // 1 shown, 0 hidden, 2 there is no such palette
 void toggle_palette(palette* p);
-void keep_others_in_front(const palette* p); // those that it would hide
+void keep_small_in_front(const palette* p); // those that it would hide
 void palette_to_front(WindowRef window);
 Rect palette_bounds(const palette* p); // of its content, on the screen
 void size_palette(palette* p, int width, int height);

@@ -296,7 +296,7 @@ void score_card_auto_resize(palette* p, const score_card_object* card, bool unli
         MoveWindow(p->window, bounds.left, static_cast<int16_t>(bounds.top - (back ? p->upward_shift : up)), false);
         p->flags = up ? p->flags | PaletteFlag::MovedUp : p->flags & ~PaletteFlag::MovedUp;
         p->upward_shift = static_cast<int16_t>(-up);
-        keep_others_in_front(p);
+        keep_small_in_front(p);
         metrics = score_card_list_metrics(p);
     }
     if (!card || !card->Visible()) return;
