@@ -214,7 +214,10 @@ private:
         const int row = items.At(where);
         if (row < 0) return static_cast<void>(LClick(where, 0, items.list));
         SetDisplayedElement(children[static_cast<size_t>(row)]);
-        if (!ListDrag(row)) displayed->click(where, items.Row(row));
+        if (ListDrag(row))
+            ListBranches(); // they stand in the tree, too
+        else
+            displayed->click(where, items.Row(row));
     }
 
     // The row follows the pointer, past one neighbour after the other. True when it has moved.
