@@ -117,6 +117,8 @@ void update_brush_datasources() {
         !nozzle && !grain && bdef.dab_type == DabType::Rendered && bdef.brush_source >= BrushSource::Pattern;
 }
 
+const NativePicture* picture_of_current_variant() { return g_CurrentVariantPicture.getValue(); }
+
 void add_first_favorites(BLTrackerBuddy& favorites) {
     constexpr int16_t kFirstFavorites = 1010; // a category and its variant in turn
     for (int16_t entry = 1; !IndexedString(kFirstFavorites, entry).empty(); entry += 2) {

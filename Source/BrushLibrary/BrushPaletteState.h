@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Source/Framework/DataSource.h"
+#include "Source/Framework/NativePicture.h"
 
 class BLTrackerBuddy;
 
@@ -17,5 +18,6 @@ void save_MRUB(); // remembers the category; each category remembers its variant
 extern Tessary::Umbrane::Framework::DataSource<int16_t> categoryDS;
 extern Tessary::Umbrane::Framework::DataSource<bool> drawerStateDS;
 void update_brush_datasources(); // the picture and name of the current variant, and what it paints with
+const Tessary::Umbrane::Framework::NativePicture* picture_of_current_variant(); // may be null
 
 void add_first_favorites(BLTrackerBuddy& favorites); // those that a new user finds

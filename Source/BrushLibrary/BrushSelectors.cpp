@@ -128,6 +128,13 @@ void CBrushListControl::SelectorMouseDown(Rect anchor, const EventRecord& event)
     CDropDownListControl::SelectorMouseDown(anchor, event);
 }
 
+void CBrushListControl::DrawFaceOf(const std::string& name, const NativePicture* picture) const {
+    if (!parent_window) return;
+    const PortGuard port(GetWindowPort(parent_window));
+    const OwnedHandle icon(make_icon(picture));
+    draw_pic(icon.get(), DrawFace(name, picture));
+}
+
 Handle make_icon(const NativePicture* picture) {
     constexpr int16_t kSide = CDropDownListControl::kIconSize;
     const Handle pic = picture ? make_new_pic(kSide, kSide) : nullptr;
@@ -180,6 +187,13 @@ std::unique_ptr<Tessary::Umbrane::Commands::CCommand> CBrushSelector::GetCommand
 }
 
 void CBrushSelector::OnSelectionChanged() { goto_brush_by_key(GetSelectedKey()); }
+
+void CBrushSelector::OnDraw() {
+    if (this != getInstance()) return CBrushListControl::OnDraw();
+    // A category that the workspace hides has a name all the same.
+    DrawFaceOf(CurrentBrushSelection::getCategoryDisplayName(),
+               GetPreview(GetIndexByKey(CurrentBrushSelection::getCategoryKey())));
+}
 
 // --- Variants
 
@@ -263,6 +277,11 @@ void CVariantSelector::OnSelectionChanged() {
         set_brush_variant(GetSelectedIndex());
     else
         goto_brush_by_key(shown.category, GetSelectedKey());
+}
+
+void CVariantSelector::OnDraw() {
+    if (this != getInstance()) return CBrushListControl::OnDraw();
+    DrawFaceOf(CurrentBrushSelection::getVariantDisplayName(), picture_of_current_variant());
 }
 
 const NativePicture* CVariantSelector::GetStrokePicture(int index) const {

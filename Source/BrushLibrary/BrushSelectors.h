@@ -18,6 +18,8 @@ public:
 
 protected:
     CBrushListControl(const Rect& face, WindowRef parent, MenuRef menu, int16_t settings);
+    // The faces in the property bar show the brush that paints, also while the drawer looks through other categories.
+    void DrawFaceOf(const std::string& name, const NativePicture* picture) const;
 };
 
 // The categories of a library; those of the user come first.
@@ -29,6 +31,8 @@ public:
     void ResetData() override { ResetData(brush_library_name); }
     void ResetData(const std::string& library);
     void OnSelectionChanged() override; // goes to the category
+    using CBrushListControl::OnDraw;
+    void OnDraw() override;
     std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
     std::string GetWorkspaceClassName() const override { return "brushlibrary"; }
     std::string GetWorkspaceItemKey() const override { return shown_library; }
@@ -57,6 +61,8 @@ public:
     void ResetData() override; // of the current category
     void ResetData(const std::string& library, const std::string& category);
     void OnSelectionChanged() override; // installs the variant
+    using CBrushListControl::OnDraw;
+    void OnDraw() override;
     std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
     void OnListDraw(bool isSelected, const Rect& rect, Point cell) override;
     std::string GetWorkspaceClassName() const override { return "brushcategory"; }

@@ -151,8 +151,8 @@ bool set_brush_variant(int index) {
     full_playback ? brush_is_played() : brush_is_taken(); // a tool that a script takes may bring its brush
     rec_current_variant_complete();
     auto_painting_follows_brush();
-    show_current_brush();
     update_brush_datasources();
+    show_current_brush();
     if (!cloner_keeps_tool()) set_tool(ToolNumber::Brush);
     if (had_source_colors && !bdef.clone_sample) tell_color_source();
     return true;
