@@ -171,6 +171,22 @@ TEST_F(Bristles, SmearPaintAsFarHoweverSlowTheHand) {
     EXPECT_NEAR(smeared(1) / quick, 1, 0.3);
 }
 
+TEST_F(Bristles, BeginWithAsMuchFreshPaintHoweverQuickTheHand) {
+    host.set_color(0);
+    host.brush.resat = 0.7f, host.brush.bleed = 0.2f;
+    const auto first_paint = [&](int step) {
+        std::vector<BrushSavePnt> points;
+        for (int h = 60; h <= 340; h += step)
+            points.push_back(host.point(h, 120));
+        Fill(0xFFFFFF);
+        Stroke(points);
+        return Paint(60, 115, 90, 125);
+    };
+    const double slow = first_paint(2);
+    EXPECT_GT(slow, 200);
+    EXPECT_NEAR(first_paint(28) / slow, 1, 0.1);
+}
+
 // Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.
 TEST_F(Bristles, LeaveUnbrokenStreaks) {
     host.set_color(0x808080);

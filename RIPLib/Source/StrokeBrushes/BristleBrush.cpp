@@ -351,7 +351,12 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     constexpr float kUsualStep = 8;                                 // pixels
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
     const PlaneCorner corner;
-    FindHeading(previous, current);
+    // On the long steps of a quick hand the hairs take as much fresh paint as on several short ones.
+    const float steps = std::max(1.0f, FindHeading(previous, current).Magnitude() / kUsualStep);
+    const auto refilled = [&] {
+        const float share = refill() * brush().resat;
+        return steps > 1 ? 1 - std::pow(1 - share, steps) : share;
+    };
     for (TBristlePoint* next : FrontToRear()) {
         TBristlePoint& bristle = *next;
         uint32_t below = 0;
@@ -362,7 +367,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         }
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;
         const CarriedPaint before = bristle.stroke_color;
-        bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refill() * brush().resat);
+        bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refilled());
         if (bristle.well_opacity > 0)
             DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
         const float found = takes_up && keeps_clear() ? opacity_of_paint(below) : 1;
