@@ -50,7 +50,8 @@ BrushDefinition DefaultEraser() {
     b.min_radius_fraction = 0.5f;
     b.feature_size = 4; // in liquid ink wider ones leave stripes
     b.profile = DabProfile::Rounded;
-    b.opacity = 0.3f;
+    b.opacity = 1;
+    b.behavior_flags = BehaviorFlag::FullEdge;
     b.wet = true;
     b.volume = 1.2f;
     b.advance = 0.1f;
