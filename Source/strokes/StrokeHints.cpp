@@ -103,7 +103,7 @@ void tell_if_blender_takes_white() {
     constexpr uint32_t kClear = 255;
     const picture& target = *main_drawing_picture;
     const bool blends = bdef.resat == 0 && bdef.bleed != 0 && !brush_has_own_paint();
-    if (!blends || &target == main_drawing_buffer || prefs.pick_up_underlying_color ||
+    if (!blends || !hint_is_due(kTakesWhite) || &target == main_drawing_buffer || prefs.pick_up_underlying_color ||
         get_prefs_preserve_transparency() || is_channel(main_drawing_mask) || !open_undo_step || stroke_extents.virgin)
         return;
     const Rect stroke = common_part(stroke_extents.rect, target.whole());
