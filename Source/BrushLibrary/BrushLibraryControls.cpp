@@ -9,7 +9,9 @@
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -27,7 +29,7 @@ static bool brush_pal_menu_hit(quickdraw_rect_object* area, const EventRecord& e
 
 namespace {
 
-// A sign in the property bar while the layer's blend doesn't suit the brush.
+// A sign in the property bar while the layer or its blend doesn't suit the brush.
 class BrushCaution : public CPalettedBuddy {
 public:
     bool OnHit(WindowRef, const Rect&, Point, uint32_t, uint16_t) override { return false; }
@@ -35,9 +37,14 @@ public:
         if (show_brush_caution_icon) draw_icon("caution", area);
     }
     bool OnToolTip(const Rect&, Point, unsigned char* text) override {
-        constexpr int16_t kHidesPaint = 269, kDoesNotDarken = 270;
-        SetPascal(text, IndexedString(kTextList, layer_needs_gel ? kDoesNotDarken : kHidesPaint));
-        return show_brush_caution_icon;
+        constexpr int16_t kHidesPaint = 269, kDoesNotDarken = 270, kOnWatercolour = 130, kOnLiquidInk = 627;
+        if (!show_brush_caution_icon) return false;
+        const int16_t kind = canvas::main_buffer->current_layer->kind;
+        SetPascal(text, kind == CruiserKind::WaterColor ? IndexedString(kMessageList, kOnWatercolour)
+                        : kind == CruiserKind::LiquidInk
+                            ? IndexedString(kMessageList, kOnLiquidInk)
+                            : IndexedString(kTextList, layer_needs_gel ? kDoesNotDarken : kHidesPaint));
+        return true;
     }
 };
 

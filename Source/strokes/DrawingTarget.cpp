@@ -267,11 +267,15 @@ void setup_brush_buildup_cover_flags() {
 bool update_show_brush_caution_icon() {
     const canvas* doc = canvas::main_buffer;
     const bool has_own_layers = bdef.is_wet_brush() || bdef.is_liquid_ink_brush();
-    const bool on_layer = doc && !has_own_layers && !is_channel(doc->get_selected_mask()) && doc->current_layer &&
-                          doc->current_layer->kind == CruiserKind::Layer && !get_prefs_preserve_transparency() &&
+    const bool on_layer = doc && !is_channel(doc->get_selected_mask()) && doc->current_layer &&
                           Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
+    const int16_t kind = on_layer ? doc->current_layer->kind : int16_t{CruiserKind::Group};
     const bool shown = std::exchange(show_brush_caution_icon, false);
-    if (on_layer) {
+    if (kind == CruiserKind::WaterColor) {
+        show_brush_caution_icon = !bdef.is_wet_brush() && !bdef.is_eraser();
+    } else if (kind == CruiserKind::LiquidInk) {
+        show_brush_caution_icon = !has_own_layers && !bdef.is_eraser();
+    } else if (kind == CruiserKind::Layer && !has_own_layers && !get_prefs_preserve_transparency()) {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
         const bool blends = target.method != kCombineDefault && target.method != kCombineNormal;

@@ -91,7 +91,7 @@ bool test_stroke_abort();
 bool brush_copies_selection(); // it clones, and takes the source's selection along
 bool brush_has_own_paint();    // doesn't only smudge, erase, lighten or darken what is there
 
-// The icon that warns of a method that does not suit the layer.
+// The icon that warns of a brush that does not suit the layer.
 extern bool show_brush_caution_icon;
 bool update_show_brush_caution_icon(); // true when it changed
 void display_brush_caution_icon();     // to be called after changes of brush, layer or method

@@ -180,7 +180,7 @@ TEST_F(Strokes, StoredOnesAreWholeWhenARakePaintsThem) {
     }
 }
 
-TEST_F(Strokes, WarnOfMethodsThatDoNotSuitTheLayer) {
+TEST_F(Strokes, WarnOfBrushesThatDoNotSuitTheLayer) {
     layer* item = AddLayer({0, 0, 240, 480}, 0xFF000000);
     set_floating_picture(doc, item);
     constexpr uint32_t kPaint = 0;
@@ -188,17 +188,23 @@ TEST_F(Strokes, WarnOfMethodsThatDoNotSuitTheLayer) {
     struct Case {
         int16_t brush, layer;
         bool warns;
+        int16_t kind = CruiserKind::Layer;
     } const cases[] = {{PenMethod::Subtractive, 0, true},
                        {PenMethod::Subtractive, 1, false},
                        {PenMethod::Opacity, 1, true},
                        {PenMethod::Opacity, 0, false},
-                       {PenMethod::FlatOverwrite, 1, false}};
+                       {PenMethod::FlatOverwrite, 1, false},
+                       {PenMethod::Opacity, 0, true, CruiserKind::WaterColor},
+                       {PenMethod::GrainWetSubtractive, 0, false, CruiserKind::WaterColor},
+                       {PenMethod::Opacity, 0, true, CruiserKind::LiquidInk}};
     for (const Case& c : cases) {
         bdef.pen_type = c.brush;
         item->method = c.layer;
+        item->kind = c.kind;
         update_show_brush_caution_icon();
         EXPECT_EQ(show_brush_caution_icon, c.warns) << c.brush << " on " << c.layer;
     }
+    item->kind = CruiserKind::Layer;
     set_floating_picture(doc, nullptr);
     bdef.pen_type = PenMethod::Subtractive;
     update_show_brush_caution_icon();
