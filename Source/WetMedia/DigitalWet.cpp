@@ -70,6 +70,9 @@ void DigitalWet::ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool
         pending = false;
     }
     if (batch) {
+        const auto save = [&](const Rect& band) { save_pixels_for_undo(doc, p, &band, false); };
+        const WetRows evened = even_inner_rims(view_picture(p), {area.top, area.left, area.bottom, area.right}, save);
+        evened.ForBands([](Rect band) { output_point_update(&band, 0, true); });
         reached.ForBands([&](Rect band) {
             output_point_update(&band, 0, true);
             UnionRect(&area, &band, &area);

@@ -1,5 +1,6 @@
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
+#include "RIPLib/Source/BrushEngine/WetSpreading.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
@@ -438,6 +439,25 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
         yellow_on_the_left += dyePixel(view.digital_wet->GetPixel(130, x)).GetYellow();
     }
     EXPECT_GT(yellow_on_the_left, 100);
+}
+
+TEST_F(Media, WashesKeepTheirDarkRimsOnlyBesideBarePaper) {
+    host.layer.make_watercolour();
+    const PictureView& view = host.layer.view;
+    constexpr uint32_t kWash = 0x41C0D0E0, kRim = 0xFDC0D0E0;
+    for (const auto& [first, last] : {std::pair{100, 119}, {120, 138}, {140, 160}})
+        for (int y = first; y <= last; ++y) {
+            const std::vector<uint32_t> row(100, y == first || y == last ? kRim : kWash);
+            view.digital_wet->pb_put(y, 100, 100, row.data());
+        }
+    std::vector<int> saved;
+    const WetRows evened = even_inner_rims(view, {90, 90, 170, 210}, [&](const Rect& r) { saved = {r.top, r.bottom}; });
+    EXPECT_EQ(saved, (std::vector{119, 121}));
+    EXPECT_EQ(evened.Bounds().top, 119);
+    for (const int y : {100, 138, 140, 160})
+        EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kRim) << y;
+    for (const int y : {119, 120})
+        EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kWash) << y;
 }
 
 TEST_F(Media, ADropInAWashSpreadsWithoutDots) {

@@ -174,3 +174,36 @@ void freeze_wet_paint(const PictureView& p, const WetRows& wet, bool frozen) {
         p.digital_wet->pb_put(y, wet[y].begin, wet[y].count(), row.data());
     }
 }
+
+WetRows even_inner_rims(const PictureView& p, const CRect& area,
+                        const std::function<void(const Rect&)>& before_change) {
+    constexpr int kWidth = 5;
+    IPictureDatabase& plane = *p.digital_wet;
+    const auto is_rim = [](uint32_t pixel) { return (pixel & ~kFrozen) >> 24 > kEven >> 24; };
+    const auto meets_paper = [&](int v, int h) {
+        return std::ranges::any_of(kSteps, [&](Step way) {
+            for (int i = 1; i <= kWidth; ++i)
+                if (plane.GetPixel(v + i * way.v / 2, h + i * way.h / 2) == 0) return true;
+            return false;
+        });
+    };
+    WetRows rims(p.width, p.height), inner(p.width, p.height);
+    rims.Find(plane, area, is_rim);
+    std::vector<Step> places;
+    std::vector<uint32_t> row(static_cast<size_t>(p.width));
+    for (int v = 0; v < rims.height(); ++v) {
+        const RowSpan span = rims[v];
+        plane.pb_get(v, span.begin, span.count(), row.data());
+        for (int h = span.begin; h < span.end; ++h) {
+            if (!is_rim(row[h - span.begin]) || meets_paper(v, h)) continue;
+            places.push_back({v, h});
+            inner[v].Add({h, h + 1});
+        }
+    }
+    inner.ForBands(before_change);
+    for (const Step& place : places) {
+        const uint32_t pixel = (plane.GetPixel(place.v, place.h) & (kFrozen | 0xFFFFFF)) | kEven;
+        plane.pb_put(place.v, place.h, 1, &pixel);
+    }
+    return inner;
+}

@@ -15,3 +15,7 @@ WetRows find_wet_paint(const PictureView&, const CRect& area, bool frozen_too);
 // Each pass reaches FlowWindow::kReach farther.
 void wet_diffuse(const WetPicture&, WetRows fresh, int passes);
 void freeze_wet_paint(const PictureView&, const WetRows&, bool frozen);
+
+// Where strokes only touch, the dark rims of both would stay as a line within the wash. A rim stands out against bare
+// paper alone. Returns where it has changed any.
+WetRows even_inner_rims(const PictureView&, const CRect& area, const std::function<void(const Rect&)>& before_change);
