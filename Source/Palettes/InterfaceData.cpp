@@ -83,7 +83,7 @@ void Restore(const save_palette_state_info& record, int gained) {
     // A long one that begins at the top only ends at the screen's edge.
     const bool from_top = record.bounds.top <= default_palette_place(p).v;
     const auto edges = static_cast<int16_t>(record.snapped_edges & (from_top ? ~ScreenEdge::Bottom : ~0));
-    const int height = edges & ScreenEdge::Bottom ? p->height : score_card_object::kHeaderHeight;
+    const int height = edges & ScreenEdge::Bottom ? p->height : height_to_keep(p);
     Rect place =
         offset_rect({0, 0, static_cast<int16_t>(height), p->width}, std::clamp<int>(left, screen.left, screen.right),
                     std::clamp<int>(record.bounds.top, screen.top, screen.bottom));

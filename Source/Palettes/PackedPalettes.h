@@ -53,5 +53,7 @@ interface_data pack_interface_data();
 void restore_palette_layout(const interface_data& data);
 void RestoreDefaultPalettes();
 Point default_palette_place(const palette* p);
+// What stays on the screen: cards give up their rest below its edge, but not the buttons of the user's own.
+int height_to_keep(const palette* p);
 // One that stands beside the docked cards grows away from them.
 void resize_beside_docked_cards(palette* p, const std::function<void()>& resize);

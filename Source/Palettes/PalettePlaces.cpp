@@ -129,9 +129,14 @@ Rect palette_margins() {
     return margins;
 }
 
+int height_to_keep(const palette* p) {
+    const std::vector<score_card_object*> cards = score_cards(p);
+    return !cards.empty() && is_custom_card(cards.front()->card_number) ? p->height : score_card_object::kHeaderHeight;
+}
+
 static void keep_on_screen(const palette* p) {
     Rect bounds = palette_bounds(p);
-    bounds.bottom = static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
+    bounds.bottom = static_cast<int16_t>(bounds.top + height_to_keep(p));
     verify_onscreen(&bounds, 0);
     MoveWindow(p->window, bounds.left, bounds.top, false);
 }
