@@ -5,17 +5,20 @@
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/ContentLibraries/ItemCapture.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {
@@ -77,6 +80,21 @@ Picture* rescaled(Picture* own, Fixed scale, NozzleLayout* nozzle, Make make) {
     return made;
 }
 
+// All that the picture shows: the library has no layers.
+OwnedLayer flat_copy(canvas& doc) {
+    let_watercolour_dry(doc);
+    OwnedLayer copy(make_picture_scrap(doc.height, doc.width, 0));
+    if (!copy) return nullptr;
+    copy_attributes(doc, *copy, kFixedOne);
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    composite_start();
+    for (int16_t y = 0; y < doc.height; ++y) {
+        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
+        copy->color_plane->pb_put(y, 0, doc.width, row.data());
+    }
+    return copy;
+}
+
 } // namespace
 
 PairItem PairItem::of(LibraryKind kind, const StoredItem& item) {
@@ -123,8 +141,10 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
         if (!ask.DoModal()) return false;
         name = ask.name;
     }
-    if (!may_take_name(kind, name, question) || !save_floating_item(*writable_user_port(kind), doc, name, extras))
-        return false;
+    if (!may_take_name(kind, name, question)) return false;
+    const OwnedLayer copy = flat_copy(doc);
+    if (!copy) return stop_alert(kNoMemoryMessage), false;
+    if (!save_floating_item(*writable_user_port(kind), *copy, name, extras)) return false;
     show_new_library_item(kind, name);
     return true;
 }

@@ -11,6 +11,7 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/ViewTokens.h"
@@ -252,9 +253,14 @@ void compute_pattern_square(Handle pic, const Rect&, int16_t message) {
     picture* pattern = tiling_pattern();
     if (message != kComputePixels || !pattern) return;
     const Rect frame = PicView(pic).bounds();
+    canvas* doc = as_document(pattern);
     const auto read = [&](int row, int column, int count, uint32_t* out) {
-        pattern->color_plane->pb_get(row, column, count, out);
+        if (doc)
+            pb_get_composited(doc, row, column, count, out, false);
+        else
+            pattern->color_plane->pb_get(row, column, count, out);
     };
+    composite_start();
     for (int row = 0; row < frame.bottom; ++row)
         read_repeating_row(view_picture(pattern), view_origin.v + row, view_origin.h, frame.right,
                            PicView(pic).all().data() + row * frame.right, read, std::nullopt);

@@ -1,6 +1,5 @@
 #include "RIPLib/Source/Raster/CloneSampling.h"
 
-#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -31,6 +30,20 @@ bool ReadTransformed(int16_t row, int16_t col, int16_t count, uint32_t* buf) {
     return true;
 }
 
+// A document with its layers and wet paint.
+struct AsShown {
+    picture* source;
+    const PictureView& view;
+
+    void operator()(int row, int column, int count, uint32_t* out) const {
+        if (canvas* document = glbFunc.as_document(source))
+            glbFunc.pb_get_composited(document, static_cast<int16_t>(row), static_cast<int16_t>(column),
+                                      static_cast<int16_t>(count), out, false);
+        else
+            view.color->pb_get(row, column, count, out);
+    }
+};
+
 void ReadMapped(int16_t row, int16_t col, int16_t count, uint32_t* buf, std::optional<uint32_t> background) {
     picture* source = *glbUmbrane.clone_source;
     if (!source || ReadTransformed(row, col, count, buf)) return;
@@ -38,15 +51,7 @@ void ReadMapped(int16_t row, int16_t col, int16_t count, uint32_t* buf, std::opt
     map_clone_short_short(col, row, &source_col, &source_row);
     const PictureView view = glbFunc.view_picture(source);
     if (!view.color) return;
-    std::vector<uint32_t> wet; // for all runs
-    const auto read = [&](int r, int c, int n, uint32_t* out) {
-        view.color->pb_get(r, c, n, out);
-        if (!view.is_document || !view.digital_wet) return;
-        wet.assign(n, 0);
-        view.digital_wet->pb_get(r, c, n, wet.data());
-        Renderer::applyWetPaint(out, wet.data(), n, static_cast<float>(*HostInfoStorage::wet_fringe) / kFixedOne);
-    };
-    read_repeating_row(view, source_row, source_col, count, buf, read,
+    read_repeating_row(view, source_row, source_col, count, buf, AsShown{source, view},
                        background ? *background : BackgroundOf(glbFunc.as_document(source)));
 }
 } // namespace
@@ -59,14 +64,5 @@ void clone_get_composited(int16_t row, int16_t col, int16_t count, uint32_t* buf
     picture* source = *glbUmbrane.clone_source;
     if (!source || ReadTransformed(row, col, count, buf)) return;
     const PictureView view = glbFunc.view_picture(source);
-    canvas* document = glbFunc.as_document(source);
-    if (!document && !view.color) return;
-    const auto read = [&](int r, int c, int n, uint32_t* out) {
-        if (document)
-            glbFunc.pb_get_composited(document, static_cast<int16_t>(r), static_cast<int16_t>(c),
-                                      static_cast<int16_t>(n), out, false);
-        else
-            view.color->pb_get(r, c, n, out);
-    };
-    read_repeating_row(view, row, col, count, buf, read, {});
+    if (view.color) read_repeating_row(view, row, col, count, buf, AsShown{source, view}, {});
 }
