@@ -142,9 +142,11 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
         name = ask.name;
     }
     if (!may_take_name(kind, name, question)) return false;
-    const OwnedLayer copy = flat_copy(doc);
-    if (!copy) return stop_alert(kNoMemoryMessage), false;
-    if (!save_floating_item(*writable_user_port(kind), *copy, name, extras)) return false;
+    const bool layered = !emptyqueue(&doc.children);
+    const OwnedLayer copy = layered ? flat_copy(doc) : nullptr;
+    if (layered && !copy) return stop_alert(kNoMemoryMessage), false;
+    if (!save_floating_item(*writable_user_port(kind), layered ? static_cast<cruiser&>(*copy) : doc, name, extras))
+        return false;
     show_new_library_item(kind, name);
     return true;
 }
