@@ -8,6 +8,7 @@
 
 CChangesBool& CChangesBool::operator=(bool changed) {
     value = changed;
+    set_by_command = set_by_command || changed;
     canvas* doc = canvas::main_buffer;
     if (!changed || !doc) return *this;
     note_change(Change::pixels);
@@ -28,4 +29,18 @@ CChangesBool& CChangesBool::operator=(bool changed) {
         if (item->layer_mask) doc->thumbnails->Dirty(item->layer_mask); // it moves along
     }
     return *this;
+}
+
+void CChangesBool::CommandEnds(uint32_t newest_step) {
+    if (!value)
+        saved_step = newest_step;
+    else if (set_by_command && newest_step == last_step)
+        saved_step.reset();
+    set_by_command = false;
+    last_step = newest_step;
+}
+
+void CChangesBool::OldestStepGoes(uint32_t step) {
+    if (!saved_step || *saved_step > step) return;
+    *saved_step == step ? void(saved_step = 0) : saved_step.reset();
 }

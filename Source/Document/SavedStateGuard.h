@@ -7,15 +7,15 @@
 // Around whatever the user does to choose. What that ends, like the typing of a text, leaves a step of undo and counts.
 class SavedStateGuard {
 public:
-    explicit SavedStateGuard(canvas* doc) : doc(doc), was_changed(doc && doc->dirty) {}
+    explicit SavedStateGuard(canvas* doc) : doc(doc), was_changed(doc ? doc->dirty : CChangesBool()) {}
     ~SavedStateGuard() {
-        if (doc && !was_changed && newest_undo_stamp(doc) == last_step) doc->dirty = false;
+        if (doc && newest_undo_stamp(doc) == last_step) doc->dirty = was_changed;
     }
     SavedStateGuard(const SavedStateGuard&) = delete;
     SavedStateGuard& operator=(const SavedStateGuard&) = delete;
 
 private:
     canvas* const doc;
-    const bool was_changed;
+    const CChangesBool was_changed;
     const uint32_t last_step = newest_undo_stamp(doc);
 };

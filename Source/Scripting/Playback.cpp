@@ -9,6 +9,7 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/Controls.h"
@@ -203,6 +204,7 @@ bool playback_step(playback_state* state, bool update_windows) {
         if (test_abort()) return false;
     }
     if (is_waiting(*state)) return true;
+    if (canvas* doc = state->document; doc && !state->in_stroke) doc->dirty.CommandEnds(newest_undo_stamp(doc));
     token_header header;
     if (!read_header(state->channel.get(), &header))
         return state == global_pbs && state->previous && playback_stop(false);

@@ -12,6 +12,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
@@ -87,6 +88,8 @@ void main_loop(bool clean) {
     while (!gDoneUmbrane && !CurrentHost().Gone()) {
         show_changes();
         if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
+        for (canvas* doc : buffers)
+            doc->dirty.CommandEnds(newest_undo_stamp(doc));
         tell_desktop_of_documents();
         Tessary::Umbrane::Tools::CToolSelector::Instance().DisposeEndedTools();
         if (!were_done && idleParams.sleep_ticks != 0) set_tracking_region(cursor_point, &tracking);

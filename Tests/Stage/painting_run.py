@@ -76,6 +76,8 @@ def work(screen):
     time.sleep(0.3)
     user("key", "ctrl+z")
     wait_for(lambda: all(screen.pixel(x, 400) == WHITE for x in range(460, 680, 20)), "the stroke is undone")
+    user("key", "ctrl+y")
+    wait_for(lambda: all(screen.pixel(x, 400) != WHITE for x in range(460, 680, 20)), "the stroke is back")
 
 
 def end_session(screen, program):

@@ -105,6 +105,7 @@ void undo(bool discard) {
     done_with_undo();
     undo_stack_entry* step = newest_undo_step(doc);
     if (!step) return;
+    doc->dirty.CommandEnds(step->stamp);
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
     int commands = 1;
@@ -124,6 +125,7 @@ void undo(bool discard) {
     } while (group != 0 && step && step->meta_group == group);
     for (; !discard && commands; --commands)
         rec_undo();
+    doc->dirty.Undone(newest_undo_stamp(doc));
     update_undo_redo_state();
 }
 
@@ -132,6 +134,7 @@ void redo() {
     done_with_undo();
     undo_stack_entry* step = doc ? first_of(doc->redo_queue) : nullptr;
     if (!step) return;
+    doc->dirty.CommandEnds(newest_undo_stamp(doc));
     dispose_raster_copies(doc);
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
@@ -149,6 +152,7 @@ void redo() {
     } while (group != 0 && step && step->meta_group == group);
     for (; commands; --commands)
         rec_redo();
+    doc->dirty.Undone(newest_undo_stamp(doc));
     update_undo_redo_state();
 }
 

@@ -70,6 +70,7 @@ bool drop_oldest_step() {
     const int32_t group = step->meta_group;
     while (true) {
         queue* neighbour = step->prev;
+        if (step->next == &step->canvas->undo_queue) step->canvas->dirty.OldestStepGoes(step->stamp);
         remqueue(step);
         dispose_undo_stack_entry(step);
         if (!group || neighbour == &doc->undo_queue || neighbour == &doc->redo_queue) return true;

@@ -43,7 +43,7 @@ namespace {
 // A step of which nobody knows yet whether its stroke changes anything.
 struct {
     const undo_stack_entry* step = nullptr;
-    bool was_changed = false; // the document, before it
+    CChangesBool was_changed; // the document, before it
 } open_stroke;
 
 void discard_step(undo_stack_entry* step) {

@@ -9,8 +9,8 @@
 const canvas* UndoneUnlessKept::undecided_ = nullptr;
 
 UndoneUnlessKept::UndoneUnlessKept()
-    : doc_(canvas::main_buffer), outer_(std::exchange(undecided_, doc_)), was_changed_(doc_ && doc_->dirty),
-      last_step_(newest_undo_stamp(doc_)) {}
+    : doc_(canvas::main_buffer), outer_(std::exchange(undecided_, doc_)),
+      was_changed_(doc_ ? doc_->dirty : CChangesBool()), last_step_(newest_undo_stamp(doc_)) {}
 
 // The document, when a step has been made since.
 canvas* UndoneUnlessKept::End() {
@@ -32,6 +32,6 @@ void UndoneUnlessKept::TakeBack() {
     if (!doc) return;
     undo(true);
     recorded_.Forget();
-    if (!was_changed_) doc->dirty = false;
+    doc->dirty = was_changed_;
     doc->Invalidate();
 }

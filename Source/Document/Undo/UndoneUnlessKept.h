@@ -2,6 +2,7 @@
 // is cancelled, the picture is to be as it was.
 #pragma once
 
+#include "Source/Document/ChangedFlag.h"
 #include "Source/Scripting/RecordedDocuments.h"
 
 #include <cstdint>
@@ -30,7 +31,7 @@ private:
 
     canvas* doc_; // null when there is nothing to take back any more
     const canvas* outer_;
-    bool was_changed_;
+    CChangesBool was_changed_;
     uint32_t last_step_; // its stamp
     RecordedChanges recorded_;
 };
