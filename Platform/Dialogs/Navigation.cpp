@@ -604,7 +604,7 @@ struct NavChooser {
             goTo(resultPath);
             return;
         }
-        if (replaces &&
+        if (replaces && resultPath != options.ownFile &&
             AskQuestion(Look::Sign::caution,
                         "\u201C" + name + "\u201D exists already. Replacing it overwrites what it holds now.",
                         {"Cancel", "Replace"}, 1) != 2)

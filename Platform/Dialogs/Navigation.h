@@ -44,6 +44,7 @@ struct NavDialogOptions {
     Str255 actionButtonLabel = {};
     Str255 cancelButtonLabel = {};
     std::string savedFileName; // UTF-8
+    std::string ownFile;       // the path of one that may be replaced without a question
     Str255 message = {};
     uint32_t preferenceKey = 0;
     std::string emptyText;                       // of a folder with nothing to show; there is a text for all

@@ -338,21 +338,22 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     return lost;
 }
 
-// One question for everything. False when the user would rather not lose it.
-bool accept_losses(canvas& doc, bool with_channels, bool is_kept) {
+// One question for everything; kWritten when it may be lost.
+int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
     constexpr int16_t kSaveOrNot = 146, kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
     const multiframe_file* movie = doc.frame_stack;
-    if (movie && movie->document_is_lent && movie->layers_are_saved) return true; // a picture has everything
+    if (movie && movie->document_is_lent && movie->layers_are_saved) return kWritten; // a picture has everything
     std::vector<int16_t> messages = losses(doc, with_channels);
-    if (messages.empty()) return true;
+    if (messages.empty()) return kWritten;
     if (!is_kept) messages.push_back(kKeepOwnFile);
     std::string text;
     for (const int16_t message : messages)
         text += (text.empty() ? "" : "\n\n") + message_text(message);
     ParamTextUTF8(0, text);
-    if (is_kept) return caution_alrt(kSaveOrNot) != kStdCancelItemIndex;
     const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
-    return caution_alrt(merges ? kSaveMerged : kSave) != kStdCancelItemIndex;
+    const int16_t answer = caution_alrt(is_kept ? kSaveOrNot : merges ? kSaveMerged : kSave);
+    if (answer == kStdOkItemIndex) return kWritten;
+    return answer == kStdCancelItemIndex ? kNotSavedYet : kNotToBeLost;
 }
 
 } // namespace
@@ -368,7 +369,8 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
     if (refuse_file_of_another_window(path, doc) || !kind || !kind->write) return -1;
-    if (with_resources && ask && !accept_losses(*doc, save_mask, is_kept)) return kNotToBeLost;
+    if (with_resources && ask)
+        if (const int16_t refused = accept_losses(*doc, save_mask, is_kept)) return refused;
     set_wait_cursor();
     let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
@@ -402,6 +404,8 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
         SetFileInfo(path, info);
     }
     saved_rows::NoteInPlace(path);
+    for (canvas* other : buffers)
+        if (other != doc && other->kept_in == path) other->kept_in.clear();
     return kWritten;
 }
 
@@ -424,21 +428,22 @@ bool keeps_channels(const canvas& doc) {
     return file && TIFF_has_channel(file);
 }
 
-bool save_keeping_everything(canvas& doc) {
-    const int16_t kind = doc.file_type->GetFileType();
+bool save_keeping_everything(canvas& doc, const std::string& offered) {
+    SavingAttempt attempt(doc);
     doc.file_type->SetFileType(UmbrFileType::Riff);
-    if (save_as(&doc)) return true;
-    doc.file_type->SetFileType(kind);
-    return false;
+    if (exists(offered)) name_after(doc, offered);
+    if (!save_as(&doc)) return false;
+    attempt.Succeeded();
+    return true;
 }
 
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     if (forceSaveAs || !doc->save_state) return save_as(doc);
-    if (doc->dirty) doc->kept_in.clear();
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
-    if (result == kWriteCancelled) return false;
-    if (result == kNotToBeLost) return save_keeping_everything(*doc);
+    if (result == kWriteCancelled || result == kNotSavedYet) return false;
+    if (result == kNotToBeLost) return save_keeping_everything(*doc, doc->kept_in);
     if (result != kWritten) return save_as(doc);
+    if (doc->dirty) doc->kept_in.clear();
     rec_save();
     return true;
 }
@@ -460,7 +465,7 @@ bool save_as(canvas* doc) {
         const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true, is_kept);
         if (result == kWriteCancelled) break;
         // Who would rather not lose anything is offered the kind that keeps it.
-        if (result == kNotToBeLost && !is_kept) sot = UmbrFileType::Riff;
+        if (result == kNotToBeLost) sot = UmbrFileType::Riff;
         if (result != kWritten) continue;
         attempt.Succeeded();
         doc->save_state = 1;

@@ -47,9 +47,10 @@ bool refuse_file_of_another_window(const std::string& path, const canvas* own = 
 // new one is whole. It asks before something is lost, and says how to keep it unless another file has it.
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask,
                        bool is_kept = false);
-// In place of a result: the user would rather keep what that format has no room for.
-constexpr int16_t kNotToBeLost = -2;
-bool save_keeping_everything(canvas& doc); // then: Save As, which offers the one kind of file that does
+// In place of a result: the user would rather keep what that format has no room for, or has cancelled that question.
+constexpr int16_t kNotToBeLost = -2, kNotSavedYet = -3;
+// After the first: Save As, which offers the one kind of file that does, perhaps one that is there already.
+bool save_keeping_everything(canvas& doc, const std::string& offered = {});
 
 // A document that could not be saved is called and saved as before: its name, folder and format come back at the end
 // of the scope.

@@ -327,6 +327,7 @@ bool get_save_file(canvas* doc, bool first) {
     read_filesave_settings(&settings);
     SaveChooser chooser(settings);
     NavDialogOptions options = OptionsWithKinds();
+    if (doc->getFullPathPOSIX().UTF8() == doc->kept_in) options.ownFile = doc->kept_in;
     options.savedFileName = chooser.NameAfterKind(doc->getNameOnDisk().UTF8());
     const ChooserPlace beside_the_usual = place_of_templates();
     const ModalMenus menus;

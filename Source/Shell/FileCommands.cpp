@@ -266,7 +266,7 @@ void do_iterative_save() {
     if (result != kWritten) {
         if (result == kNotToBeLost) {
             if (save_keeping_everything(*doc)) document_was_saved(*doc), AddToRecent(*doc);
-        } else if (result != kWriteCancelled) {
+        } else if (result != kWriteCancelled && result != kNotSavedYet) {
             do_file_save_as();
         }
         if (doc->dirty) Rename(*doc, name);
