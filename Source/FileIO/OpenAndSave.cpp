@@ -161,7 +161,7 @@ canvas* read_file(const FSSpec* given, const read_options& options, const unsign
         remove_current_file_from_recent_documents_list();
         return nullptr;
     }
-    if (options.add_to_recent && !options.image_hose)
+    if (options.add_to_recent && !options.image_hose && !options.placing)
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
     return doc;
 }
