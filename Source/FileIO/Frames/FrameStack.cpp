@@ -312,8 +312,10 @@ void take_up_frame_stack() {
     FSSpec file;
     OSType type = 0;
     if (SpecFromPath(path, &file) != noErr || !get_cfs_type(&file, &type, false) || type != kFrameStackType) return;
-    if (!is_open_movie(path) && open_multiframe_file(path, kSlots))
-        frame_chan->stored_paper = canvas::main_buffer->paper_color;
+    if (is_open_movie(path) || !open_multiframe_file(path, kSlots)) return;
+    frame_chan->stored_paper = canvas::main_buffer->paper_color;
+    frame_chan->stored_rate = read_movie_rate(file);
+    set_movie_rate(frame_chan->stored_rate);
 }
 
 bool has_unsaved_layers(canvas& doc) {
@@ -324,11 +326,11 @@ bool has_unsaved_layers(canvas& doc) {
 bool end_frame_access(canvas* doc) {
     if (!doc->frame_stack) return true;
     if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
-    if (FSSpec file;
-        doc->frame_stack->stored_paper != doc->paper_color && SpecFromPath(doc->frame_stack->path, &file) == noErr)
-        write_paper_colour(*doc, file);
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
+    const bool is_stored = frames->stored_paper == doc->paper_color && frames->stored_rate == frames->rate;
+    if (FSSpec file; !is_stored && SpecFromPath(frames->path, &file) == noErr)
+        write_beside_movie(*doc, frames->rate, file);
     return true;
 }
 

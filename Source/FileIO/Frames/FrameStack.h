@@ -11,7 +11,7 @@ inline constexpr OSType kFrameStackType = 'KVFS';
 
 // A few frames are at hand together, each in a slot: the current one in the document, its neighbours in sheets.
 struct multiframe_file {
-    static constexpr int kMostSlots = 5;
+    static constexpr int kMostSlots = 5, kUsualRate = 25;
 
     std::unique_ptr<FrameFile> file;
     std::string path, name; // UTF-8
@@ -25,9 +25,11 @@ struct multiframe_file {
     int16_t thumb_height = 0, thumb_width = 0;
     std::vector<uint32_t> thumbnails[kMostSlots];
     FrameLayers layers;
-    bool layers_are_saved = false;        // as they are, in the file of a picture
-    int16_t drawing_mode = 0;             // for all frames that have a selection
-    std::optional<uint32_t> stored_paper; // beside the file; a new one may have replaced another
+    bool layers_are_saved = false; // as they are, in the file of a picture
+    int16_t drawing_mode = 0;      // for all frames that have a selection
+    int rate = kUsualRate;         // in frames per second; while the movie is current, movie_rate() knows it
+    int stored_rate = kUsualRate;  // beside the file, like the paper; a new one may have replaced another
+    std::optional<uint32_t> stored_paper;
 
     ~multiframe_file();
     int32_t count() const { return file->Header().frame_count; }

@@ -36,7 +36,7 @@ enum SlotItem : int16_t { kThumbnail, kLabel, kMarker, kItemsOfSlot };
 constexpr int16_t kRateTitle = 230, kRateWidth = 16; // its number has two figures
 constexpr uint32_t kTicksBeforeRepeat = 12;
 
-Fixed FPS_value = 25 << 16;
+Fixed FPS_value = multiframe_file::kUsualRate * kFixedOne;
 void fps_report_proc(int32_t value, unsigned char* text, bool) {
     SetPascal(text, std::to_string(nearest_whole(value)));
 }
@@ -275,6 +275,7 @@ Playing PlayPass(multiframe_file& frames) {
 
 void show_frame_stack(multiframe_file* frames) {
     constexpr int16_t kDialogWithoutSlots = 169;
+    if (frame_chan) frame_chan->rate = movie_rate();
     frame_chan = frames;
     if (fs_object && (!frames || fs_object->slots != frames->sheet_count)) delete std::exchange(fs_object, nullptr);
     if (frames && !fs_object) {
@@ -282,6 +283,7 @@ void show_frame_stack(multiframe_file* frames) {
         if (!dialog) return static_cast<void>(stop_alert(kNoMemoryMessage));
         fs_object = new FrameWindow(dialog, frames->sheet_count);
     }
+    if (frames) set_movie_rate(frames->rate);
     inval_thumbnails();
 }
 
@@ -297,6 +299,10 @@ void dock_movie_panel_again() {
 }
 
 int movie_rate() { return nearest_whole(FPS_value); }
+void set_movie_rate(int rate) {
+    FPS_value = std::clamp(rate, 1, 40) * kFixedOne;
+    if (fs_object) fs_object->Draw(kRate);
+}
 
 void inval_thumbnails() {
     if (fs_object && frame_chan) fs_object->ShowNumbers();

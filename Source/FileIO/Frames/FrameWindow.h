@@ -14,4 +14,5 @@ void dock_movie_panel_again(); // after the work area has changed
 // Plays the current movie again and again, until the user stops it.
 void frame_movie();
 extern bool movie_playing;
-int movie_rate(); // in frames per second, 1 to 40
+int movie_rate(); // of the current one in frames per second, 1 to 40
+void set_movie_rate(int rate);
