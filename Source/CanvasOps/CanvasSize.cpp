@@ -149,7 +149,8 @@ private:
                              corner_y + std::max(at(y - first_y + high), at(y - first_y) + 1),
                              corner_x + std::max(at(x - first_x + wide), at(x - first_x) + 1));
         };
-        Look::roundRect(place(0, 0, width, height), 0, 0xFFFFFF, Look::colours().line);
+        const uint32_t paper = target->is_document ? static_cast<const canvas*>(target)->paper_color : 0xFFFFFF;
+        Look::roundRect(place(0, 0, width, height), 0, paper, Look::colours().line);
         Look::outline(place(left, top, old_width, old_height), 0, 1, Look::colours().accent);
     }
 
