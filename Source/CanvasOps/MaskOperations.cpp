@@ -95,13 +95,6 @@ uint32_t generated_value(uint32_t pixel, uint32_t cloned) {
     }
 }
 
-// Beside a selection that stays.
-struct drawing_mode_changed : undo_item {
-    int16_t other = get_pencil_value();
-
-    void replay(undo_stack_entry&, bool) override { external_set_pencil(std::exchange(other, get_pencil_value())); }
-};
-
 // Changes the values of a mask within a rectangle of the document, as far as they are selected. False when it was
 // stopped.
 bool change_mask(canvas* doc, mask_entry& entry, Rect r, int16_t title,
@@ -280,14 +273,12 @@ void clear_the_mask() {
     if (!doc) return;
     if (mask_entry* entry = doc->get_selected_mask(); is_channel(entry)) {
         save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_clear_mask);
-        if (get_pencil_value() != kDrawAnywhere) add_undo_item(std::make_unique<drawing_mode_changed>());
         clear_mask_rect(entry, mask_extent(doc, *entry));
     } else {
         save_selection_undo(doc, token_clear_mask);
         clear_selection(doc);
-        doc->selection_active = false;
+        take_selection_out_of_force(doc);
     }
-    external_set_pencil(kDrawAnywhere);
     finish_mask_command(doc);
     rec_token(token_clear_mask);
 }
