@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/PreviewControl.h"
 #include "Source/FileIO/ImageMaps.h"
 
@@ -34,15 +35,38 @@ protected:
     }
     virtual void Choose(int16_t item) = 0; // the user clicked another item
 
-    // Three check boxes for the image maps that go with the picture, and where a click beside their areas leads.
-    void ShowMaps(int16_t first_box, int16_t address_item) {
+    // Three check boxes for the image maps that go with the picture, and where a click beside their areas leads; only
+    // for a picture with areas. What stands below is another check box and the buttons.
+    void ShowMaps(int16_t first_box, int16_t address_item, int16_t below) {
+        if (!has_map_areas(doc)) return HideMaps(first_box, address_item, below);
         first_map = first_box, address = address_item;
         SetText(address, default_address(doc));
         for (const int16_t i : {0, 1, 2})
             SetControlValue(static_cast<int16_t>(first_map + i), maps[i]);
         AllowAddress();
     }
+    void HideMaps(int16_t first_box, int16_t address_item, int16_t below) {
+        const DialogRef dialog = Dialog();
+        const int unused = ItemArea(dialog, kStdOkItemIndex).top - ItemArea(dialog, first_box).top;
+        for (const int i : {0, 1, 2, 3}) // with their title
+            Hide(static_cast<int16_t>(first_box + i));
+        Hide(address_item), Hide(static_cast<int16_t>(address_item + 1));
+        for (const int16_t item : {int16_t{kStdOkItemIndex}, int16_t{kStdCancelItemIndex}, below}) {
+            const Rect area = ItemArea(dialog, item);
+            MoveDialogItem(dialog, item, area.left, static_cast<int16_t>(area.top - unused));
+        }
+        Rect inside;
+        GetWindowPortBounds(GetDialogWindow(dialog), &inside);
+        FitWindow(inside.right);
+    }
+    // Down to the buttons.
+    void FitWindow(int16_t width) {
+        const WindowRef window = GetDialogWindow(Dialog());
+        SizeWindow(window, width, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
+        CenterWindow(window);
+    }
     void KeepMaps() const {
+        if (!first_map) return void(saveNCSAMap = saveCERNMap = saveClientSideMap = false);
         saveNCSAMap = maps[0], saveCERNMap = maps[1], saveClientSideMap = maps[2];
         Str255 text;
         GetText(address, text);

@@ -163,6 +163,8 @@ int16_t save_client_side_map_data(canvas& doc, const std::string& picture_name) 
     return map.Save(doc, picture_name + ".CS.htm");
 }
 
+bool has_map_areas(canvas& doc) { return !Map(doc).areas.empty() || default_address(doc)[0]; }
+
 const unsigned char* default_address(const canvas& doc) {
     static constexpr unsigned char kNone[1] = {};
     return doc.note ? doc.note.get() : kNone;

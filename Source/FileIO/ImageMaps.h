@@ -11,6 +11,9 @@ struct canvas;
 inline constexpr uint32_t kMapArea = 0x400, kMapRectangle = 0x800, kMapOval = 0x1000, kMapOutline = 0x2000;
 inline constexpr uint32_t kMapDefault = 0x800; // of the document: its note is the address of all that is left
 
+// Without areas a map leads nowhere.
+bool has_map_areas(canvas& doc);
+
 // Which maps go with pictures that are saved for the web.
 extern bool saveNCSAMap, saveCERNMap, saveClientSideMap;
 

@@ -151,10 +151,10 @@ public:
             PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
             SelectItemText(GetHandle(kDelay));
             Hide(kColourCounts);
-            HideMaps();
+            HideMaps(kFirstMap, kAddress, kInterlaced);
         } else {
             HideAnimation();
-            ShowMaps(kFirstMap, kAddress);
+            ShowMaps(kFirstMap, kAddress, kInterlaced);
         }
         has_selection = animation || is_selection(&doc, nullptr);
         wanted.transparent &= has_selection;
@@ -184,33 +184,9 @@ private:
         kLoopCount,
         kLastOfAnimation,
         kFirstMap,
-        kMapLabel = 35,
         kColourCounts = 40,
         kAddress,
-        kAddressLabel,
     };
-
-    // Down to the buttons.
-    void FitWindow(int16_t width) {
-        const WindowRef window = GetDialogWindow(Dialog());
-        SizeWindow(window, width, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
-        CenterWindow(window);
-    }
-
-    // None goes with an animation; the buttons take their place.
-    void HideMaps() {
-        const int unused = ItemArea(Dialog(), kStdOkItemIndex).top - ItemArea(Dialog(), kFirstMap).top;
-        for (int16_t item = kFirstMap; item <= kMapLabel; ++item)
-            Hide(item);
-        Hide(kAddress), Hide(kAddressLabel);
-        for (const int16_t item : {int16_t{kStdOkItemIndex}, int16_t{kStdCancelItemIndex}, int16_t{kInterlaced}}) {
-            const Rect area = ItemArea(Dialog(), item);
-            MoveDialogItem(Dialog(), item, area.left, static_cast<int16_t>(area.top - unused));
-        }
-        Rect inside;
-        GetWindowPortBounds(GetDialogWindow(Dialog()), &inside);
-        FitWindow(inside.right);
-    }
 
     // Its items stand in a column at the right. The pop-up takes the place of the buttons for the colours.
     void HideAnimation() {

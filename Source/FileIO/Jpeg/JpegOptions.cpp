@@ -41,7 +41,7 @@ public:
         MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
-        ShowMaps(kFirstMap, kAddress);
+        ShowMaps(kFirstMap, kAddress, kProgressive);
         preview.SetParams(wanted);
     }
 
