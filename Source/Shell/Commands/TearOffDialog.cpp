@@ -52,7 +52,7 @@ public:
     std::string Name() const { return TextIn(kName); }
 
 private:
-    static constexpr int16_t kDialog = 526, kTargetMenu = 524, kFirstPalette = 3;
+    static constexpr int16_t kDialog = 526, kTargetMenu = 524, kNewPalette = 1, kFirstPalette = 3;
     enum Item : int16_t { kOk = 1, kChosen = 5, kTarget = 7, kBox = 8, kName = 10 };
 
     void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
@@ -60,8 +60,15 @@ private:
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kTarget) {
             popup_respond(&targets);
+            target_chosen = true;
             ShowChoice();
             ShowName();
+        }
+        // Whoever types another name for a palette that is only proposed wants another palette.
+        if (item == kName && Target() && !target_chosen && Name() != Target()->name) {
+            target = kNewPalette;
+            recheck_popup(&targets, true);
+            ShowChoice();
         }
         return DialogChoice::None;
     }
@@ -97,7 +104,8 @@ private:
     }
 
     const std::vector<score_card_object*> cards = custom_palettes();
-    int16_t target = 1;
+    int16_t target = kNewPalette;
+    bool target_chosen = false; // and not only proposed
     Popup targets;
 };
 
