@@ -29,6 +29,7 @@
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
 
+#include <limits>
 #include <numbers>
 #include <utility>
 
@@ -197,11 +198,11 @@ void hint_at_grouped_texts(const canvas* doc) {
         if (item->kind == CruiserKind::Text) return show_hint_once(kForNewTexts);
 }
 
-// For letters that are new on their curve, or have grown. In the same step of undo, but a script takes two.
+// For letters that are new on their curve, or of another size. In the same step of undo, but a script takes two.
 void fit_curve(text_cruiser* item, const text_stand& before) {
-    const bool grown = item->text->Placement().LineLength() > before.line_length;
-    const auto fitting = item->text->FittingCurve();
-    if (!fitting || (!grown && before.parameters.curve_mode != kNoCurve)) return;
+    const bool is_new = before.parameters.curve_mode == kNoCurve;
+    const auto fitting = item->text->FittingCurve(is_new ? std::numeric_limits<float>::infinity() : before.line_length);
+    if (!fitting) return;
     add_undo_text_curve_parameters(item);
     if (undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) step->commands = 2;
     const text_stand on_old_curve(*item);

@@ -59,7 +59,7 @@ void CText::Replace(int16_t command, const TextRange& range, std::string_view te
     const float length = fPlacement->LineLength();
     fPlacement->Replace(range, text);
     UpdateFloaterBounds();
-    if (const auto fitting = FittingCurve(); fitting && fPlacement->LineLength() > length) TakeFittingCurve(*fitting);
+    if (const auto fitting = FittingCurve(length)) TakeFittingCurve(*fitting);
     update_text_layer_name(fLayer);
     RedrawChange(before, false);
     layers_changed();

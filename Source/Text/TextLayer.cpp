@@ -90,10 +90,13 @@ void CText::SetCurve(const DTCurve& curve, Vector2D centre) {
     if (!SetParameters(moved)) TotalUpdate();
 }
 
-std::optional<DTCurve> CText::FittingCurve() const {
+std::optional<DTCurve> CText::FittingCurve(float length_before) const {
+    const float length = fPlacement->LineLength();
+    if (fParameters.curve_mode == kNoCurve || length == length_before) return {};
     DTCurve curve = GetCurve();
-    const float room = fParameters.centre.y - GetPixelSize();
-    if (fParameters.curve_mode == kNoCurve || !curve.Fit(fPlacement->LineLength(), room)) return {};
+    if (length < length_before && curve.IsAsMade()) curve.fBeziers = DTCurve().fBeziers;
+    curve.Fit(length, fParameters.centre.y - GetPixelSize());
+    if (curve.fBeziers == GetCurve().fBeziers) return {};
     return curve;
 }
 

@@ -38,9 +38,9 @@ public:
     float GetPixelSize() const { return fParameters.point_size * PixelsPerPoint(); }
     const DTCurve& GetCurve() const { return fCurveTransform.GetCurve(); }
     void SetCurve(const DTCurve& curve, Vector2D centre);
-    // All letters lie on a curve that nobody has bent, and it stays on the page: this is the one that the text needs,
-    // when it has another.
-    std::optional<DTCurve> FittingCurve() const;
+    // All letters lie on a curve that nobody has bent, and it stays on the page: this is the one that the text needs
+    // after its lines became longer or shorter, when it has another.
+    std::optional<DTCurve> FittingCurve(float length_before) const;
     void TakeFittingCurve(const DTCurve& fitting); // a centred text stays in its place
     CTextPlacement& Placement() const { return *fPlacement; }
 

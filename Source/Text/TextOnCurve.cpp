@@ -39,19 +39,18 @@ bool DTCurve::IsAsMade() const {
            near(piece.fEnd, made.fEnd);
 }
 
-bool DTCurve::Fit(float length, float room) {
+void DTCurve::Fit(float length, float room) {
     constexpr float kRise = 0.27f; // at first, as a share of the length
-    if (!IsAsMade()) return false;
+    if (!IsAsMade()) return;
     DTCurveTransformation path;
     path.SetCurve(*this);
     const float whole = std::max(length, path.Length());
     const DTBezier before = fBeziers[0];
-    if (whole > length && before != FirstPiece()) return false;
+    if (whole > length && before != FirstPiece()) return;
     const float lift = std::clamp(room / (kRise * whole), kLeastLift, LiftOf(before));
     fBeziers[0] = FirstPiece(1, lift);
     path.SetCurve(*this);
     fBeziers[0] = FirstPiece(whole / path.Length(), lift);
-    return fBeziers[0] != before;
 }
 
 Vector2D DTCurve::WayTo(float share) const {

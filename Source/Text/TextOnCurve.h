@@ -25,8 +25,8 @@ struct DTCurve {
     bool IsSound() const;
     bool IsAsMade() const; // nobody has bent or turned it, though it may be longer or flatter
     // Makes a curve that is as made as long as a longer text, without rising higher than there is room, or becoming a
-    // straight line. False when nothing changes.
-    bool Fit(float length, float room);
+    // straight line.
+    void Fit(float length, float room);
     Vector2D WayTo(float share) const; // from its start to a place on the straight way to its end, in whole numbers
     void PackData(BigWriter& out) const;
     // False for a damaged block. The oldest ones have their floats with the low byte first.
