@@ -4,6 +4,7 @@
 #include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -126,7 +127,8 @@ void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
 
 // Nobody has to turn a shape or text into pixels to size it.
 void point_to_handles(const CMDUpdateParams& params, MenuRef menu) {
-    if (get_update_cat_value(MenuFact::ShapesSelected) == 1 || get_update_cat_value(MenuFact::TextLayer) == 1)
+    cruiser* item = active_item();
+    if (item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text || is_group_of_all_shapes(item)))
         enable(params, menu, false, reason(kHasHandles));
 }
 
