@@ -62,9 +62,7 @@ Point default_palette_place(const palette* p) {
 
 void fall_into_place(const palette* p) {
     constexpr int kNear = 16;
-    const std::vector<score_card_object*> cards = score_cards(p);
-    // A small one of the user's own would take the room of a column from the picture.
-    if (!cards.empty() && is_custom_card(cards.front()->card_number)) return;
+    if (custom_card(p)) return; // a small one would take the room of a column from the picture
     const Point usual = default_palette_place(p);
     const Rect now = palette_bounds(p);
     if (std::max(std::abs(now.left - usual.h), std::abs(now.top - usual.v)) <= kNear)

@@ -111,6 +111,11 @@ std::vector<score_card_object*> score_cards(const palette* p) {
     return cards;
 }
 
+score_card_object* custom_card(const palette* p) {
+    const std::vector<score_card_object*> cards = score_cards(p);
+    return !cards.empty() && is_custom_card(cards.front()->card_number) ? cards.front() : nullptr;
+}
+
 score_card_object* find_score_card(WindowRef window, Point local) {
     for (score_card_object* card : score_cards(find_palette(window)))
         if (card->PtInside(local)) return card;

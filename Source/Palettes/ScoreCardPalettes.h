@@ -66,6 +66,7 @@ struct CScoreCardMgr {
     static int16_t GetCount(); // one more than the last custom card's number
 };
 std::vector<score_card_object*> score_cards(const palette* p); // from the top
+score_card_object* custom_card(const palette* p);              // of a palette of the user's own; null for others
 score_card_object* find_score_card(WindowRef window, Point local);
 inline score_card_object* find_score_card(int16_t number) { return CScoreCardMgr::GetAt(number); }
 bool IsSectionResizable(int card);

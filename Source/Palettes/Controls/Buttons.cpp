@@ -204,15 +204,10 @@ bool mini_btn_object::hit(const EventRecord& event) {
     return true;
 }
 
-// The palette of the user's own that lies there, or null.
 static score_card_object* custom_card_at(Point global) {
     WindowRef window = nullptr;
     FindWindow(global, &window);
-    if (!window) return nullptr;
-    const PortGuard port(GetWindowPort(window));
-    GlobalToLocal(&global);
-    score_card_object* card = find_score_card(window, global);
-    return card && is_custom_card(card->card_number) ? card : nullptr;
+    return window ? custom_card(find_palette(window)) : nullptr;
 }
 
 bool drag_custom_button(palette_obj& button, const EventRecord& event) {
