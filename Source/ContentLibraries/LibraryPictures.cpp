@@ -1,6 +1,7 @@
 #include "Source/ContentLibraries/LibraryPictures.h"
 
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -18,6 +19,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentFiles.h"
 
@@ -92,10 +94,23 @@ OwnedLayer flat_copy(canvas& doc) {
         pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
         copy->color_plane->pb_put(y, 0, doc.width, row.data());
     }
+    if (has_selected_pixels(doc) && !is_selection(&doc, nullptr))
+        FillTopBytes(*copy->color_plane, copy->whole(), 0); // what was deselected no longer counts
+    else
+        select_all_unless_some(*copy);
     return copy;
 }
 
 } // namespace
+
+void select_all_unless_some(picture& image) {
+    std::vector<uint8_t> row(image.width);
+    for (int y = 0; y < image.height; ++y) {
+        ReadTopBytes(*image.color_plane, y, 0, image.width, row.data());
+        if (std::ranges::any_of(row, [](uint8_t cell) { return cell != kUnselected; })) return;
+    }
+    FillTopBytes(*image.color_plane, image.whole(), 0);
+}
 
 PairItem PairItem::of(LibraryKind kind, const StoredItem& item) {
     return {item.name, item.port == library_pair(kind).GetUserPortfolioPort()};
@@ -142,10 +157,10 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
         name = ask.name;
     }
     if (!may_take_name(kind, name, question)) return false;
-    const bool layered = !emptyqueue(&doc.children);
-    const OwnedLayer copy = layered ? flat_copy(doc) : nullptr;
-    if (layered && !copy) return stop_alert(kNoMemoryMessage), false;
-    if (!save_floating_item(*writable_user_port(kind), layered ? static_cast<cruiser&>(*copy) : doc, name, extras))
+    const bool copies = kind == LibraryKind::Patterns || !emptyqueue(&doc.children);
+    const OwnedLayer copy = copies ? flat_copy(doc) : nullptr;
+    if (copies && !copy) return stop_alert(kNoMemoryMessage), false;
+    if (!save_floating_item(*writable_user_port(kind), copies ? static_cast<cruiser&>(*copy) : doc, name, extras))
         return false;
     show_new_library_item(kind, name);
     return true;

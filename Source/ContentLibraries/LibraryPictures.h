@@ -21,6 +21,9 @@ layer* scaled_library_picture(const StoredItem& item, Fixed scale, NozzleLayout*
 // The same as a document under the item's name, without a window yet.
 canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* nozzle = nullptr);
 
+// The selection cuts out a nozzle's items, and what masked pens paint of a pattern. Without any it is all.
+void select_all_unless_some(picture& image);
+
 // Asks for a name in a dialog, and whether an item that has it shall go, then stores a picture in the user's library
 // and makes it current. False when nothing was stored.
 bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question,

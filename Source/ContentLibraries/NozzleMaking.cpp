@@ -2,9 +2,8 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -198,16 +197,6 @@ canvas* read_nozzle_file(const FSSpec* file, const unsigned char* prompt = nullp
 canvas* ask_for_nozzle_file() {
     constexpr int16_t kLoadNozzle = 332;
     return read_nozzle_file(nullptr, PStr(message_text(kLoadNozzle)));
-}
-
-// The selection cuts out the items. Without any they are whole rectangles.
-void select_all_unless_some(canvas& doc) {
-    std::vector<uint8_t> row(doc.width);
-    for (int y = 0; y < doc.height; ++y) {
-        ReadTopBytes(*doc.color_plane, y, 0, doc.width, row.data());
-        if (std::ranges::any_of(row, [](uint8_t cell) { return cell != kUnselected; })) return;
-    }
-    FillTopBytes(*doc.color_plane, doc.whole(), 0);
 }
 
 bool take_as_nozzle(canvas* doc, const std::optional<NozzleLayout>& layout) {
