@@ -83,6 +83,11 @@ void show_change(canvas* doc, const undo_stack_entry& step) {
     inval_marquee_bits();
 }
 
+// One that was never saved may have all its work among the steps to redo.
+void note_if_as_saved(canvas& doc) {
+    if (doc.save_state) doc.dirty.Undone(newest_undo_stamp(&doc));
+}
+
 void update_clone_source() {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area) return;
@@ -125,7 +130,7 @@ void undo(bool discard) {
     } while (group != 0 && step && step->meta_group == group);
     for (; !discard && commands; --commands)
         rec_undo();
-    doc->dirty.Undone(newest_undo_stamp(doc));
+    note_if_as_saved(*doc);
     update_undo_redo_state();
 }
 
@@ -152,7 +157,7 @@ void redo() {
     } while (group != 0 && step && step->meta_group == group);
     for (; commands; --commands)
         rec_redo();
-    doc->dirty.Undone(newest_undo_stamp(doc));
+    note_if_as_saved(*doc);
     update_undo_redo_state();
 }
 
