@@ -3,6 +3,8 @@
 #include "Platform/Events/Keys.h"
 #include "Platform/Events/LateInput.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"
@@ -371,7 +373,11 @@ void set_obj_with_focus(palette_obj* control) { obj_with_focus = control; }
 
 // The focus goes first: the function may open a dialog, or come here again.
 void deactivate_obj_with_focus() {
-    if (auto* control = dynamic_cast<focus_control*>(std::exchange(obj_with_focus, nullptr))) control->Commit();
+    auto* control = dynamic_cast<focus_control*>(std::exchange(obj_with_focus, nullptr));
+    if (!control) return;
+    control->Commit();
+    // The click that ends the typing may begin a stroke, whose undo doesn't take back what was typed.
+    if (canvas* doc = canvas::main_buffer) doc->dirty.CommandEnds(newest_undo_stamp(doc));
 }
 
 bool is_typing_in_palette() {

@@ -48,8 +48,10 @@ void end_typing() { typed = {}; }
 
 void CText::Replace(int16_t command, const TextRange& range, std::string_view text, bool in_last_step) {
     if (range.size() == 0 && text.empty()) return;
+    CChangesBool& dirty = canvas::main_buffer->dirty;
+    const CChangesBool was_changed = dirty;
     if (in_last_step) {
-        canvas::main_buffer->dirty = true;
+        dirty = true;
     } else {
         begin_item_edit(command);
         add_undo_text_characters(fLayer);
@@ -63,6 +65,7 @@ void CText::Replace(int16_t command, const TextRange& range, std::string_view te
     update_text_layer_name(fLayer);
     RedrawChange(before, false);
     layers_changed();
+    if (in_last_step && was_changed) dirty = was_changed; // that step takes it back, too
 }
 
 void CText::InsertCharacter(char code, std::optional<bool> goes_on) {
