@@ -50,6 +50,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include <sys/stat.h>
+
 // --- Opening
 
 canvas* open_already(const std::string& path, const canvas* but) {
@@ -437,13 +439,23 @@ bool save_keeping_everything(canvas& doc, const std::string& offered) {
     return true;
 }
 
+// The file that has everything; empty once others have changed it since the export, or put another in its place.
+static std::string still_kept_in(const canvas& doc) {
+    struct stat kept {
+    }, exported{};
+    if (stat(doc.kept_in.c_str(), &kept) != 0) return {};
+    if (stat(doc.getFullPathPOSIX().UTF8().c_str(), &exported) != 0) return {};
+    const auto in_order = [](const timespec& time) { return std::pair(time.tv_sec, time.tv_nsec); };
+    // A file that is moved here may have been written long ago, but this time is always new.
+    return in_order(kept.st_ctim) <= in_order(exported.st_mtim) ? doc.kept_in : std::string();
+}
+
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     if (forceSaveAs || !doc->save_state) return save_as(doc);
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
     if (result == kWriteCancelled || result == kNotSavedYet) return false;
-    if (result == kNotToBeLost) return save_keeping_everything(*doc, doc->kept_in);
+    if (result == kNotToBeLost) return save_keeping_everything(*doc, still_kept_in(*doc));
     if (result != kWritten) return save_as(doc);
-    if (doc->dirty) doc->kept_in.clear();
     rec_save();
     return true;
 }
@@ -451,8 +463,8 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
 // That has the picture as it is now, with everything; empty when there is none.
 static std::string file_that_keeps(const canvas& doc) {
     if (!doc.save_state || doc.dirty) return {};
-    const bool is_own = doc.file_type->GetFileType() == UmbrFileType::Riff;
-    const std::string path = is_own ? doc.getFullPathPOSIX().UTF8() : doc.kept_in;
+    if (doc.file_type->GetFileType() != UmbrFileType::Riff) return still_kept_in(doc);
+    const std::string path = doc.getFullPathPOSIX().UTF8();
     return exists(path) ? path : std::string();
 }
 

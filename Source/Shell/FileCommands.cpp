@@ -155,6 +155,7 @@ bool filepath(const FSSpec& file, unsigned char* path) {
 
 void document_was_saved(canvas& doc) {
     doc.UpdateWindowTitle();
+    if (doc.dirty) doc.kept_in.clear();
     doc.dirty = false;
 }
 
