@@ -170,7 +170,7 @@ uint32_t exchanged(uint32_t old, uint32_t seed, uint32_t colour, float share) {
 
 bool is_on_edge(const FillRegion& region, int x, int y) {
     const Rect& r = region.totrect;
-    if (x == r.left || x == r.right - 1 || y == r.top || y == r.bottom - 1) return true;
+    if (x <= r.left || x >= r.right - 1 || y <= r.top || y >= r.bottom - 1) return true;
     for (int v = y - 1; v <= y + 1; ++v)
         if (!region.is_marked(x - 1, v) || !region.is_marked(x, v) || !region.is_marked(x + 1, v)) return true;
     return false;
@@ -190,6 +190,7 @@ bool fillbitset(const PixelTarget& target, const FillRegion& region) {
 
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
     constexpr int kAll = 256, kSoftEdge = 4;
+    const FillRegion matching = region;
     if (antialias) {
         region.grow_bitset_area();
         region.reach_under_lines(kSoftEdge);
@@ -207,7 +208,11 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
     return paint_runs<uint32_t>(target, region, covers, [&](uint32_t old, uint32_t colour, int x, int y) {
         const int beyond =
             weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
-        if (beyond <= 0) return covers ? colour : recoloured(old, colour);
+        if (beyond <= 0 && covers) { // faint remains of paint go, a line's soft edge stays
+            const bool is_edge = antialias && top_byte(old) != kUnselected && is_on_edge(matching, x, y);
+            return is_edge ? behind(old, colour) : colour;
+        }
+        if (beyond <= 0) return recoloured(old, colour);
         const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
         if (!covers && !feathered) return exchanged(old, seed, colour, seeds_share(old, x, y));
         const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);

@@ -11,13 +11,13 @@
 
 namespace {
 
-constexpr int kPiece = 256;        // pixels of a row that are compared at once
-constexpr int16_t kSearching = 47; // in string list 1
+constexpr int kPiece = 256;            // pixels of a row that are compared at once
+constexpr int16_t kSearching = 47;     // in string list 1
+constexpr uint32_t kOpaque = 0x808080; // where transparency is compared
 
 } // namespace
 
 uint32_t as_compared(uint32_t pixel, LayerReading reading) {
-    constexpr uint32_t kOpaque = 0x808080;
     if (reading == LayerReading::transparency) return top_byte(pixel) ? selected_amount(pixel) : kOpaque;
     if (reading == LayerReading::stored || top_byte(pixel) == 0) return pixel;
     int16_t t, r, g, b;
@@ -32,7 +32,7 @@ FillRegion::FillRegion(const SeedSearch& wanted)
     const Rect whole = search.target.document().whole();
     SectRect(&search.limit, &whole, &search.limit);
     if (!search.target.as_layer()) search.reading = LayerReading::stored;
-    const bool by_colour = search.match == Match::tolerance && search.reading == LayerReading::stored;
+    const bool by_colour = search.match == Match::tolerance && search.reading != LayerReading::over_white;
     if (search.match == Match::cel ? search.target.as_layer() != nullptr : by_colour && !search.target.mask())
         openness.resize(bitset.size() * 8);
 }
@@ -85,6 +85,7 @@ void FillRegion::Compare(int piece, int y) {
     if (!openness.empty())
         std::transform(pixels, pixels + count, &openness[row_start * 8 + first], [&](uint32_t pixel) {
             if (search.match == Match::cel) return top_byte(pixel);
+            if (search.reading == LayerReading::transparency) return pixel == kOpaque ? 0u : 255u - pixel;
             return search.only_paint && is_nearly_clear(pixel) ? 0u : 255u - weighted_rgb_diff(pixel, seed);
         });
     if (search.only_paint)
@@ -211,6 +212,17 @@ void FillRegion::grow_bitset_area() {
     }
 }
 
+// Whether a line covers more beside it. What covers evenly, as a marker does, is no soft edge.
+bool FillRegion::IsSlope(int x, int y) {
+    const Rect& limit = search.limit;
+    const auto clear = [&](int h, int v) {
+        h = std::clamp<int>(h, limit.left, limit.right - 1), v = std::clamp<int>(v, limit.top, limit.bottom - 1);
+        Open(h, v);
+        return openness[size_t{8} * v * bitrowbytes + h];
+    };
+    return std::min({clear(x - 1, y), clear(x + 1, y), clear(x, y - 1), clear(x, y + 1)}) < clear(x, y);
+}
+
 // What is more covered than the pixel it comes from, but not wholly.
 void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
     const auto clear = [this](int x, int y) { return openness[size_t{8} * y * bitrowbytes + x]; };
@@ -220,6 +232,7 @@ void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
         if (x < limit.left || x >= limit.right || y < limit.top || y >= limit.bottom || is_marked(x, y)) continue;
         Open(x, y);
         if (clear(x, y) == 0 || clear(x, y) >= clear(from.h, from.v)) continue;
+        if (search.reading == LayerReading::transparency && !IsSlope(x, y)) continue;
         sbit(&bitset[size_t{1} * y * bitrowbytes], x);
         SetPt(&reached.emplace_back(), x, y);
         const Rect place{reached.back().v, reached.back().h, static_cast<int16_t>(y + 1), static_cast<int16_t>(x + 1)};

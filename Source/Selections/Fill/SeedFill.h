@@ -67,6 +67,7 @@ private:
     uint8_t& Open(int x, int y);
     bool Take(int x, int y);
     int TakeRun(int x, int y, int step);
+    bool IsSlope(int x, int y);
     void ReachFrom(Point from, std::vector<Point>& reached);
     bool NoteSpan(int left, int right, int y);
 
