@@ -80,6 +80,13 @@ bool is_stroke_token(int16_t token) {
     return std::ranges::find(kTokens, token) != std::end(kTokens);
 }
 
+// A recording begins with these when a picture was open. Without one it goes on, maybe to a new picture.
+bool belongs_to_open_picture(int16_t token) {
+    constexpr int16_t kTokens[] = {token_playback_reference, token_set_clone_source, token_clone_src_add,
+                                   token_clone_dest_add};
+    return std::ranges::count(kTokens, token) > 0;
+}
+
 // What happens while the pen is down, besides its moving. All else could take the brush or the paper from under it.
 bool belongs_in_stroke(const token_header& header) {
     constexpr int16_t kTokens[] = {token_color_change, token_diffuse_water_color_layer, token_grain_position_change};
@@ -110,7 +117,8 @@ bool play_token(token_header header, playback_state& state) {
         return skip_token(state.channel.get(), &header) && !aborted;
     switch (check_conditions(entry.conditions, state.document)) {
     case Verdict::Abort:
-        return abort_with(kNoDocument);
+        if (!belongs_to_open_picture(header.token)) return abort_with(kNoDocument);
+        [[fallthrough]];
     case Verdict::Skip:
         return skip_token(state.channel.get(), &header);
     case Verdict::Play:
