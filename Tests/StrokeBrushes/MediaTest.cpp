@@ -450,11 +450,13 @@ TEST_F(Media, WashesKeepTheirDarkRimsOnlyBesideBarePaper) {
             const std::vector<uint32_t> row(100, y == first || y == last ? kRim : kWash);
             view.digital_wet->pb_put(y, 100, 100, row.data());
         }
+    for (int y = 170; y <= 190; ++y) // thin strokes, side by side
+        view.digital_wet->pb_put(y, 100, 100, std::vector(100, kRim).data());
     std::vector<int> saved;
-    const WetRows evened = even_inner_rims(view, {90, 90, 170, 210}, [&](const Rect& r) { saved = {r.top, r.bottom}; });
+    const WetRows evened = even_inner_rims(view, {90, 90, 200, 210}, [&](const Rect& r) { saved = {r.top, r.bottom}; });
     EXPECT_EQ(saved, (std::vector{119, 121}));
     EXPECT_EQ(evened.Bounds().top, 119);
-    for (const int y : {100, 138, 140, 160})
+    for (const int y : {100, 138, 140, 160, 180})
         EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kRim) << y;
     for (const int y : {119, 120})
         EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kWash) << y;

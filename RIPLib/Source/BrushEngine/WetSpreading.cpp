@@ -180,11 +180,22 @@ WetRows even_inner_rims(const PictureView& p, const CRect& area,
     constexpr int kWidth = 5;
     IPictureDatabase& plane = *p.digital_wet;
     const auto is_rim = [](uint32_t pixel) { return (pixel & ~kFrozen) >> 24 > kEven >> 24; };
-    const auto meets_paper = [&](int v, int h) {
+    const auto seen_from = [&](const Step& place, Step way, int far) {
+        return plane.GetPixel(std::clamp(place.v + far * way.v / 2, 0, p.height - 1),
+                              std::clamp(place.h + far * way.h / 2, 0, p.width - 1));
+    };
+    const auto meets_paper = [&](const Step& place) {
+        for (int far = kWidth; far > 0; --far) // beside wide paper the first look tells
+            for (const Step way : kSteps)
+                if (seen_from(place, way, far) == 0) return true;
+        return false;
+    };
+    // Strokes that are little more than rims have none, and would only turn pale where they are close.
+    const auto meets_wash = [&](const Step& place) {
         return std::ranges::any_of(kSteps, [&](Step way) {
-            for (int i = 1; i <= kWidth; ++i)
-                if (plane.GetPixel(v + i * way.v / 2, h + i * way.h / 2) == 0) return true;
-            return false;
+            for (int far = kWidth; far < 2 * kWidth; ++far)
+                if (const uint32_t pixel = seen_from(place, way, far); pixel == 0 || is_rim(pixel)) return false;
+            return true;
         });
     };
     WetRows rims(p.width, p.height), inner(p.width, p.height);
@@ -195,7 +206,7 @@ WetRows even_inner_rims(const PictureView& p, const CRect& area,
         const RowSpan span = rims[v];
         plane.pb_get(v, span.begin, span.count(), row.data());
         for (int h = span.begin; h < span.end; ++h) {
-            if (!is_rim(row[h - span.begin]) || meets_paper(v, h)) continue;
+            if (!is_rim(row[h - span.begin]) || meets_paper({v, h}) || !meets_wash({v, h})) continue;
             places.push_back({v, h});
             inner[v].Add({h, h + 1});
         }
