@@ -16,15 +16,17 @@ namespace {
 
 constexpr uint32_t kTemporary = 0x80000; // among a control's flags
 
+// Entries of the list of labels and tips.
+enum Label : int16_t { kGrain = 4, kPull, kOpacity, kStrength, kSize, kUsualTip = 0, kLightens = 9, kDarkens, kErases };
+
 struct ToolState {
     int16_t tool, state;
     bool own_brush;
+    Label opacity_tip = kUsualTip;
 };
-constexpr ToolState kToolStates[] = {{1, 4, false},   {19, 16, true}, {20, 17, true},
-                                     {24, 14, false}, {25, 13, true}, {26, 15, true}};
-
-// Entries of the list of labels.
-enum Label : int16_t { kGrain = 4, kPull = 5, kOpacity = 6, kStrength = 7, kSize = 8 };
+constexpr ToolState kToolStates[] = {
+    {1, 4, false},  {19, 16, true, kLightens}, {20, 17, true, kDarkens}, {24, 14, false},
+    {25, 13, true}, {26, 15, true, kErases}};
 
 void RemoveTempBrushControls(palette_state& state) {
     for (const palette_obj* control : state.controls.Items()) {
@@ -53,7 +55,7 @@ struct Row {
         state.controls.PushBack(std::move(control));
     }
 
-    void AddSetting(Label label, int16_t category) {
+    void AddSetting(Label label, int16_t category, Label tip = kUsualTip) {
         constexpr int16_t kLabels = 9877, kLabelHeight = 20;
         const slider_object* slider = get_slider_object(category);
         if (!slider) return;
@@ -65,6 +67,7 @@ struct Row {
         x += kBarGapAfterLabel;
         auto field =
             std::make_unique<edit_text_object>(*slider, &bar, &state, subst_controls_on ? kSubstitutionControl : 0);
+        if (tip != kUsualTip) field->tool_tip = IndexedString(kLabels, tip);
         field->AddRemoveUpdateTable(true);
         AddTempBrushObject(std::move(field));
         x += kBarGap;
@@ -103,7 +106,7 @@ void UpdateBrushPropBar() {
     subst_controls_on = tool->own_brush;
     row.AddSetting(kSize, UpdateCategory::BrushSize);
     row.AddSetting(round && get_methods_category() == MethodCategory::Plugin ? kStrength : kOpacity,
-                   UpdateCategory::BrushOpacity);
+                   UpdateCategory::BrushOpacity, tool->opacity_tip);
     if (brush.uses_grain())
         row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain,
                        UpdateCategory::BrushGrain);
