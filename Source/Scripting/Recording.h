@@ -52,10 +52,10 @@ void rec_pascal_string(int16_t token, const unsigned char* text);
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text);
 
 // The tokens of scripts themselves.
-inline constexpr int16_t kScriptVersion = 4;
+inline constexpr int16_t kScriptVersion = 5;
 // What older sessions keep otherwise: names of libraries and numbers of methods before the first of these, places and
-// angles of the pen before the second.
-inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4;
+// angles of the pen before the second, the eraser's opacity before the third.
+inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4, kEraserOfStrokes = 5;
 void rec_script_version_number(int16_t version);
 void rec_script_version_number_direct(session_channel* channel, int16_t version);
 void rec_time(session_channel* channel, int16_t token, const DateTimeRec& time);

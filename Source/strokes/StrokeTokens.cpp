@@ -412,6 +412,9 @@ bool play_tool_brush_setting(const token_header& header, playback_state& state) 
     if (session_get_bytes(state.channel.get(), &value, sizeof value, kItemLongs) != kSessionRead) return false;
     const RecordingPause recordedWithTheStroke;
     if (header.parameter() == parameter_conc_slider) {
+        const BrushDefinition* brush = BrushSubstitution::instance().getSubstitution();
+        if (state.version < kEraserOfStrokes && brush && brush->is_eraser())
+            value = RoundHalfUp(eraser_opacity_from_dabs(static_cast<float>(value) / kFixedOne) * double{kFixedOne});
         set_brush_opacity(std::clamp(value, 0, kFixedOne), true);
     } else {
         set_max_radius(std::clamp(played_size(state, value), kFixedOne / 10, kLargestRadius), true);

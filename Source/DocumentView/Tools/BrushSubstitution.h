@@ -30,6 +30,10 @@ private:
 // Dodge, burn, cloner, rubber stamp and eraser.
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeSubstitutedBrushTool(int16_t id);
 
+// In older settings and scripts the eraser's opacity is that of each dab, and 30 % took everything away. Returns what
+// one stroke takes.
+float eraser_opacity_from_dabs(float opacity);
+
 // The eraser and the rubber stamp have a hard and a soft brush each.
 void SetHardMode(int16_t tool, bool hard);
 void rec_hard_mode(); // of the current tool, if it is one of them

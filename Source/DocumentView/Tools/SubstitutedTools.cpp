@@ -158,6 +158,12 @@ bool Read(ResType type, int16_t id, BrushDefinition& brush) {
     return brush.open_from_XML(text, "");
 }
 
+void LimitEachStroke(BrushDefinition& b) {
+    if (!b.is_eraser() || b.behavior_flags & BehaviorFlag::FullEdge) return;
+    b.behavior_flags |= BehaviorFlag::FullEdge;
+    b.opacity = eraser_opacity_from_dabs(b.opacity);
+}
+
 class SubstitutedBrushTool : public CBrushTool {
 public:
     void BeginTool(int16_t) override { SwitchIn(); }
@@ -188,6 +194,7 @@ protected:
             const ResourceHelper settings(SettingsFile());
             if (!Read(kCurrent, taken, brush) && !Read(kDefault, taken, brush)) brush = StoredDefaultOf(taken);
         }
+        LimitEachStroke(brush);
         if (brush.version_number == 0) brush.version_number = kVersion;
         BrushSubstitution& brushes = BrushSubstitution::instance();
         brushes.setSubstitution(&brush);
@@ -358,6 +365,8 @@ bool cloner_keeps_tool() {
     return changing_category || (!category_before_cloner.empty() &&
                                  CurrentBrushSelection::getCategoryKey() == key_of(StandardBrush::cloners));
 }
+
+float eraser_opacity_from_dabs(float opacity) { return std::min(1.0f, opacity / 0.3f); }
 
 void SetHardMode(int16_t tool, bool hard) {
     if (tool == ToolNumber::Eraser) eraser_is_hard.setValue(hard);

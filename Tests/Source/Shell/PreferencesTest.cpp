@@ -2,12 +2,15 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/BrushTracking.h"
 #include "Tests/Source/Workspaces/UserContent.h"
+#include "Tests/Source/strokes/PaintingBrush.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -124,6 +127,23 @@ TEST_F(Preferences, MendTheAttributesOfNewShapes) {
     load_shape_prefs();
     EXPECT_EQ(shape_defaults->fill_color, 0u);
     EXPECT_EQ(shape_defaults->stroke_width, 3 * kFixedOne);
+}
+
+TEST_F(Preferences, OfAnOldEraserStillLetItTakeAllAtOnce) {
+    StartBrushes();
+    BrushDefinition old;
+    old.dab_type = DabType::Eraser;
+    old.pen_type = PenMethod::WetRemoveDensity;
+    old.opacity = 0.3f;
+    std::stringstream text;
+    old.save_to_XML(text, false);
+    Store('SBBC', 4, {std::istreambuf_iterator<char>(text), {}});
+    const auto eraser = MakeSubstitutedBrushTool(ToolNumber::Eraser);
+    eraser->BeginTool(ToolNumber::Brush);
+    const BrushDefinition& brush = *BrushSubstitution::instance().getSubstitution();
+    EXPECT_EQ(brush.opacity, 1);
+    EXPECT_TRUE(brush.opacity_is_of_stroke());
+    eraser->EndTool(ToolNumber::Brush);
 }
 
 TEST_F(Preferences, LimitTheLevelsOfUndo) {
