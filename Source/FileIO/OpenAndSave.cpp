@@ -441,8 +441,8 @@ bool save_keeping_everything(canvas& doc, const std::string& offered) {
 
 // The file that has everything; empty once others have changed it since the export, or put another in its place.
 static std::string still_kept_in(const canvas& doc) {
-    struct stat kept {
-    }, exported{};
+    struct stat kept {};
+    struct stat exported {};
     if (stat(doc.kept_in.c_str(), &kept) != 0) return {};
     if (stat(doc.getFullPathPOSIX().UTF8().c_str(), &exported) != 0) return {};
     const auto in_order = [](const timespec& time) { return std::pair(time.tv_sec, time.tv_nsec); };
