@@ -5,6 +5,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -153,6 +154,8 @@ void forget_line_origin() {
 void external_set_draw_style_brush(bool straight) {
     segmented_strokes = straight;
     if (straight) forget_line_origin();
-    enable_disable_objects_in_updt_cat(!straight && canvas::main_buffer, UpdateCategory::AlignToPath, false);
+    canvas* const doc = canvas::main_buffer;
+    const bool can_follow = !straight && doc && find_layer(doc, CruiserKind::Shape, nullptr);
+    enable_disable_objects_in_updt_cat(can_follow, UpdateCategory::AlignToPath, false);
     update_short_dispatcher(UpdateCategory::DrawStyle, !straight, false);
 }
