@@ -19,6 +19,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/strokes/StrokeDriver.h"
 
 #include <ranges>
 
@@ -163,11 +164,14 @@ static std::string reason_to_be_dim(const palette_obj& control) {
     return reason ? '\r' + IndexedString(kTextList, reason) : "";
 }
 
-// Neither the variant's name nor its picture shows that it keeps changes.
-static std::string note_on_changes(const palette_obj& control) {
-    constexpr int16_t kChanged = 239;
-    const bool changed = control.names().update_category == "Current Variant" && brush_is_changed();
-    return changed ? '\r' + IndexedString(kTextList, kChanged) : "";
+// Neither the variant's name nor its picture shows that it keeps changes, nor a number how soon the paint covers.
+static std::string note_on_brush(const palette_obj& control) {
+    constexpr int16_t kChanged = 239, kBuildsUp = 357;
+    const std::string& category = control.names().update_category;
+    const int16_t note = category == "Current Variant" && brush_is_changed() ? kChanged
+                         : category == "Brush Opacity" && brush_builds_up()  ? kBuildsUp
+                                                                             : int16_t{0};
+    return note ? '\r' + IndexedString(kTextList, note) : "";
 }
 
 std::string object_tool_tip(palette_obj* control, Point where) {
@@ -219,7 +223,7 @@ std::string object_tool_tip(palette_obj* control, Point where) {
         return {};
     }
     if (own == "(none)") return {};
-    return (own.empty() ? control->name : own) + note_on_changes(*control) + reason_to_be_dim(*control);
+    return (own.empty() ? control->name : own) + note_on_brush(*control) + reason_to_be_dim(*control);
 }
 
 // A field's name is a label before it.

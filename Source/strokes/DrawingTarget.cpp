@@ -205,6 +205,11 @@ bool brush_has_own_paint() {
     }
 }
 
+bool brush_builds_up() {
+    return brush_has_own_paint() && !bdef.opacity_is_of_stroke() && bdef.stroke_type <= StrokeType::Multi &&
+           bdef.dab_type <= DabType::Projection && bdef.dab_type != DabType::Captured;
+}
+
 bool show_brush_caution_icon = false;
 bool layer_needs_gel = false;
 bool layer_needs_lerp = false;
