@@ -104,8 +104,8 @@ FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
     InsetRect(&area, 0, 1);
     area.left += slider_space_ind(kTextList, kRateTitle, 3, 9) + 8;
     area.right -= kRateWidth + 8;
-    fps_slider = make_slider(&area, 1 << 16, 40 << 16, &FPS_value, dialog, nullptr,
-                             IndexedString(kTextList, kRateTitle).c_str(), fps_report_proc);
+    fps_slider = make_slider(&area, 1 << 16, 40 << 16, &FPS_value, window, nullptr, // keys go to the picture
+                             IndexedString(kTextList, kRateTitle).c_str(), fps_report_proc, nullptr, true);
     fps_slider->readout_width = kRateWidth;
     ShowWindow(window);
 }
