@@ -82,9 +82,39 @@ uint32_t paint_in(uint32_t pixel, const canvas* doc) {
     return doc && ((pixel ^ doc->paper_color) & kColourBits) == 0 ? 0 : 255;
 }
 
-// How much there is to work on at this place, above all in its middle: paint on the page, and where it is
-// selected. Without any paint the selection alone counts.
-int64_t work_in_pane(const canvas* doc, bool selected) {
+// The mask that the user works on, when it is shown instead of the picture.
+const mask_entry* selected_mask() {
+    const canvas* doc = canvas::main_buffer;
+    const mask_entry* entry = doc && !state.composited ? doc->get_selected_mask() : nullptr;
+    return is_channel(entry) && entry->mask ? entry : nullptr;
+}
+
+// How far a change shows through what lies above it, along some rows of the page. Empty when nothing does.
+constexpr int kRowsApart = 16;
+std::vector<uint8_t> changes_in_sight(canvas* doc) {
+    if (!doc || state.composited || selected_mask()) return {};
+    const auto blue = [](uint32_t pixel) { return static_cast<int>(pixel & 255); };
+    const Rect page = doc->whole();
+    const auto width = static_cast<int16_t>(RectWidthOf(page));
+    std::vector<uint8_t> sight;
+    std::vector<uint32_t> change(width), dark(width), light(width);
+    composite_start();
+    for (int row = page.top; row < page.bottom; row += kRowsApart) {
+        const Rect line = make_rect(row, page.left, row + 1, page.right);
+        for (auto& [shown, colour] : {std::pair(&dark, 0u), std::pair(&light, kColourBits)}) {
+            std::ranges::fill(change, colour);
+            pb_get_composited_bitmap_preview(doc, shown->data(), 1, width, &line, change.data(), state.modifies_mask,
+                                             preview_p);
+        }
+        for (int x = 0; x < width; ++x)
+            sight.push_back(static_cast<uint8_t>(std::abs(blue(light[x]) - blue(dark[x]))));
+    }
+    return sight;
+}
+
+// How much there is to work on at this place, above all in its middle: paint on the page, where it is selected and
+// in sight. Without any paint the selection alone counts.
+int64_t work_in_pane(const canvas* doc, bool selected, const std::vector<uint8_t>& sight) {
     constexpr int kStep = 4;
     constexpr int64_t kPaint = 1000;
     find_shown_part();
@@ -98,9 +128,11 @@ int64_t work_in_pane(const canvas* doc, bool selected) {
                                                 width, paint.data());
         if (selected) doc->color_plane->pb_get_extended(place.top + y, place.left, width, selection.data());
         const int down = place.top - state.seen.top + y;
+        const size_t row = static_cast<size_t>(place.top + y) / kRowsApart;
         for (int x = 0; x < width; x += kStep) {
             const int across = place.left - state.seen.left + x;
-            work += (kPaint * paint_in(paint[x], doc) + 1) * selected_amount(selection[x]) *
+            const int in_sight = sight.empty() ? 0 : sight[row * RectWidthOf(doc->whole()) + place.left + x];
+            work += (kPaint * paint_in(paint[x], doc) + 1) * selected_amount(selection[x]) * (in_sight + 1) *
                     std::min(across, seen_width() - across) * std::min(down, seen_height() - down);
         }
     }
@@ -111,13 +143,14 @@ int64_t work_in_pane(const canvas* doc, bool selected) {
 void find_first_place(canvas* doc) {
     bool plain = false;
     const bool selected = doc && is_selection(doc, &plain) && !plain;
+    const std::vector<uint8_t> sight = changes_in_sight(doc);
     std::pair best(state.offset_h, state.offset_v);
-    int64_t most = 2 * work_in_pane(doc, selected);
+    int64_t most = 2 * work_in_pane(doc, selected, sight);
     const int across = std::max(1, seen_width() / 2), down = std::max(1, seen_height() / 2);
     for (int v = -down; v < RectHeightOf(state.source); v += down)
         for (int h = -across; h < RectWidthOf(state.source); h += across) {
             state.offset_h = h, state.offset_v = v;
-            const int64_t work = work_in_pane(doc, selected);
+            const int64_t work = work_in_pane(doc, selected, sight);
             if (work > most) most = work, best = {state.offset_h, state.offset_v};
         }
     std::tie(state.offset_h, state.offset_v) = best;
@@ -128,13 +161,6 @@ Rect place_in_pane() {
     const int left = state.pane.left + (RectWidthOf(state.pane) - seen_width()) / 2;
     const int top = state.pane.top + (RectHeightOf(state.pane) - seen_height()) / 2;
     return make_rect(top, left, top + seen_height(), left + seen_width());
-}
-
-// The mask that the user works on, when it is shown instead of the picture.
-const mask_entry* selected_mask() {
-    const canvas* doc = canvas::main_buffer;
-    const mask_entry* entry = doc && !state.composited ? doc->get_selected_mask() : nullptr;
-    return is_channel(entry) && entry->mask ? entry : nullptr;
 }
 
 void read_mask_row(const mask_entry& entry, int row, int col, int count, uint32_t* pixels) {
