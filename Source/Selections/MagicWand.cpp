@@ -185,6 +185,7 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     wand.contiguous || force_contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
     aborted = false;
 
+    tell_if_outside_ends();
     save_selection_undo(doc, kWandCommand);
     if (const auto before = std::exchange(put_aside.selection, {}); before && put_aside.doc == doc && open_undo_step &&
                                                                     !doc->selection_active &&

@@ -115,6 +115,7 @@ struct selection_dropped : undo_item {
 } // namespace
 
 void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style, bool record) {
+    tell_if_outside_ends();
     path->set(frisket::kSelected | frisket::kRendered, true);
     if (style == SelectionStyle::subtract) path->set(frisket::kInverted, true);
     if (path->has(frisket::kControlPoints)) bezier_to_frisket(path.get());

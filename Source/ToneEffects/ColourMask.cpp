@@ -92,6 +92,7 @@ public:
 };
 
 bool make_selection(const EffectPass& pass) {
+    tell_if_outside_ends();
     save_selection_undo(pass.doc, token_color_mask);
     clear_selection(pass.doc);
     if (!selcm_rect(pass, nullptr)) {

@@ -95,6 +95,7 @@ bool ChangeOverlays(UmbrEditArea& area, int16_t from, int16_t to) {
         constexpr int16_t kInside = 2;
         inval_unrendered_friskets(doc);
         set_marquee_state(area, true);
+        tell_if_outside_ends();
         frisket_draw_select(kInside);
         set_frisket_hotspot_display(area, true);
         update_rt_corner_info(false);

@@ -80,6 +80,7 @@ void store_user_mask(picture& p, const mask_entry& entry, const Rect& extent, Ma
 }
 
 void load_into_selection(canvas* doc, MaskOperation op, const std::function<void()>& load) {
+    tell_if_outside_ends();
     save_selection_undo(doc, token_load_selection);
     inval_marquee(doc);
     op == kMaskReplace || !is_selection(doc, nullptr) ? clear_selection(doc) : delete_all_friskets(doc);

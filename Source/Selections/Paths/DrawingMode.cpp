@@ -66,6 +66,11 @@ void frisket_draw_select(int16_t mode) {
     rec_fields(token_frisket_draw_mode, kModeField, &mode);
 }
 
+void tell_if_outside_ends() {
+    constexpr int16_t kInsideAgain = 358;
+    if (get_pencil_value() == kDrawOutside) show_hint(kInsideAgain);
+}
+
 void take_selection_out_of_force(canvas* doc) {
     doc->selection_active = false;
     if (UmbrEditArea* area = doc->GetEditArea()) set_marquee_state(*area, false);

@@ -11,6 +11,8 @@ enum DrawingMode : int16_t { kDrawAnywhere, kDrawOutside, kDrawInside };
 int16_t get_pencil_value();
 void external_set_pencil(int16_t mode);
 void frisket_draw_select(int16_t mode); // the same, recorded
+// Before something is selected: it lets paint land inside, also where the painter had chosen the outside.
+void tell_if_outside_ends();
 // Hides the selection and keeps its data, which Reselect brings back.
 void take_selection_out_of_force(canvas* doc);
 
