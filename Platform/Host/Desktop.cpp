@@ -259,10 +259,13 @@ protected:
     }
 
     void keyPressEvent(QKeyEvent* event) override {
-        AddKey(event->isAutoRepeat() ? Kind::keyRepeat : Kind::keyDown, *event);
+        AddKey(IsRepeat(*event) ? Kind::keyRepeat : Kind::keyDown, *event);
     }
     void keyReleaseEvent(QKeyEvent* event) override {
-        if (!event->isAutoRepeat()) AddKey(Kind::keyUp, *event);
+        if (event->isAutoRepeat()) return;
+        releasedKey = event->nativeScanCode();
+        releaseTime = event->timestamp();
+        AddKey(Kind::keyUp, *event);
     }
 
     bool event(QEvent* event) override {
@@ -377,6 +380,13 @@ private:
         Add(std::move(input));
     }
 
+    // The server repeats a held key by a release and a press at the same time, which the library may take for real
+    // ones.
+    bool IsRepeat(const QKeyEvent& press) const {
+        return press.isAutoRepeat() ||
+               (releaseTime && press.timestamp() == releaseTime && press.nativeScanCode() == releasedKey);
+    }
+
     void AddKey(Kind kind, const QKeyEvent& event) {
         // The server tells the lock's state from before the key.
         constexpr quint32 kServerLock = 2;
@@ -398,6 +408,8 @@ private:
         Add(std::move(input));
     }
 
+    quint32 releasedKey = 0;
+    quint64 releaseTime = 0;
     std::optional<double> clockOffset;
     double lastTime = 0;
     uint8_t heldButton = 0; // of the mouse
