@@ -66,6 +66,7 @@ void CMDSetPointTool(const CMDParams& params) {
 void CMDKeyHome(const CMDParams&) { leaf(PointStep::first, frame_goto_start); }
 void CMDKeyEnd(const CMDParams&) { leaf(PointStep::last, frame_goto_end); }
 void CMDKeyPageDown(const CMDParams&) { leaf(PointStep::next, frame_page_down); }
-void CMDKeyPageUp(const CMDParams&) {
-    leaf(PointStep::previous, [] { return frame_page_up(true); });
+void CMDKeyPageUp(const CMDParams& params) {
+    leaf(
+        PointStep::previous, params.keyEvent.repeat ? frame_run_on : +[] { return frame_page_up(true); });
 }

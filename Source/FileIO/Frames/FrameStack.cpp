@@ -395,6 +395,8 @@ bool frame_page_up(bool clear_new) {
     return frame_chan && after_move(goto_frame(*frame_chan, frame_chan->current + 1, clear_new));
 }
 
+bool frame_run_on() { return frame_chan && frame_chan->has_frame(frame_chan->current + 1) && frame_page_up(true); }
+
 bool frame_page_down() {
     return frame_chan && frame_chan->current > 0 && after_move(goto_frame(*frame_chan, frame_chan->current - 1, false));
 }

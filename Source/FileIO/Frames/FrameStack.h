@@ -72,6 +72,7 @@ bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new);
 
 // Moves of the current movie; false when it stays.
 bool frame_page_up(bool clear_new);
+bool frame_run_on(); // while a key or button is held: never to a new frame, as frames cannot be taken out again
 bool frame_page_down();
 bool frame_goto_start();
 bool frame_goto_end();

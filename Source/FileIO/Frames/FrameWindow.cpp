@@ -227,9 +227,11 @@ void FrameWindow::process_item(int16_t item, const EventRecord& event) {
         Point where;
         GetMouse(&where);
         if (pt_in_slider(where, fps_slider)) track_slider(fps_slider, &where);
-    } else if (item == kPrevious || item == kNext) {
-        bool (*const step)() = item == kPrevious ? frame_page_down : +[] { return frame_page_up(true); };
-        if (TrackButton(item, step)) step();
+    } else if (item == kPrevious) {
+        if (TrackButton(item, frame_page_down)) frame_page_down();
+    } else if (item == kNext) {
+        const bool is_last = !frame_chan->has_frame(frame_chan->current + 1);
+        if (TrackButton(item, is_last ? nullptr : frame_run_on)) frame_page_up(true);
     } else if (TrackButton(item)) {
         if (item == kFirst) frame_goto_start();
         if (item == kLast) frame_goto_end();
