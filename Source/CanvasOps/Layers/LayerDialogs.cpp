@@ -126,11 +126,17 @@ public:
         return {static_cast<float>(threshold) / kFixedOne, static_cast<float>(amount) / kFixedOne};
     }
 
+    bool LookChanged() const {
+        return threshold != OnSlider(look_before.threshold) || amount != OnSlider(look_before.amount);
+    }
+
     Str255 name = {}, note = {};
     Point corner;
 
 private:
     enum Item : int16_t { kOk = 1, kName = 3, kTop, kLeft, kNote, kThreshold, kAmount, kInMap = kThreshold, kMapForm };
+
+    static Fixed OnSlider(float value) { return RoundHalfUp(value * kFixedOne); }
 
     void ShowMapArea(const cruiser& item) {
         const uint32_t flags = item.flags;
@@ -151,8 +157,8 @@ private:
         };
         ink = &layer;
         look_before = {layer.parameters.threshold, layer.parameters.amount};
-        threshold = RoundHalfUp(look_before.threshold * kFixedOne);
-        amount = RoundHalfUp(look_before.amount * kFixedOne);
+        threshold = OnSlider(look_before.threshold);
+        amount = OnSlider(look_before.amount);
         MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth);
         MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth);
         place_beside_picture(Dialog());
@@ -200,15 +206,20 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     LayerDialog asking(dialog, first_label, *item);
     if (!asking.DoModal()) return false;
 
-    const uint32_t map_area = dialog == LayerDialog::kWithMapArea ? asking.MapArea() : 0;
+    const uint32_t map_before = item->flags & kMapBits;
+    const uint32_t map_area = dialog == LayerDialog::kWithMapArea ? asking.MapArea() : map_before;
     auto* ink = dynamic_cast<liquid_ink_layer*>(item);
     name_and_place change{static_cast<int16_t>(asking.corner.v - item->bounds.top),
                           static_cast<int16_t>(asking.corner.h - item->bounds.left),
                           ink ? int16_t{0} : item_description::method_of(item)};
     std::ranges::copy(asking.name, change.name);
+    const std::string_view note = item->note ? TextOf(item->note.get()) : std::string_view();
+    if (!change.dv && !change.dh && TextOf(change.name) == TextOf(item->name) && TextOf(asking.note) == note &&
+        map_area == map_before && !asking.LookChanged())
+        return true;
     change_float_item(item, change.name, change.dv, change.dh, change.method);
     if (asking.note[0] || item->note) item->AddNote(asking.note);
-    if (dialog == LayerDialog::kWithMapArea) item->flags = (item->flags & ~kMapBits) | map_area;
+    item->flags = (item->flags & ~kMapBits) | map_area;
     rec_fields(token_float_name, kNameAndPlace, &change);
     if (ink) {
         const ink_look look = asking.Look();
