@@ -7,10 +7,12 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Preferences.h"
 
 using namespace Tessary::Umbrane::Framework::DataSourceNames;
@@ -80,6 +82,7 @@ std::string key_of(StandardBrush brush) {
 }
 
 void init_brushes() {
+    const ScopedValue lent(colours_are_lent, true); // the last ones stay
     open_last_library();
     SelectorDataCache::finalize();
     CBrushSelector& categories = *CBrushSelector::getInstance();

@@ -66,13 +66,16 @@ private:
 
 class VariantName : public BrushName {
 public:
-    VariantName() : BrushName(1317, CurrentBrushSelection::getVariantDisplayName()) {}
+    VariantName() : BrushName(1317, CurrentBrushSelection::getVariantDisplayName()) {
+        SetControlValue(kColours, with_colours);
+    }
 
-    bool with_colours = false;
+    bool with_colours = bdef.pen_control_flags & PenControlFlag::SaveColors;
 
 private:
+    static constexpr int16_t kColours = 5;
+
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
-        constexpr int16_t kColours = 5;
         if (item == kColours) SetControlValue(item, with_colours = !with_colours);
         return DialogChoice::None;
     }

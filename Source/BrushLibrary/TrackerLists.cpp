@@ -115,6 +115,7 @@ bool BLTrackerBuddy::SetSelected(int index) {
         goto_brush_by_key(item.brush_style, item.key);
     take_dab_file(item.dab);
     set_current_brush(item.brush);
+    take_kept_colours();
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Core/ScopedValue.h"
@@ -24,6 +25,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
@@ -148,6 +150,7 @@ bool set_brush_variant(int index) {
     save_category_data_file(keys);
     zap_penpic(); // it belongs to the brush before
     take_brush(*brush);
+    take_kept_colours();
     full_playback ? brush_is_played() : brush_is_taken(); // a tool that a script takes may bring its brush
     rec_current_variant_complete();
     auto_painting_follows_brush();
@@ -162,6 +165,26 @@ bool is_variant_usable(int index) {
     const CVariantSelector& variants = *CVariantSelector::getInstance();
     const auto brush = open_base_variant_file({brush_library_name, variants.category(), variants.GetKey(index)});
     return brush && (!brush->plugin_brush_is_used() || plugin_brush_is_loaded(brush->identifier));
+}
+
+void take_kept_colours() {
+    struct Colours {
+        uint32_t current, background;
+        bool operator==(const Colours&) const = default;
+    };
+    static std::optional<Colours> brought; // by the brush before, which takes them away again
+    static Colours aside;
+    if (variants_as_stored || colours_are_lent) return;
+    const Colours in_hand{fore_rgb_color, back_rgb_color};
+    Colours wanted = in_hand == brought ? aside : in_hand;
+    brought.reset();
+    if (bdef.pen_control_flags & PenControlFlag::SaveColors) {
+        aside = wanted;
+        wanted = *(brought = {bdef.foreground_color, bdef.background_color});
+    }
+    if (wanted == in_hand) return;
+    const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
+    set_fg_bg_colors(wanted.current, wanted.background);
 }
 
 void set_brush_variant_notify(int index) {
@@ -213,8 +236,10 @@ bool address_variant(const std::string& library, const std::string& category, co
 void restore_current_variant() {
     if (keep_current_variant || CurrentBrushSelection::getVariantKey().empty()) return;
     zap_penpic();
-    if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys()))
+    if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys())) {
         take_brush(*brush);
-    else
+        take_kept_colours();
+    } else {
         bdef = plainest_brush();
+    }
 }

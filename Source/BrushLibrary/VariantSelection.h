@@ -17,6 +17,8 @@ void set_brush_variant_notify(int index);
 void list_current_category(); // after looking through others
 // Settings for the current variant, such as the lists of recent brushes keep; recorded.
 void set_current_brush(const BrushDefinition& brush);
+// Those saved with the current variant, until another brush is taken. Scripts bring their own.
+void take_kept_colours();
 
 // The same for scripts and commands. They answer whether the brush was found, and say so if wanted; what is missing is
 // replaced by something near.

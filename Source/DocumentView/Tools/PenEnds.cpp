@@ -39,10 +39,8 @@ struct EndState {
         brush = CurrentBrushSelection::keys();
     }
     void Restore() const {
-        {
-            const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
-            set_fg_bg_colors(foreground, background);
-        }
+        const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
+        set_fg_bg_colors(foreground, background);
         set_tool(tool);
         if (tool != ToolNumber::Brush) return;
         const BrushKeys now = CurrentBrushSelection::keys();
