@@ -168,11 +168,12 @@ uint32_t exchanged(uint32_t old, uint32_t seed, uint32_t colour, float share) {
     return recoloured(old, mixed);
 }
 
-bool is_on_edge(const FillRegion& region, int x, int y) {
-    const Rect& r = region.totrect;
-    if (x <= r.left || x >= r.right - 1 || y <= r.top || y >= r.bottom - 1) return true;
-    for (int v = y - 1; v <= y + 1; ++v)
-        if (!region.is_marked(x - 1, v) || !region.is_marked(x, v) || !region.is_marked(x + 1, v)) return true;
+// Of what is marked, or of what was found before it grew.
+bool is_on_edge(const FillRegion& region, bool (FillRegion::*has)(int, int) const, int x, int y) {
+    const Rect& page = region.search.limit; // whose own edge cuts the area off, but isn't the area's
+    for (int v = std::max(y - 1, int{page.top}); v < std::min(y + 2, int{page.bottom}); ++v)
+        for (int h = std::max(x - 1, int{page.left}); h < std::min(x + 2, int{page.right}); ++h)
+            if (!(region.*has)(h, v)) return true;
     return false;
 }
 
@@ -190,7 +191,6 @@ bool fillbitset(const PixelTarget& target, const FillRegion& region) {
 
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
     constexpr int kAll = 256, kSoftEdge = 4;
-    const FillRegion matching = region;
     if (antialias) {
         region.grow_bitset_area();
         region.reach_under_lines(kSoftEdge);
@@ -209,11 +209,12 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
         const int beyond =
             weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
         if (beyond <= 0 && covers) { // faint remains of paint go, a line's soft edge stays
-            const bool is_edge = antialias && top_byte(old) != kUnselected && is_on_edge(matching, x, y);
+            const bool is_edge =
+                antialias && top_byte(old) != kUnselected && is_on_edge(region, &FillRegion::was_found, x, y);
             return is_edge ? behind(old, colour) : colour;
         }
         if (beyond <= 0) return recoloured(old, colour);
-        const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
+        const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, &FillRegion::is_marked, x, y));
         if (!covers && !feathered) return exchanged(old, seed, colour, seeds_share(old, x, y));
         const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);
         if (weight <= 0) return old;

@@ -193,6 +193,7 @@ void FillRegion::find_colors_in_rt() {
 }
 
 void FillRegion::grow_bitset_area() {
+    found = bitset;
     const Rect& limit = search.limit;
     std::vector<uint8_t> columns(bitrowbytes), above(bitrowbytes), none(bitrowbytes), here(bitrowbytes + 2);
     for (int x = limit.left; x < limit.right; ++x)
@@ -212,15 +213,16 @@ void FillRegion::grow_bitset_area() {
     }
 }
 
-// Whether a line covers more beside it. What covers evenly, as a marker does, is no soft edge.
+// Whether a line covers more beside it. What covers evenly but for its grain, as a marker does, is no soft edge.
 bool FillRegion::IsSlope(int x, int y) {
+    constexpr int kGrain = 8;
     const Rect& limit = search.limit;
     const auto clear = [&](int h, int v) {
         h = std::clamp<int>(h, limit.left, limit.right - 1), v = std::clamp<int>(v, limit.top, limit.bottom - 1);
         Open(h, v);
         return openness[size_t{8} * v * bitrowbytes + h];
     };
-    return std::min({clear(x - 1, y), clear(x + 1, y), clear(x, y - 1), clear(x, y + 1)}) < clear(x, y);
+    return std::min({clear(x - 1, y), clear(x + 1, y), clear(x, y - 1), clear(x, y + 1)}) + kGrain < clear(x, y);
 }
 
 // What is more covered than the pixel it comes from, but not wholly.

@@ -53,6 +53,7 @@ public:
 
     const uint8_t* row(int y) const { return &bitset[size_t{1} * y * bitrowbytes]; }
     bool is_marked(int x, int y) const { return tbit(row(y), x); }
+    bool was_found(int x, int y) const { return tbit(&found[size_t{1} * y * bitrowbytes], x); } // once it has grown
     void for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const;
 
     SeedSearch search;
@@ -71,7 +72,7 @@ private:
     void ReachFrom(Point from, std::vector<Point>& reached);
     bool NoteSpan(int left, int right, int y);
 
-    std::vector<uint8_t> bitset;
+    std::vector<uint8_t> bitset, found;
     // Pixels that match and are not marked yet. They are compared piece by piece as the search gets there.
     std::vector<uint8_t> open, compared;
     // How open each pixel is: between the lines of a layer how clear, by colour how near to the seed's.
