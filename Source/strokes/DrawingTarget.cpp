@@ -284,8 +284,8 @@ bool update_show_brush_caution_icon() {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
         const bool blends = target.method != kCombineDefault && target.method != kCombineNormal;
-        const bool unsuited = (layer_needs_lerp && blends) ||
-                              (layer_needs_gel && target.method != kCombineDye && target.method != kCombineMultiply);
+        const bool darkens = target.method == kCombineDye || target.method == kCombineMultiply;
+        const bool unsuited = (layer_needs_lerp && blends) || (layer_needs_gel && !darkens && !only_changes_paint());
         show_brush_caution_icon = unsuited && !is_blank(target);
     }
     return show_brush_caution_icon != shown;

@@ -191,6 +191,7 @@ TEST_F(Strokes, WarnOfBrushesThatDoNotSuitTheLayer) {
         int16_t kind = CruiserKind::Layer;
     } const cases[] = {{PenMethod::Subtractive, 0, true},
                        {PenMethod::Subtractive, 1, false},
+                       {PenMethod::WetRemoveDensity, 0, false},
                        {PenMethod::Opacity, 1, true},
                        {PenMethod::Opacity, 0, false},
                        {PenMethod::FlatOverwrite, 1, false},
