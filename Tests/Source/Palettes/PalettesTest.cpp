@@ -127,6 +127,19 @@ TEST(Fields, ReadWhatIsTypedByTheirKind) {
     EXPECT_EQ(readout_to_value(Readout::Whole, 3.9, true), 3 * kFixedOne);
 }
 
+TEST(Fields, TakeDirectionsRoundTheCircle) {
+    const auto typed = [](const char* text, double highest) {
+        const packed_slider_object part{.max_value = static_cast<Fixed>(highest * kFixedOne),
+                                        .readout_kind = Readout::Degrees};
+        const auto field = Unpacked(Stored(ControlType::Slider, part, ControlFlag::DropDown));
+        field->SetString(PStr(text), false);
+        return field->GetFixed() / 65536.0;
+    };
+    EXPECT_NEAR(typed("-2.5", 6.28318), 6.23955, 1e-4);
+    EXPECT_NEAR(typed("450", 6.28318), 1.5708, 1e-4);
+    EXPECT_EQ(typed("-2.5", 1.57079), 0);
+}
+
 TEST(Labels, PrintOnlyFormatsWithOneNumber) {
     const std::pair<const char*, const char*> cases[] = {
         {"%d px", "12 px"}, {"%.1f%%", "12.0%"}, {"%s", ""}, {"%d %d", ""}, {"%n", ""}};
