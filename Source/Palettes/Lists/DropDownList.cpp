@@ -331,9 +331,18 @@ void CDropDownListControl::mouse_down_event(const EventRecord& event) {
     OnSelectionChanged();
 }
 
+// As in a menu, arrows and Return choose; the layer behind the list neither moves nor shows its properties.
 bool CDropDownListControl::key_down_event(const EventRecord& event) {
-    if ((event.message & charCodeMask) != kEscapeCharacter) return false;
+    const auto character = static_cast<char>(event.message & charCodeMask);
+    if (!list) return false;
+    if (character >= kLeftCharacter && character <= kDownCharacter) return LKey(event, list), true;
+    const bool chooses = character == kReturnCharacter || character == kEnterCharacter;
+    if (!chooses && character != kEscapeCharacter) return false;
+    Cell cell;
+    LGetSelect(true, &cell, list);
+    const int index = IndexOf(cell);
     CloseList();
+    if (chooses && index != selected && SelectByIndex(index)) OnSelectionChanged();
     return true;
 }
 
