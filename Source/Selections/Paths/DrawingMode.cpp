@@ -68,7 +68,7 @@ void frisket_draw_select(int16_t mode) {
 
 void tell_if_outside_ends() {
     constexpr int16_t kInsideAgain = 358;
-    if (get_pencil_value() == kDrawOutside) show_hint(kInsideAgain);
+    if (get_pencil_value() == kDrawOutside) show_hint_once(kInsideAgain);
 }
 
 void take_selection_out_of_force(canvas* doc) {
