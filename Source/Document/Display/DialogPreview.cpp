@@ -11,6 +11,7 @@
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/Rectangles.h"
@@ -89,11 +90,12 @@ const mask_entry* selected_mask() {
     return is_channel(entry) && entry->mask ? entry : nullptr;
 }
 
+int brightness(uint32_t pixel) { return static_cast<int>(pixel_luminance(pixel) / 100); }
+
 // How far a change shows through what lies above it, along some rows of the page. Empty when nothing does.
 constexpr int kRowsApart = 16;
 std::vector<uint8_t> changes_in_sight(canvas* doc) {
     if (!doc || state.composited || selected_mask()) return {};
-    const auto blue = [](uint32_t pixel) { return static_cast<int>(pixel & 255); };
     const Rect page = doc->whole();
     const auto width = static_cast<int16_t>(RectWidthOf(page));
     std::vector<uint8_t> sight;
@@ -107,7 +109,7 @@ std::vector<uint8_t> changes_in_sight(canvas* doc) {
                                              preview_p);
         }
         for (int x = 0; x < width; ++x)
-            sight.push_back(static_cast<uint8_t>(std::abs(blue(light[x]) - blue(dark[x]))));
+            sight.push_back(static_cast<uint8_t>(std::abs(brightness(light[x]) - brightness(dark[x]))));
     }
     return sight;
 }
