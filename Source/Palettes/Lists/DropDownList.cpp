@@ -342,7 +342,7 @@ bool CDropDownListControl::key_down_event(const EventRecord& event) {
     LGetSelect(true, &cell, list);
     const int index = IndexOf(cell);
     CloseList();
-    if (chooses && index != selected && SelectByIndex(index)) OnSelectionChanged();
+    if (chooses && SelectByIndex(index)) OnSelectionChanged();
     return true;
 }
 
