@@ -1,22 +1,30 @@
 #include "Source/Dialogs/Hints.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
 #include "Platform/Windows/Help.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHooks.h"
 
-#include <set>
+#include <map>
 
 void show_hint(int16_t text) {
     if (!dialog_hooks.script_plays()) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, text)));
 }
 
-static std::set<int16_t> shown_once;
+static std::map<int16_t, double> shown_at; // in seconds since the start
 
-bool hint_is_due(int16_t text) { return !dialog_hooks.script_plays() && !shown_once.contains(text); }
+bool hint_is_due(int16_t text) { return !dialog_hooks.script_plays() && !shown_at.contains(text); }
 
 void show_hint_once(int16_t text) {
     if (!hint_is_due(text)) return;
-    shown_once.insert(text);
+    shown_at[text] = SecondsSinceStart();
     show_hint(text);
+}
+
+void show_hint_until_rest(int16_t text) {
+    constexpr double kTimeToRead = 2;
+    const auto last = shown_at.find(text);
+    if (last != shown_at.end() && SecondsSinceStart() - last->second < kTimeToRead) shown_at.erase(last);
+    show_hint_once(text);
 }

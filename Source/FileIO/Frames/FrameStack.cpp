@@ -244,7 +244,7 @@ bool after_move(bool moved) {
     if (!moved) return false;
     keep_clone_source_in_step(*frame_chan);
     say_how_to_see_frames_before();
-    if (frame_chan->layers.CameAlong()) show_hint_once(kLayersCameAlong);
+    if (frame_chan->layers.CameAlong()) show_hint_until_rest(kLayersCameAlong);
     return true;
 }
 
