@@ -193,23 +193,25 @@ bool save_movie_dialog(MovieOutput& output) {
 
 namespace {
 
-// Meanwhile a frame is offered a place beside its movie, and a name like "walk07", or the movie's without a number.
-// Then the document has its own again.
+// Meanwhile a frame is offered a place beside its movie, or where others of it went, and a name like "walk07", or the
+// movie's without a number. Then the document has its own again.
 class NamedAfterMovie {
 public:
-    NamedAfterMovie(const multiframe_file& frames, std::optional<int32_t> frame);
+    NamedAfterMovie(multiframe_file& frames, std::optional<int32_t> frame);
     NamedAfterMovie(const NamedAfterMovie&) = delete;
     NamedAfterMovie& operator=(const NamedAfterMovie&) = delete;
     ~NamedAfterMovie();
 
 private:
+    multiframe_file& frames;
     canvas& doc;
     const TQzStringUTF8 own_name, own_folder;
 };
 
-NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, std::optional<int32_t> frame)
-    : doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()) {
-    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(frames.path.substr(0, frames.path.rfind('/') + 1)));
+NamedAfterMovie::NamedAfterMovie(multiframe_file& frames, std::optional<int32_t> frame)
+    : frames(frames), doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()) {
+    if (frames.pictures_folder.empty()) frames.pictures_folder = frames.path.substr(0, frames.path.rfind('/') + 1);
+    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(frames.pictures_folder));
     std::string name = without_extension(frames.name);
     if (frame) {
         if (!name.empty() && name.back() >= '0' && name.back() <= '9') name += '_'; // "walk2_07"
@@ -224,6 +226,7 @@ NamedAfterMovie::NamedAfterMovie(const multiframe_file& frames, std::optional<in
 }
 
 NamedAfterMovie::~NamedAfterMovie() {
+    frames.pictures_folder = doc.getPathPOSIX().UTF8();
     doc.setPathPOSIX(own_folder);
     doc.setNameOnDisk(own_name);
 }

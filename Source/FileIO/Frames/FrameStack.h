@@ -26,6 +26,7 @@ struct multiframe_file {
     std::vector<uint32_t> thumbnails[kMostSlots];
     FrameLayers layers;
     bool layers_are_saved = false; // as they are, in the file of a picture
+    std::string pictures_folder;   // where frames were last saved as pictures
     int16_t drawing_mode = 0;      // for all frames that have a selection
     int rate = kUsualRate;         // in frames per second; while the movie is current, movie_rate() knows it
     int stored_rate = kUsualRate;  // beside the file, like the paper; a new one may have replaced another
