@@ -105,6 +105,6 @@ void CMDTrackerLockSelected(const CMDParams&) {
     if (!favourites) return;
     if (Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool())
         return show_hint(kOnlyBrushes);
-    if (favourites->CheckForDuplicate(bdef)) return show_hint(kKeptAlready);
+    if (favourites->CheckForDuplicate(BLTrackerItem::ofCurrentBrush())) return show_hint(kKeptAlready);
     favourites->addCurrentBrush();
 }

@@ -205,7 +205,7 @@ void BLTrackerBuddy::TakeInChanges() {
     });
     for (BLTrackerItem& item : theirs) {
         const std::string text = as_text(item);
-        const auto like_it = [&](const BLTrackerItem& mine) { return mine.brushIsEqual(item.brush); };
+        const auto like_it = [&](const BLTrackerItem& mine) { return mine.brushIsEqual(item); };
         if (on_disk.contains(text) || here.contains(text) || Count() == kMostItems) continue;
         if (allow_duplicates || std::ranges::none_of(items, like_it)) insert(std::move(item), Count());
     }

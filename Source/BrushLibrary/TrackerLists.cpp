@@ -18,15 +18,17 @@ BLTrackerItem BLTrackerItem::ofCurrentBrush() {
             .dab = bdef.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
 }
 
-bool BLTrackerItem::brushIsEqual(const BrushDefinition& other) const {
+bool BLTrackerItem::dabIsEqual(const BLTrackerItem& other) const { return !dab || !other.dab || *dab == *other.dab; }
+
+bool BLTrackerItem::brushIsEqual(const BLTrackerItem& other) const {
     BrushDefinition mine = brush;
-    mine.radius = other.radius;
-    mine.opacity = other.opacity;
-    mine.grain = other.grain;
-    mine.foreground_color = other.foreground_color;
-    mine.background_color = other.background_color;
-    mine.clone_sample = other.clone_sample;
-    return mine == other;
+    mine.radius = other.brush.radius;
+    mine.opacity = other.brush.opacity;
+    mine.grain = other.brush.grain;
+    mine.foreground_color = other.brush.foreground_color;
+    mine.background_color = other.brush.background_color;
+    mine.clone_sample = other.brush.clone_sample;
+    return mine == other.brush && dabIsEqual(other);
 }
 
 const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {
@@ -49,8 +51,11 @@ int BLTrackerBuddy::FindLastLocked() const {
     return static_cast<int>(std::ranges::find(items, false, &BLTrackerItem::locked) - items.begin());
 }
 
-bool BLTrackerBuddy::CheckForDuplicate(const BrushDefinition& brush) const {
-    return std::ranges::any_of(items, [&](const BLTrackerItem& item) { return item.brush == brush; });
+bool BLTrackerBuddy::CheckForDuplicate(const BLTrackerItem& item) const {
+    return std::ranges::any_of(items, [&](const BLTrackerItem& old) {
+        return old.brush_style == item.brush_style && old.key == item.key && old.brush == item.brush &&
+               old.dabIsEqual(item);
+    });
 }
 
 void BLTrackerBuddy::addCurrentBrush() {
@@ -65,9 +70,8 @@ void BLTrackerBuddy::insert(BLTrackerItem item, int before) {
 
 void BLTrackerBuddy::addTrackerItem(BLTrackerItem item, bool replace_equal, bool at_front, bool notify) {
     if (Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool()) return;
-    const bool duplicate = CheckForDuplicate(item.brush);
-    const auto equal =
-        std::ranges::find_if(items, [&](const BLTrackerItem& old) { return old.brushIsEqual(item.brush); });
+    const bool duplicate = CheckForDuplicate(item);
+    const auto equal = std::ranges::find_if(items, [&](const BLTrackerItem& old) { return old.brushIsEqual(item); });
     if (duplicate && !replace_equal) return;
     if (replace_equal && equal != items.end()) {
         // A variant saved from another paints like it at first, and still is the one to come back.

@@ -13,7 +13,8 @@
 struct BLTrackerItem {
     static BLTrackerItem ofCurrentBrush();
     // But for size, opacity, grain and colours.
-    bool brushIsEqual(const BrushDefinition& other) const;
+    bool brushIsEqual(const BLTrackerItem& other) const;
+    bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known
     // Null when there is none.
     const Tessary::Umbrane::Framework::NativePicture* getPicture() const;
 
@@ -39,7 +40,7 @@ public:
     int ChangeCount() const { return changes.getValue(); }
     const BLTrackerItem* GetItem(int index) const;
     int FindLastLocked() const; // how many locked ones stand at the top
-    bool CheckForDuplicate(const BrushDefinition& brush) const;
+    bool CheckForDuplicate(const BLTrackerItem& item) const;
 
     void addCurrentBrush();
     // With `replace_equal` an item with much the same brush takes the new one and its place.

@@ -40,18 +40,20 @@ std::optional<DrawerDragData> DrawerDragData::ofDrag(DragRef drag) {
     return data;
 }
 
-bool DrawerDragData::CheckUnique() const {
-    const auto& favourites = get_tracker_buddy("favorites");
-    return favourites && !favourites->CheckForDuplicate(brush);
-}
-
-void DrawerDragData::InsertToFavorites(int index) const {
-    const auto& favourites = get_tracker_buddy("favorites");
-    if (!favourites) return;
+BLTrackerItem DrawerDragData::item() const {
     BLTrackerItem item{std::string(TextOf(categoryKey)), std::string(TextOf(key)), std::string(TextOf(displayName)),
                        brush};
     item.dab = find_dab_of(item);
-    favourites->insertTrackerItem(std::move(item), index + 1);
+    return item;
+}
+
+bool DrawerDragData::CheckUnique() const {
+    const auto& favourites = get_tracker_buddy("favorites");
+    return favourites && !favourites->CheckForDuplicate(item());
+}
+
+void DrawerDragData::InsertToFavorites(int index) const {
+    if (const auto& favourites = get_tracker_buddy("favorites")) favourites->insertTrackerItem(item(), index + 1);
 }
 
 bool DoDrawerDragDrop(const DrawerDragData& data, const NativePicture* image, bool zoomBack) {

@@ -18,6 +18,9 @@ struct DrawerDragData {
 
     Str255 displayName = {}, key = {}, categoryKey = {};
     BrushDefinition brush;
+
+private:
+    BLTrackerItem item() const;
 };
 
 // Runs until the release; true when there was a drag, whether anything took the drop or not.

@@ -308,6 +308,21 @@ TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
     EXPECT_EQ(restored, dab);
 }
 
+TEST_F(ChoosingBrushes, BrushesWithTheSameSettingsDifferByTheirNamesAndDabs) {
+    BLTrackerItem star = BLTrackerItem::ofCurrentBrush();
+    star.dab = std::make_shared<std::vector<uint8_t>>(58, 1);
+    BLTrackerItem renamed = star, leaf = star;
+    renamed.key = "Another";
+    leaf.dab = std::make_shared<std::vector<uint8_t>>(58, 2);
+    BLTrackerBuddy favourites("", "Favorites.xml"), recent("", nullptr);
+    for (const BLTrackerItem& item : {star, renamed, leaf, star}) {
+        favourites.addTrackerItem(item, false, true, false);
+        recent.addTrackerItem(item, true, true, false);
+    }
+    EXPECT_EQ(favourites.Count(), 3);
+    EXPECT_EQ(recent.Count(), 2); // those that paint alike take each other's place
+}
+
 TEST_F(ChoosingBrushes, TwoProgramsKeepEachOthersFavourites) {
     const auto add = [](BLTrackerBuddy& list, float radius) {
         bdef.radius = radius;
