@@ -21,7 +21,7 @@ using Tessary::Umbrane::XML::Node;
 
 namespace {
 
-const std::string kLibrary = "brushlibrary", kCategory = "brushcategory";
+const std::string kLibrary = "brushlibrary", kCategory = "brushcategory", kVariant = "variant";
 
 std::string group_name(int16_t index) { return IndexedString(1005, index); }
 
@@ -64,9 +64,7 @@ public:
     CWSMListElement(std::string className, std::string key, CDropDownListControl& list)
         : CWSMElement(std::move(className), std::move(key)), list(list) {}
 
-    std::string getName() const override {
-        return name_given_by_user(getClass(), getKey()).value_or(list.GetShownName(Cell().v));
-    }
+    std::string getName() const override { return GivenName().value_or(list.GetShownName(Cell().v)); }
     bool canRename() const override { return true; }
     void setName(const std::string& name) override {
         CWSMElement::setName(name);
@@ -124,7 +122,7 @@ private:
     void loadChildren() override {
         variants.ResetData(library, getKey());
         for (const std::string& variant : keys_of(variants))
-            AddChild(std::make_unique<CWSMListElement>("variant", variant, variants));
+            AddChild(std::make_unique<CWSMListElement>(kVariant, variant, variants));
     }
 
     std::string library;
@@ -216,12 +214,20 @@ std::optional<std::string> name_given_by_user(const std::string& className, cons
     return name;
 }
 
+std::string variant_name_key(const std::string& category, const std::string& variant) {
+    std::string library, key;
+    CVariantWorkspacePath::Split(category, library, key);
+    return key + '/' + variant;
+}
+
+std::string CWSMElement::NameKey() const { return className == kVariant ? variant_name_key(parentKey, key) : key; }
+
 void CWSMElement::setName(const std::string& name) {
     if (!canRename()) return;
     if (className == kCategory)
         CCategoryNameLookupTable::getInstance()->setName(PStr(key), PStr(name));
     else
-        CStringSubstitution::getInstance()->setDisplayString(key, name);
+        CStringSubstitution::getInstance()->setDisplayString(NameKey(), name);
 }
 
 void CWSMElement::togglePreviewDisplay() {
@@ -249,7 +255,7 @@ void CWSMElement::AddChild(std::unique_ptr<CWSMElement> child) {
     if (equal == children.end()) return children.push_back(std::move(child));
     CWSMElement& old = **equal;
     child->setVisible(old.visible);
-    if (const auto name = name_given_by_user(old.className, old.key)) child->setName(*name);
+    if (const auto name = old.GivenName()) child->setName(*name);
     child->substitutionTable = old.substitutionTable;
     child->substitutionIndex = old.substitutionIndex;
     child->children = std::move(old.children);
@@ -298,7 +304,7 @@ bool CWSMElement::LoadFromNode(const Node& node) {
 
 void CWSMElement::SaveToText(std::string& text, const std::string& indent) const {
     if (className == kLibrary && isStubElement()) return;
-    const std::string name = name_given_by_user(className, key).value_or(key);
+    const std::string name = GivenName().value_or(key);
     text += indent + "<" + className + " key=\"" + to_attribute(key) + "\" visible=\"" + (visible ? "1" : "0") +
             "\" name=\"" + (name == key ? "" : to_attribute(name)) + "\"";
     if (substitutionTable != -1 && substitutionIndex != -1)

@@ -14,6 +14,9 @@ class Node;
 
 // The name that the user gave to an element of that class in the current workspace.
 std::optional<std::string> name_given_by_user(const std::string& className, const std::string& key);
+// The key that stands for a variant there, as other categories may have one with the same name. Also for a
+// CVariantWorkspacePath in place of the category.
+std::string variant_name_key(const std::string& category, const std::string& variant);
 
 class CWSMElement {
 public:
@@ -22,7 +25,7 @@ public:
 
     const std::string& getClass() const { return className; }
     const std::string& getKey() const { return key; }
-    virtual std::string getName() const { return name_given_by_user(className, key).value_or(display_string(key)); }
+    virtual std::string getName() const { return GivenName().value_or(display_string(key)); }
     virtual bool canRename() const { return false; }
     virtual void setName(const std::string& name);
     bool isVisible() const { return visible; }
@@ -52,11 +55,13 @@ public:
 
 protected:
     virtual void loadChildren() {}
+    std::optional<std::string> GivenName() const { return name_given_by_user(className, NameKey()); }
 
     bool visible = true;
     PreviewMode previewMode = PreviewMode::Natural;
 
 private:
+    std::string NameKey() const;
     bool Compare(const std::string& wantedClass, const std::string& wantedKey) const;
     std::vector<std::unique_ptr<CWSMElement>>::iterator Child(const std::string& ofClass, const std::string& withKey);
 

@@ -109,8 +109,11 @@ void CDropDownListControl::SetCells(std::vector<std::unique_ptr<CellInfo>> items
 void CDropDownListControl::ApplyFilter() {
     apply_workspace_order(cells, GetWorkspaceClassName(), GetWorkspaceItemKey());
     const std::string itemClass = GetWorkspaceClassName() == "brushlibrary" ? "brushcategory" : "element";
-    for (const auto& cell : cells)
-        if (const auto name = name_given_by_user(itemClass, cell->key)) cell->display_name = *name;
+    const bool variants = GetWorkspaceClassName() == "brushcategory";
+    for (const auto& cell : cells) {
+        const std::string key = variants ? variant_name_key(GetWorkspaceItemKey(), cell->key) : cell->key;
+        if (const auto name = name_given_by_user(itemClass, key)) cell->display_name = *name;
+    }
     SetCells(std::move(cells));
 }
 
