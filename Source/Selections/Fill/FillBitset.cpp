@@ -106,36 +106,42 @@ uint32_t behind(uint32_t old, uint32_t colour) {
 
 bool fills_transparency(const FillRegion& region) { return region.search.reading == LayerReading::transparency; }
 
+constexpr int kSoftEdge = 4; // how far it may reach into a line, in pixels
+
 // What was around a place before the fill, which goes down row by row.
 class PixelsBefore {
 public:
     PixelsBefore(const PixelTarget& target, const Rect& filled) : target(target), area(filled) {
         const Rect page = target.document().whole();
-        InsetRect(&area, -kReach, -kReach);
+        InsetRect(&area, -kSoftEdge, -kSoftEdge);
         SectRect(&area, &page, &area);
         next = area.top;
     }
 
-    template <class Use>
-    void for_each_around(int x, int y, Use use) {
-        const int end = std::min<int>(y + kReach + 1, area.bottom);
-        for (next = std::max(next, y - kReach); next < end; ++next) {
+    // Eight ways lead away from a place, each as long as the step from one pixel to the next lets it go on.
+    template <class GoesOn>
+    void follow_ways_from(int x, int y, GoesOn goes_on) {
+        const int end = std::min<int>(y + kSoftEdge + 1, area.bottom);
+        for (next = std::max(next, y - kSoftEdge); next < end; ++next) {
             std::vector<uint32_t>& row = rows[next % rows.size()];
             row.resize(RectWidthOf(area));
             target.read(next, area.left, row);
         }
-        for (int v = std::max<int>(y - kReach, area.top); v < end; ++v)
-            for (int h = std::max<int>(x - kReach, area.left); h < std::min<int>(x + kReach + 1, area.right); ++h)
-                use(rows[v % rows.size()][h - area.left]);
+        const auto at = [this](int h, int v) { return rows[v % rows.size()][h - area.left]; };
+        for (const int down : {-1, 0, 1})
+            for (const int across : {-1, 0, 1})
+                for (int h = x, v = y, steps = 0; steps < kSoftEdge; ++steps, h += across, v += down) {
+                    const int to_h = h + across, to_v = v + down;
+                    if (to_h < area.left || to_h >= area.right || to_v < area.top || to_v >= end) break;
+                    if (!goes_on(at(h, v), at(to_h, to_v))) break;
+                }
     }
 
 private:
-    static constexpr int kReach = 2; // a soft edge is hardly wider
-
     const PixelTarget target;
     Rect area;
     int next; // the row that is read next
-    std::array<std::vector<uint32_t>, 2 * kReach + 1> rows;
+    std::array<std::vector<uint32_t>, 2 * kSoftEdge + 1> rows;
 };
 
 // How much of a colour is in a pixel that was mixed of it and another one: 0 to 1, and 0 when it wasn't.
@@ -190,7 +196,7 @@ bool fillbitset(const PixelTarget& target, const FillRegion& region) {
 }
 
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
-    constexpr int kAll = 256, kSoftEdge = 4;
+    constexpr int kAll = 256;
     if (antialias) {
         region.grow_bitset_area();
         region.reach_under_lines(kSoftEdge);
@@ -200,8 +206,11 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
     PixelsBefore before(target, region.totrect);
     const auto seeds_share = [&](uint32_t old, int x, int y) {
         float share = 0;
-        before.for_each_around(x, y, [&](uint32_t near) {
-            if (!on_layer || !is_nearly_clear(near)) share = std::max(share, share_in_mix(old, seed, near));
+        before.follow_ways_from(x, y, [&](uint32_t here, uint32_t there) {
+            const bool nears_line = weighted_rgb_diff(there, seed) > weighted_rgb_diff(here, seed);
+            if (!nears_line || (on_layer && is_nearly_clear(there))) return false;
+            share = std::max(share, share_in_mix(old, seed, there));
+            return true;
         });
         return share;
     };
