@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/ListDialog.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Framework/ItemFactory.h"
@@ -159,16 +160,19 @@ std::vector<int16_t> layouts_in_menu; // their ids
 bool has_saved_layouts() { return !saved_layouts().empty(); }
 
 void CMDSavePaletteLayout(const CMDParams&) {
-    constexpr int16_t kDialog = 1318, kFirst = 128;
-    NameDialog asking(kDialog, "");
-    if (!asking.DoModal()) return;
+    constexpr int16_t kDialog = 1318, kFirst = 128, kReplace = 28, kLayout = 359;
+    std::string name;
+    if (NameDialog asking(kDialog, ""); asking.DoModal()) name = asking.name;
+    if (name.empty()) return;
     const std::vector<SavedLayout> layouts = saved_layouts();
-    const auto same = std::ranges::find(layouts, asking.name, &SavedLayout::name);
+    const auto same = std::ranges::find(layouts, name, &SavedLayout::name);
+    ParamText(PStr(IndexedString(kTextList, kLayout)), nullptr, nullptr, nullptr);
+    if (same != layouts.end() && caution_alrt(kReplace) != 1) return;
     if (same == layouts.end() && std::ssize(layouts) >= kMostLayouts) return SysBeep(1);
     int16_t id = kFirst;
     while (std::ranges::find(layouts, id, &SavedLayout::id) != layouts.end())
         ++id;
-    save_interface_data(same == layouts.end() ? id : same->id, asking.name, 'PLYT');
+    save_interface_data(same == layouts.end() ? id : same->id, name, 'PLYT');
     rebuild_palette_layout_menu();
 }
 
