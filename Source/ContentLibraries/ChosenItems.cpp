@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/NozzleMaking.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/ContentLibraries/WeavingSettings.h"
@@ -79,6 +80,7 @@ void recall_threads(std::optional<weaving> cloth, const std::string& name) {
 
 void put_settings(LibraryKind kind, BigWriter& out) {
     const picture* pattern = GetCurrentPatternFromLibrary();
+    if (kind == Papers) out.Byte(directional_grain);
     if (kind == Gradients && global_ramp) out.Bytes(pack_ramp(*global_ramp));
     if (kind == Weaves && global_weaving) out.Bytes(pack_weaving(*global_weaving));
     if (kind == Patterns && pattern) out.Put<Fixed>(pattern_scale).Short(pattern->wrap_kind).Short(pattern->wrap_shift);
@@ -101,7 +103,10 @@ void recall_chosen_item(LibraryKind kind) {
     const std::vector<uint8_t> record = stored_choice(kind);
     BigReader in(record);
     const std::string name(in.Pascal());
-    if (kind == Papers) return recall_paper(name);
+    if (kind == Papers) {
+        set_directional_grain(in.Byte());
+        return recall_paper(name);
+    }
     if (name.empty() || !goto_library_item(kind, name)) return set_library_item_by_index(kind, 0);
     if (kind == Gradients) recall_gradient(unpack_ramp(in.Bytes(in.Left())));
     if (kind == Patterns) recall_pattern_settings(in);

@@ -9,6 +9,8 @@ import sys
 import tempfile
 
 CHOICES = """
+card "Papers"
+control "Directional"
 card "Gradients"
 control "Current Grad"
 pick "Sunset"
