@@ -52,7 +52,7 @@ private:
         items.clear();
         last_locked = recent->FindLastLocked();
         for (int index = 1; const BLTrackerItem* item = recent->GetItem(index); ++index) {
-            auto entry = std::make_unique<Entry>(make_icon(item->getPicture()), item->display_name);
+            auto entry = std::make_unique<Entry>(make_icon(item->getPicture()), item->getName());
             entry->brush = {brush_library_name, item->brush_style, item->key};
             entry->index = index;
             entry->locked = item->locked;

@@ -11,7 +11,6 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Workspaces/ContentDigests.h"
-#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <expat.h>
 #include <filesystem>
@@ -79,8 +78,6 @@ struct ListReading {
         item.display_name = item.key;
         CStringSubstitution::getInstance()->getDisplayString(
             item.brush.substitution_table, item.brush.substitution_index, item.key, item.display_name);
-        const std::string key = variant_name_key(item.brush_style, item.key);
-        if (const auto given = name_given_by_user("variant", key)) item.display_name = *given;
         if (!dab.empty()) {
             item.dab = std::make_shared<std::vector<uint8_t>>(Base64Decode(dab));
             DecodePenPic(*item.dab, keys_of(item));

@@ -7,6 +7,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 // --- Items
 
@@ -29,6 +30,10 @@ bool BLTrackerItem::brushIsEqual(const BLTrackerItem& other) const {
     mine.background_color = other.brush.background_color;
     mine.clone_sample = other.brush.clone_sample;
     return mine == other.brush && dabIsEqual(other);
+}
+
+std::string BLTrackerItem::getName() const {
+    return name_given_by_user("variant", variant_name_key(brush_style, key)).value_or(display_name);
 }
 
 const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {

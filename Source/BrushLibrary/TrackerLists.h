@@ -15,6 +15,7 @@ struct BLTrackerItem {
     // But for size, opacity, grain and colours.
     bool brushIsEqual(const BLTrackerItem& other) const;
     bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known
+    std::string getName() const;                       // as the user has it now
     // Null when there is none.
     const Tessary::Umbrane::Framework::NativePicture* getPicture() const;
 

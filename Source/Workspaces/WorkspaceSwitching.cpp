@@ -152,6 +152,8 @@ void CWorkspaceManager::ResetSelectors() {
     CScriptSelector::ScriptsChanged();
     update_brush_selector();
     update_variant_selector();
+    for (const char* name : {"main", "favorites"})
+        if (const auto& brushes = get_tracker_buddy(name)) brushes->NotifyUserInterface(true);
     redo_portfolio();
     if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->ResetData();
 }

@@ -113,7 +113,7 @@ void Brush_MRU::showInSlot(Slot& slot, BLTrackerBuddy& list, int index, int32_t 
     slot.list = &list;
     slot.index = index;
     slot.button->setPicture(item.getPicture());
-    slot.button->setTooltip(mb_to_w(item.display_name));
+    slot.button->setTooltip(mb_to_w(item.getName()));
     slot.button->allowDragDrop(&list == &favorites);
     slot.button->move(xInset, top);
     slot.button->show();
@@ -132,7 +132,7 @@ void Brush_MRU::chooseHiddenFavorite() {
     for (int index = shown.favorites + 1; index <= favorites.Count(); ++index) {
         const BLTrackerItem& item = *favorites.GetItem(index); // the same brush may be there in several sizes
         const int size = std::max(1, RoundHalfUp(2 * item.brush.painted_radius()));
-        AppendMenuItemText(menu, PStr(item.display_name + ", " + std::to_string(size)));
+        AppendMenuItemText(menu, PStr(item.getName() + ", " + std::to_string(size)));
     }
     const Rect at = Mac::toGlobal(getWindowRef(), moreButton->getWindowBounds());
     const int choice =
