@@ -347,7 +347,8 @@ public:
             const int below = std::max(corner.v, pointer.v) + kClear;
             int top = corner.v - row;
             if (item <= 1 && top + tops.back() > lowest && above >= highest) top = above;
-            if (top < highest && below + tops.back() <= lowest) top = below;
+            const auto shown = [&](int from) { return std::min(from + tops.back(), lowest) - std::max(from, highest); };
+            if (top < highest && shown(below) > shown(top)) top = below;
             return Point{static_cast<int16_t>(top), corner.h};
         }));
         levels_[0]->setHot(item);
