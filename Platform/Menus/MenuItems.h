@@ -30,7 +30,8 @@ struct MenuItem {
     MenuID submenu = 0;
     MenuCommand command = 0;
     std::vector<MenuItemProperty> properties;
-    std::string help; // in UTF-8
+    std::string help;  // in UTF-8
+    uint32_t face = 0; // the ATSUFontID of its letters; 0 for the menu's
 
     // What can be chosen; an item with a submenu opens that instead.
     bool selectable() const { return enabled && !isLine; }

@@ -204,7 +204,8 @@ private:
             const MenuItem& item = menu_->items[i];
             tops_.push_back(y);
             y += item.isLine ? Look::kMenuLineHeight : rowHeight(font);
-            text = std::max(text, MeasureText(font, item.text.utf8));
+            const int width = MeasureText(font, item.text.utf8);
+            text = std::max(text, item.face ? width * 5 / 4 : width);
             const std::string keys = MenuShortcutText(menu_, static_cast<MenuItemIndex>(i + 1));
             if (!keys.empty()) shortcut = std::max(shortcut, MeasureText(font, keys));
             hasIcons_ |= item.icon != 0;
@@ -273,7 +274,8 @@ private:
             const int width = Look::text(words, keys, fontOf(*menu_), quiet, Look::Align::right);
             words.right = static_cast<int16_t>(words.right - width - 8);
         }
-        Look::text(words, item.text.utf8, font, ink);
+        const Typeface own{font.font, static_cast<int16_t>(font.size + 2), font.face, item.face};
+        Look::text(words, item.text.utf8, item.face && HasCharacters(own, item.text.utf8) ? own : font, ink);
         if (item.submenu != 0) {
             const int middle = (row.top + row.bottom) / 2;
             Rect arrow;

@@ -254,6 +254,10 @@ OSStatus SetMenuItemTextWithCFString(MenuRef menu, MenuItemIndex item, CFStringR
     return withItem(menu, item, [&](MenuItem& found) { setText(found, utf8Text(UTF8FromCFString(text))); });
 }
 
+void SetMenuItemFace(MenuRef menu, MenuItemIndex item, uint32_t face) {
+    withItem(menu, item, [face](MenuItem& found) { found.face = face; });
+}
+
 void EnableMenuItem(MenuRef menu, MenuItemIndex item) {
     if (menu && item == 0) menu->enabled = true;
     withItem(menu, item, [](MenuItem& found) { found.enabled = true; });

@@ -56,6 +56,9 @@ void GetMenuItemText(MenuRef menu, int16_t item, Str255 text);
 void SetMenuItemText(MenuRef menu, int16_t item, ConstStr255Param text);
 OSStatus SetMenuItemTextWithCFString(MenuRef menu, MenuItemIndex item, CFStringRef text);
 
+// Draws the item in the letters of one face, as far as that has them.
+void SetMenuItemFace(MenuRef menu, MenuItemIndex item, uint32_t face);
+
 void EnableMenuItem(MenuRef menu, MenuItemIndex item);
 void DisableMenuItem(MenuRef menu, MenuItemIndex item);
 // False as well when the whole menu is disabled.

@@ -22,7 +22,9 @@ struct Glyph {
 };
 
 FT_Face faceOf(const Typeface& typeface) {
-    const FontFace* face = IsInterfaceFont(typeface.font) ? nullptr : FindFace(typeface.font, typeface.face);
+    const FontFace* face = typeface.only                    ? FindFace(typeface.only)
+                           : IsInterfaceFont(typeface.font) ? nullptr
+                                                            : FindFace(typeface.font, typeface.face);
     FT_Face open = face ? OpenFace(face->path, face->index) : nullptr;
     return open ? open : OpenInterfaceFace(typeface.face);
 }
@@ -173,6 +175,12 @@ int16_t widthInPort(std::u32string_view text) {
 
 FontInfo MeasureTypeface(const Typeface& typeface) { return sized(typeface).info(); }
 int MeasureText(const Typeface& typeface, std::string_view utf8) { return widthOf(typeface, UTF32FromUTF8(utf8)); }
+
+bool HasCharacters(const Typeface& typeface, std::string_view utf8) {
+    FT_Face face = faceOf(typeface);
+    return face &&
+           std::ranges::all_of(UTF32FromUTF8(utf8), [&](char32_t c) { return FT_Get_Char_Index(face, c) != 0; });
+}
 
 size_t FitText(const Typeface& typeface, std::string_view utf8, int width) {
     SizedFace& face = sized(typeface);

@@ -10,13 +10,16 @@
 
 // A face at a size in pixels. Advances are whole pixels; there is no kerning.
 struct Typeface {
-    int16_t font = 0; // a family number, as TextFont takes it
-    int16_t size = 0; // 0 is the usual size of the interface, 13
-    uint8_t face = 0; // TextStyleBits
+    int16_t font = 0;  // a family number, as TextFont takes it
+    int16_t size = 0;  // 0 is the usual size of the interface, 13
+    uint8_t face = 0;  // TextStyleBits
+    uint32_t only = 0; // the ATSUFontID of one face, in place of family and style
 };
 
 FontInfo MeasureTypeface(const Typeface& typeface);
 int MeasureText(const Typeface& typeface, std::string_view utf8);
+// Whether the face itself has every character.
+bool HasCharacters(const Typeface& typeface, std::string_view utf8);
 // The longest beginning that fits, cut between characters.
 size_t FitText(const Typeface& typeface, std::string_view utf8, int width);
 // The text, or its beginning with an ellipsis, or with one in the middle.

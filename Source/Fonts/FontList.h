@@ -58,6 +58,7 @@ class TQzFont {
 public:
     explicit TQzFont(ATSUFontID id = 0) : id(id) {}
 
+    ATSUFontID GetID() const { return id; }
     const TQzString& GetName() const { return name; } // of the face in full
     const TQzString& GetDisplayName() const { return display_name; }
     const TQzString& GetStyleName() const { return style_name; }

@@ -140,8 +140,10 @@ MenuRef font_menu() {
     constexpr int16_t kFontMenu = 1033;
     static const MenuRef menu = [] {
         const MenuRef made = NewMenu(kFontMenu, PStr("AbbrevFonts"));
-        for (const CFont& font : the_font_list().fFonts)
-            AppendMenuItemText(made, PStr(font_title(font)));
+        for (const CFont& font : the_font_list().fFonts) {
+            const int16_t item = AppendMenuItemText(made, PStr(font_title(font)));
+            if (valid_default_font(font_name(font))) SetMenuItemFace(made, item, font.fFont->GetID());
+        }
         return made;
     }();
     return menu;
