@@ -4,7 +4,9 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 
@@ -52,6 +54,25 @@ void save_stroke(const std::string& path, int16_t width, int16_t height) {
     WritePNG(path, picture_on_card(width, height, kScale, [&](int row) { return row_of(view, row); }));
 }
 
+// A stamp is known by its shape; the strokes of all look much the same.
+void save_captured_dab(const std::string& path, int side) {
+    if (path.empty()) return;
+    const int edge = std::max(penpic_nrows, penpic_ncols);
+    const int top = (edge - penpic_nrows) / 2, left = (edge - penpic_ncols) / 2;
+    std::vector<std::vector<uint32_t>> rows;
+    resize_pixels(
+        edge, edge, side * kScale, side * kScale,
+        [&](int row, uint32_t* out) {
+            std::fill_n(out, edge, 0xFFFFFF);
+            if (row < top || row >= top + penpic_nrows) return;
+            const std::span<uint8_t> dab = HandleBytes(penpic_body).subspan(size_t(row - top) * penpic_ncols);
+            for (int column = 0; column < penpic_ncols; ++column)
+                out[left + column] = 0x010101u * (255u - dab[size_t(column)]);
+        },
+        [&](int, const uint32_t* in) { rows.emplace_back(in, in + side * kScale); });
+    WritePNG(path, picture_on_card(side, side, kScale, [&](int row) { return rows[size_t(row)]; }));
+}
+
 } // namespace
 
 ImagePixels picture_on_card(int width, int height, int scale,
@@ -81,6 +102,10 @@ void save_variant_pictures(const BrushKeys& brush) {
     const BLStBrushState borrowed;
     BLBrushController::instance().setCurrentBrush(bdef, false, kLargest);
     const auto path = [&](VariantFile file) { return compute_variant_path(brush, file, ContentDomain::User); };
-    save_stroke(path(VariantFile::DabPreview), 30, 30);
+    constexpr int16_t kSide = 30;
+    if (bdef.dab_type == DabType::Captured && penpic_body)
+        save_captured_dab(path(VariantFile::DabPreview), kSide);
+    else
+        save_stroke(path(VariantFile::DabPreview), kSide, kSide);
     save_stroke(path(VariantFile::StrokePreview), 151, 24);
 }
