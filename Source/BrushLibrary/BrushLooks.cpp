@@ -30,6 +30,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -352,7 +353,7 @@ void import_look() {
 
 void export_look() {
     FSSpec file;
-    const PStr prompt(message_text(kExportPrompt)), name(display_string(cur_brush_look_name));
+    const PStr prompt(message_text(kExportPrompt)), name(item_name(LibraryKind::Looks, cur_brush_look_name));
     if (!has_brush_look() || !PSaveFileDialog(&file, prompt, name, nullptr, nullptr, kText, text_folder())) return;
     if (export_look_to_file(PathFromSpec(file)))
         SetFiletypeAndCreator(&file, kText, 'ttxt');

@@ -33,7 +33,7 @@ bool BLTrackerItem::brushIsEqual(const BLTrackerItem& other) const {
 }
 
 std::string BLTrackerItem::getName() const {
-    return name_given_by_user("variant", variant_name_key(brush_style, key)).value_or(display_name);
+    return name_given_by_user("brushcategory", key, brush_style).value_or(display_name);
 }
 
 const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {

@@ -45,6 +45,7 @@
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <cstddef>
@@ -147,7 +148,7 @@ void draw_source(int16_t source, Rect area, bool on_mask) {
 std::string clone_source_name() {
     if (!clone_source) return {};
     const auto* doc = dynamic_cast<const canvas*>(clone_source);
-    return doc ? doc->getFileName().StrGet() : display_string(GetCurrentPatternName());
+    return doc ? doc->getFileName().StrGet() : item_name(LibraryKind::Patterns, GetCurrentPatternName());
 }
 
 // Changes fill_with and fill_opacity as the user goes, for the preview.
@@ -164,9 +165,9 @@ public:
         init_weaves();
         for (int16_t each = kFillColour; each <= kFillWeave; ++each)
             AddHandler(kFirstPicture + each);
-        SetText(kFirstName, PStr(display_string(global_ramp_name)));
+        SetText(kFirstName, PStr(item_name(LibraryKind::Gradients, global_ramp_name)));
         SetText(kFirstName + 1, PStr(clone_source_name()));
-        SetText(kFirstName + 2, PStr(display_string(global_weaving_name)));
+        SetText(kFirstName + 2, PStr(item_name(LibraryKind::Weaves, global_weaving_name)));
         const bool no_source = !clone_source || clone_source == &target.document(); // a picture on itself shows nothing
         Choose(fill_with == kFillCloneSource && no_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();

@@ -18,6 +18,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/ToneEffects/EffectDialog.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 void convert_to_points(ramp_record& ramp) {
     if (ramp.two_point || ramp.colors.size() > kMostRampPoints) ramp.colors = {back_rgb_color, fore_rgb_color};
@@ -266,7 +267,7 @@ void save_gradient() {
     constexpr LibraryKind kKind = LibraryKind::Gradients;
     ramp_record ramp = current_ramp();
     if (ramp.two_point) convert_to_points(ramp); // it keeps the colours that it has now
-    const std::string shown = display_string(global_ramp_name);
+    const std::string shown = item_name(LibraryKind::Gradients, global_ramp_name);
     NameDialog dialog(kNameDialog, shown);
     if (!dialog.DoModal()) return;
     const std::string name = dialog.name == shown ? global_ramp_name : dialog.name;

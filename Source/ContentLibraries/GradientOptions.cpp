@@ -15,6 +15,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <numbers>
 
@@ -166,7 +167,7 @@ void animate_grad_square() {
 }
 
 void select_two_point_ramp() {
-    update_text_dispatcher(UpdateCategory::GradName, PStr(display_string(global_ramp_name)), false);
+    update_text_dispatcher(UpdateCategory::GradName, PStr(item_name(LibraryKind::Gradients, global_ramp_name)), false);
     show_colours(false);
 }
 

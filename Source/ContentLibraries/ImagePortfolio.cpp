@@ -20,6 +20,7 @@
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 // --- Files
 
@@ -100,7 +101,7 @@ bool place(canvas& doc, Point where, const std::string& name) {
     const RecordingPause pause;
     cruiser* item = floating_item_instance(lookup_FLOT_resource(GetImagePortfolioPort(), name), where);
     if (!item) return false;
-    SetPascal(item->name, display_string(name), sizeof item->name - 1);
+    SetPascal(item->name, item_name(LibraryKind::Portfolio, name), sizeof item->name - 1);
     doc.floater_mask_on = doc.floater_mask_inverted = false;
     if (auto* image = dynamic_cast<layer*>(item)) {
         image->selection_masks = image->selection_inverted = false;

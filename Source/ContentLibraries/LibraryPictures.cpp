@@ -22,6 +22,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentFiles.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
 
@@ -133,11 +134,12 @@ canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* 
         return make_picture(height, width, nullptr, kClearPixel, false);
     });
     if (!doc) return nullptr;
+    const LibraryKind kind = nozzle ? LibraryKind::Nozzles : LibraryKind::Patterns;
     Str255 file_name;
-    mac2filename(PStr(display_string(item.name)), file_name);
+    mac2filename(PStr(item_name(kind, item.name)), file_name);
     doc->setFileName(file_name);
     // Beside the user's library, since what ships cannot be written to.
-    const LibraryPlace folder = current_library(nozzle ? LibraryKind::Nozzles : LibraryKind::Patterns);
+    const LibraryPlace folder = current_library(kind);
     setCanvasParentFromFSSpec(doc, folder.vRefNum, folder.dirID);
     doc->paper_color = kWhitePixel;
     doc->attachment.reset();

@@ -21,6 +21,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
 picture* structured_clone_source = nullptr;
@@ -112,7 +113,9 @@ void set_hose_source(picture* source, const NozzleLayout& layout) {
     structured_clone_layout = layout;
     last_ranks = {};
     const canvas* doc = as_document(source);
-    const std::string name = doc ? doc->getFileName().StrGet() : source ? display_string(current_item.name) : "";
+    const std::string name = doc      ? doc->getFileName().StrGet()
+                             : source ? item_name(LibraryKind::Nozzles, current_item.name)
+                                      : "";
     update_text_dispatcher(UpdateCategory::NozzleName, PStr(name), false);
     update_void_dispatcher(UpdateCategory::CurrentNozzle, false);
     update_bool_dispatcher(UpdateCategory::NozzleUseBrushGrid, layout.grid, false);

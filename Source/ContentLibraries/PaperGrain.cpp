@@ -16,6 +16,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -152,7 +153,7 @@ void update_setting_controls() {
 
 void show_paper() {
     update_size_controls();
-    update_text_dispatcher(UpdateCategory::PaperName, PStr(display_string(cur_grain_name)), false);
+    update_text_dispatcher(UpdateCategory::PaperName, PStr(item_name(LibraryKind::Papers, cur_grain_name)), false);
     update_void_dispatcher(UpdateCategory::PaperSquare, false);
 }
 

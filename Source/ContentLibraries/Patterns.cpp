@@ -24,6 +24,7 @@
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 Fixed pattern_scale = kFixedOne, pattern_offset = 0;
 bool cloned_picture_stays = false;
@@ -79,7 +80,7 @@ void show_pattern(bool dragging) {
     picture* pattern = tiling_pattern();
     if (!pattern) return;
     const canvas* doc = as_document(pattern);
-    const std::string name = doc ? doc->getFileName().StrGet() : display_string(current_item.name);
+    const std::string name = doc ? doc->getFileName().StrGet() : item_name(LibraryKind::Patterns, current_item.name);
     update_text_dispatcher(UpdateCategory::PatternName, PStr(name), dragging);
     update_void_dispatcher(UpdateCategory::CurrentPattern, dragging);
     update_short_dispatcher(UpdateCategory::PatternRows, pattern->height, dragging);

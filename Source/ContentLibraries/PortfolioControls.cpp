@@ -6,7 +6,6 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -35,7 +34,7 @@ public:
     void OnChange() override {
         const CListItem* item = Item(selected);
         if (item) cur_floater_name = item->key;
-        update_text_dispatcher(UpdateCategory::CurrentImage, PStr(item ? display_string(item->key) : ""), false);
+        update_text_dispatcher(UpdateCategory::CurrentImage, PStr(item ? NameOf(*item) : ""), false);
         update_void_dispatcher(UpdateCategory::CurrentImage, false);
     }
 

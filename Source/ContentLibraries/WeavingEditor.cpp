@@ -21,6 +21,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
 
@@ -291,7 +292,7 @@ void save_weaving_btn() {
     if (!global_weaving) return;
     std::string name = global_weaving->name;
     {
-        const std::string shown = display_string(name);
+        const std::string shown = item_name(LibraryKind::Weaves, name);
         NameDialog dialog(kNameDialog, shown);
         if (!dialog.DoModal()) return;
         if (dialog.name != shown) name = dialog.name;

@@ -12,6 +12,7 @@
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <cstring>
 
@@ -136,7 +137,7 @@ void setup_fiber_scale_sliders() {
     fiber_value(VThickness) = FixRatio(weft.thickness, weft.spacing());
     for (const SliderFacts& slider : sliders)
         update_fixed_dispatcher(slider.category, slider.value, false);
-    update_text_dispatcher(UpdateCategory::WeaveName, PStr(display_string(global_weaving_name)), false);
+    update_text_dispatcher(UpdateCategory::WeaveName, PStr(item_name(LibraryKind::Weaves, global_weaving_name)), false);
     show_cloth(false);
 }
 

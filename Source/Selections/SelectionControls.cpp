@@ -12,7 +12,6 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/DropDownList.h"
@@ -55,7 +54,7 @@ private:
     void OnChange() override {
         update_void_dispatcher(UpdateCategory::CurrentSelection, false);
         if (const CListItem* item = Item(selected))
-            update_text_dispatcher(UpdateCategory::CurrentSelection, PStr(display_string(item->key)), false);
+            update_text_dispatcher(UpdateCategory::CurrentSelection, PStr(NameOf(*item)), false);
     }
 
     bool Bounds(Fixed* bounds) const {

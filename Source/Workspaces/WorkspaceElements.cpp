@@ -21,7 +21,7 @@ using Tessary::Umbrane::XML::Node;
 
 namespace {
 
-const std::string kLibrary = "brushlibrary", kCategory = "brushcategory", kVariant = "variant";
+const std::string kLibrary = "brushlibrary", kCategory = "brushcategory";
 
 std::string group_name(int16_t index) { return IndexedString(1005, index); }
 
@@ -122,7 +122,7 @@ private:
     void loadChildren() override {
         variants.ResetData(library, getKey());
         for (const std::string& variant : keys_of(variants))
-            AddChild(std::make_unique<CWSMListElement>(kVariant, variant, variants));
+            AddChild(std::make_unique<CWSMListElement>("variant", variant, variants));
     }
 
     std::string library;
@@ -202,32 +202,39 @@ private:
 
 } // namespace
 
-std::optional<std::string> name_given_by_user(const std::string& className, const std::string& key) {
-    if (className == kCategory) {
+// Items of different lists may be stored under the same name.
+static std::string name_key(const std::string& listClass, const std::string& key, const std::string& category) {
+    std::string library, list = listClass;
+    if (listClass == kCategory) CVariantWorkspacePath::Split(category, library, list);
+    return list + '/' + key;
+}
+
+std::optional<std::string> name_given_by_user(const std::string& listClass, const std::string& key,
+                                              const std::string& category) {
+    if (listClass == kLibrary) {
         const CCategoryNameLookupTable& names = *CCategoryNameLookupTable::getInstance();
         Str255 name;
         if (!names.isOverrideKey(key) || !names.getName(PStr(key), name)) return {};
         return std::string(TextOf(name));
     }
     std::string name;
-    if (!CStringSubstitution::getInstance()->getOverrideValue(key, name)) return {};
+    if (!CStringSubstitution::getInstance()->getOverrideValue(name_key(listClass, key, category), name)) return {};
     return name;
 }
 
-std::string variant_name_key(const std::string& category, const std::string& variant) {
-    std::string library, key;
-    CVariantWorkspacePath::Split(category, library, key);
-    return key + '/' + variant;
+std::string item_name(LibraryKind kind, const std::string& key) {
+    for (const auto lists : std::initializer_list<std::span<const ListFacts>>{kLibraries, kPortfolios})
+        for (const ListFacts& list : lists)
+            if (list.kind == kind) return name_given_by_user(list.className, key).value_or(display_string(key));
+    return display_string(key);
 }
-
-std::string CWSMElement::NameKey() const { return className == kVariant ? variant_name_key(parentKey, key) : key; }
 
 void CWSMElement::setName(const std::string& name) {
     if (!canRename()) return;
     if (className == kCategory)
         CCategoryNameLookupTable::getInstance()->setName(PStr(key), PStr(name));
     else
-        CStringSubstitution::getInstance()->setDisplayString(NameKey(), name);
+        CStringSubstitution::getInstance()->setDisplayString(name_key(parentClass, key, parentKey), name);
 }
 
 void CWSMElement::togglePreviewDisplay() {
@@ -250,6 +257,7 @@ std::vector<std::unique_ptr<CWSMElement>>::iterator CWSMElement::Child(const std
 }
 
 void CWSMElement::AddChild(std::unique_ptr<CWSMElement> child) {
+    child->parentClass = className;
     child->parentKey = key;
     const auto equal = Child(child->className, child->key);
     if (equal == children.end()) return children.push_back(std::move(child));

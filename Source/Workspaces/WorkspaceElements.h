@@ -2,6 +2,7 @@
 // tree mirrors the live libraries and is kept in "Workspace.xml". Texts are Mac Roman.
 #pragma once
 
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 
@@ -12,11 +13,11 @@ namespace Tessary::Umbrane::XML {
 class Node;
 }
 
-// The name that the user gave to an element of that class in the current workspace.
-std::optional<std::string> name_given_by_user(const std::string& className, const std::string& key);
-// The key that stands for a variant there, as other categories may have one with the same name. Also for a
-// CVariantWorkspacePath in place of the category.
-std::string variant_name_key(const std::string& category, const std::string& variant);
+// The name that the user gave in the current workspace to an item of the list of that class. Variants also need their
+// category, or its CVariantWorkspacePath.
+std::optional<std::string> name_given_by_user(const std::string& listClass, const std::string& key,
+                                              const std::string& category = {});
+std::string item_name(LibraryKind kind, const std::string& key); // as the user has it
 
 class CWSMElement {
 public:
@@ -55,17 +56,16 @@ public:
 
 protected:
     virtual void loadChildren() {}
-    std::optional<std::string> GivenName() const { return name_given_by_user(className, NameKey()); }
+    std::optional<std::string> GivenName() const { return name_given_by_user(parentClass, key, parentKey); }
 
     bool visible = true;
     PreviewMode previewMode = PreviewMode::Natural;
 
 private:
-    std::string NameKey() const;
     bool Compare(const std::string& wantedClass, const std::string& wantedKey) const;
     std::vector<std::unique_ptr<CWSMElement>>::iterator Child(const std::string& ofClass, const std::string& withKey);
 
-    std::string className, key, parentKey;
+    std::string className, key, parentClass, parentKey;
     int substitutionTable = -1, substitutionIndex = -1;
     bool loaded = false;
     std::vector<std::unique_ptr<CWSMElement>> children;

@@ -108,12 +108,9 @@ void CDropDownListControl::SetCells(std::vector<std::unique_ptr<CellInfo>> items
 
 void CDropDownListControl::ApplyFilter() {
     apply_workspace_order(cells, GetWorkspaceClassName(), GetWorkspaceItemKey());
-    const std::string itemClass = GetWorkspaceClassName() == "brushlibrary" ? "brushcategory" : "element";
-    const bool variants = GetWorkspaceClassName() == "brushcategory";
-    for (const auto& cell : cells) {
-        const std::string key = variants ? variant_name_key(GetWorkspaceItemKey(), cell->key) : cell->key;
-        if (const auto name = name_given_by_user(itemClass, key)) cell->display_name = *name;
-    }
+    for (const auto& cell : cells)
+        if (const auto name = name_given_by_user(GetWorkspaceClassName(), cell->key, GetWorkspaceItemKey()))
+            cell->display_name = *name;
     SetCells(std::move(cells));
 }
 

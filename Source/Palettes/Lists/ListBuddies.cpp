@@ -9,6 +9,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 CListItem* CListBuddy::Item(int index) const {
     return index >= 1 && index <= std::ssize(items) ? items[static_cast<size_t>(index - 1)].get() : nullptr;
@@ -69,16 +70,20 @@ int16_t CListBuddy::MapPointToIndex(const Rect& area, Point where) const {
     return static_cast<int16_t>((first_row + std::max(where.v - area.top, 1) / pitch) * columns + column);
 }
 
+std::string CListBuddy::NameOf(const CListItem& item) const {
+    return name_given_by_user(GetWorkspaceClassName(), item.key).value_or(display_string(item.key));
+}
+
 std::vector<CPalettedBuddy::NamedPlace> CListBuddy::NamedPlaces(const Rect& area) {
     std::vector<NamedPlace> places;
     for (int index = first_row * columns + 1; Item(index) && CellOf(index, area).top < area.bottom - 1; ++index)
-        places.push_back({display_string(Item(index)->key), CellOf(index, area)});
+        places.push_back({NameOf(*Item(index)), CellOf(index, area)});
     return places;
 }
 
 bool CListBuddy::OnToolTip(const Rect& area, Point where, unsigned char* text) {
     const CListItem* item = Item(MapPointToIndex(area, where));
-    if (text && item) SetPascal(text, item->key);
+    if (text && item) SetPascal(text, NameOf(*item));
     return text && item;
 }
 
@@ -89,9 +94,7 @@ void CListBuddy::DrawCell(const CListItem& item, const Rect& cell, bool isSelect
     Look::fill(inset_rect(cell, 1, 1), !isSelected ? colours.field : withName ? colours.selected : colours.accent);
     const Rect box = inset_rect(make_rect(cell.top, cell.left, cell.bottom, cell.left + RectHeightOf(cell)), 3, 3);
     draw_pic(item.icon.get(), box);
-    if (withName)
-        draw_value(display_string(item.key),
-                   make_rect(cell.top, box.right + 5, cell.bottom, cell.right - right_margin));
+    if (withName) draw_value(NameOf(item), make_rect(cell.top, box.right + 5, cell.bottom, cell.right - right_margin));
 }
 
 void CListBuddy::OnDraw(WindowRef window, const Rect& area) {

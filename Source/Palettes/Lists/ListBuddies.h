@@ -56,7 +56,8 @@ public:
     virtual void WriteSettings() const;
 
 protected:
-    CListItem* Item(int index) const;     // null when there is none
+    CListItem* Item(int index) const; // null when there is none
+    std::string NameOf(const CListItem& item) const;
     Rect CellsOf(const Rect& area) const; // without the scroll bar, while there is one
     // The whole cell, also when it is scrolled out of the area.
     Rect CellOf(int index, const Rect& area) const;
