@@ -178,6 +178,7 @@ inline constexpr const char* kCurrentColorFill = "current-fill-color";
 inline constexpr const char* kCurrentGradienFill = "current-fill-gradient";
 inline constexpr const char* kDockedPalettesWidth = "docked-palettes-width"; // int32_t
 inline constexpr const char* kDockedPalettesHeight = "docked-palettes-height";
+inline constexpr const char* kBrushShelfTop = "brush-shelf-top";
 inline constexpr const char* kBackgroundWindowSource = "background-window-source";               // int16_t
 inline constexpr const char* kDrawerOpenCloseButtonTooltip = "drawer-open-close-button-tooltip"; // wstring
 inline constexpr const char* kPalettesOpenCloseButtonTooltip = "palettes-open-close-button-tooltip";

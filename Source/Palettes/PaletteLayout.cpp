@@ -87,6 +87,7 @@ void ShowHidePaletteWindow(palette* p, bool show, bool updateObject) {
     if (p->number <= PaletteNumber::Controls)
         update_menu_category(static_cast<int16_t>(kToolsShownFact + p->number - PaletteNumber::Tools), show);
     score_card_palette_update_menu(p);
+    if (p->number == PaletteNumber::Tools) place_brush_shelf();
     update_void_dispatcher(UpdateCategory::ObjectsList, false);
 }
 

@@ -1,5 +1,6 @@
 // Where palettes lie on the screen: docked at its edges, and snapped to each other.
 #include "Source/Dialogs/Monitors.h"
+#include "Source/Framework/DataSource.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -11,6 +12,9 @@ namespace {
 
 constexpr int kDockTop = 50; // below the screen's top
 constexpr int kMargin = 8;
+
+Tessary::Umbrane::Framework::DataSource<int32_t> shelf_top(Tessary::Umbrane::Framework::DataSourceNames::kBrushShelfTop,
+                                                           kDockTop);
 
 palette* PaletteOfCard(int16_t number) {
     const score_card_object* card = CScoreCardMgr::GetAt(number);
@@ -29,7 +33,17 @@ void DockOrFloat(palette* p, const Rect& screen) {
                false);
 }
 
+bool TakesLeftEdge(const palette* tools) {
+    const int left = Monitors::instance().getMain(false).left;
+    return is_palette_visible(tools) && palette_bounds(tools).left < left + tools->width;
+}
+
 } // namespace
+
+void place_brush_shelf() {
+    const palette* tools = CPaletteMgr::GetAt(PaletteNumber::Tools);
+    shelf_top = TakesLeftEdge(tools) ? kDockTop + palette_top_structure_height + tools->height + kMargin : kDockTop;
+}
 
 bool is_docked(const palette* p) {
     return p && (p == PaletteOfCard(CardNumber::Colour) || p == PaletteOfCard(CardNumber::SourceImage) ||
@@ -49,6 +63,7 @@ void adjust_docking_windows() {
     }
     for (palette* p : all_palettes())
         if (p->flags & PaletteFlag::ScoreCards) DockOrFloat(p, screen);
+    place_brush_shelf();
 }
 
 Point default_palette_place(const palette* p) {
@@ -119,7 +134,7 @@ Rect palette_margins() {
         if (!is_palette_visible(p)) continue;
         const Rect r = palette_bounds(p);
         if (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls) margins.top = kDockTop;
-        if (p->number == PaletteNumber::Tools && r.left < screen.left + p->width)
+        if (p->number == PaletteNumber::Tools && TakesLeftEdge(p))
             margins.left = static_cast<int16_t>(r.right + kMargin - screen.left);
         if (is_docked(p) || stands_in_column(p))
             margins.right = std::max(margins.right, static_cast<int16_t>(screen.right - r.left + kMargin));

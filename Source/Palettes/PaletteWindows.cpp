@@ -80,6 +80,7 @@ public:
         const Rect before = palette_bounds(p);
         window_object::drag(event);
         fall_into_place(p);
+        place_brush_shelf();
         p->flags &= ~PaletteFlag::MovedUp;
         const Rect after = palette_bounds(p);
         if (!(event.modifiers & shiftKey)) return;

@@ -76,6 +76,7 @@ void idle_obj_with_focus(); // its caret blinks
 
 // Lays the bars along the top of the screen, and the two docked palettes of cards at its right edge.
 void adjust_docking_windows();
+void place_brush_shelf();               // below the toolbox, or in its place when that is away
 void fall_into_place(const palette* p); // when it lies near its usual place
 bool is_docked(const palette* p);
 // Palettes of cards open in columns beside the docked ones, until the user moves them.

@@ -17,7 +17,7 @@ public:
 protected:
     Size getDefaultSize() const override { return {48, 44}; }
     Rect getContentBounds() const override;
-    void onPositionChanged(const IDataSource*) override { onParentSizeChanged(); }
+    void onPositionChanged(const IDataSource*) override { notify(Messages::kMainFrame_Resize); }
     OSStatus windowEventHandler(EventHandlerCallRef, EventRef event) override;
 
 private:

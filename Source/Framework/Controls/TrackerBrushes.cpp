@@ -125,7 +125,7 @@ void Brush_MRU::take(BLTrackerBuddy& list, int index) {
     recent.addCurrentBrush();
 }
 
-// It takes the last place in sight, where it is at hand from now on and can be dragged out.
+// It takes the last place in sight, if there is one, where it is at hand from now on and can be dragged out.
 void Brush_MRU::chooseHiddenFavorite() {
     constexpr MenuID kMenu = 8157;
     const MenuRef menu = NewMenu(kMenu, PStr(""));
@@ -139,7 +139,8 @@ void Brush_MRU::chooseHiddenFavorite() {
         PopUpMenuSelect(menu, static_cast<int16_t>(at.top), static_cast<int16_t>(at.left + at.width), 1) & 0xFFFF;
     DisposeMenu(menu);
     if (!choice) return;
-    const int hidden = shown.favorites + choice, last = std::max(1, shown.favorites);
+    const int hidden = shown.favorites + choice, last = shown.favorites;
+    if (!last) return take(favorites, hidden);
     const BLTrackerItem item = *favorites.GetItem(hidden);
     favorites.DeleteItem(hidden);
     favorites.insertTrackerItem(item, last);
