@@ -66,7 +66,8 @@ enum : int16_t {
     kSourceHasOtherSize,
     kOnlyFramesSaved,
     kNoSavedLayout,
-    kHasHandles
+    kHasHandles,
+    kInNoGroup
 };
 
 std::string reason(int16_t entry) {
@@ -123,6 +124,12 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
 // A group is copied whole.
 void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
     if (get_update_cat_value(MenuFact::SeveralLayersSelected) == 1) enable(params, menu, false, reason(kTakesAGroup));
+}
+
+void update_enclosing_group(const CMDUpdateParams& params, MenuRef menu) {
+    cruiser* item = active_item();
+    if (item && find_tightest_enclosing_group(canvas::main_buffer, item) == canvas::main_buffer)
+        enable(params, menu, false, reason(kInNoGroup));
 }
 
 // Nobody has to turn a shape or text into pixels to size it.
@@ -241,6 +248,7 @@ constexpr ItemRule rules[] = {
     {"Fill", "3 !17 ~33"},
     {"GroupFloaters", "32 !29 118 4"},
     {"UngroupFloaters", "32 118 33 4"},
+    {.name = "EnclosingGroup", .facts = "32", .more = update_enclosing_group},
     {"Redo", "3 101"},
     {.name = "Undo", .facts = "3 99", .more = explain_end_of_undo},
     {"Reselect", "2 22"},
