@@ -265,6 +265,7 @@ Playing PlayPass(multiframe_file& frames) {
         frames.current = frame;
         wait_for(frame);
         fs_object->ShowText(kIndex, std::to_string(frame + 1));
+        frames.document->UpdateWindowTitle();
         frames.document->Invalidate();
         MainDispatcher::HandleOldUpdateEvents();
         if (const Playing wish = WhatTheUserWants(); wish != Playing::goOn) return wish;
@@ -326,6 +327,7 @@ void frame_movie() {
         FlushEvents(mDownMask | mUpMask | keyDownMask, 0);
     }
     fs_object->DrawControls();
+    frames.document->UpdateWindowTitle();
     if (wish == Playing::stay) goto_frame(frames, shown, false);
 }
 
