@@ -248,9 +248,8 @@ void UmbrDocScaleSlider::OpenField(const EventRecord& click) {
 }
 
 bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
-    constexpr int kFunctionKey = 16;
     const int character = static_cast<int>(key.message & charCodeMask);
-    if (!field.IsActive() || character == kFunctionKey) return false;
+    if (!field.IsActive() || character == kFunctionKeyCharacter) return false;
     if (character == kEnterCharacter || character == kReturnCharacter || character == kEscapeCharacter) {
         CommitEditWindowScale(character != kEscapeCharacter);
         return true;

@@ -54,8 +54,6 @@ using Tessary::Umbrane::Tools::CToolSelector;
 
 namespace {
 
-enum : int { kFunctionKey = 16 };
-
 CTool& Tool() { return *CToolSelector::GetCurrentTool(); }
 
 bool IsSpaceHeld() {
@@ -244,7 +242,7 @@ bool ProcessScaleEdit(const KeyEvent& key) {
 }
 
 bool ProcessPaletteEdit(const KeyEvent& key) {
-    if (!get_obj_with_focus() || Character(key) == kFunctionKey) return false;
+    if (!get_obj_with_focus() || Character(key) == kFunctionKeyCharacter) return false;
     EventRecord event;
     event.what = key.repeat ? autoKey : keyDown;
     event.message = key.message;
@@ -296,7 +294,7 @@ bool ProcessTextTool(const KeyEvent& key) {
     const int character = Character(key);
     if (CToolSelector::CurrentTool() != ToolNumber::Text || !doc || !doc->current_layer) return false;
     if (doc->current_layer->kind != CruiserKind::Text || !doc->current_layer->selected) return false;
-    if (character == kFunctionKey || character == kEnterCharacter || TurnsPages(key)) return false;
+    if (character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(key)) return false;
     std::string typed(1, static_cast<char>(character));
     while (ChangesText(character) && typed.size() < kMostAtOnce && TypingGoesOn()) {
         EventRecord next;

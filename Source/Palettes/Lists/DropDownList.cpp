@@ -331,13 +331,14 @@ void CDropDownListControl::mouse_down_event(const EventRecord& event) {
     OnSelectionChanged();
 }
 
-// As in a menu, arrows and Return choose; the layer behind the list neither moves nor shows its properties.
+// As in a menu, arrows and Return choose. No key that types nothing goes on to the picture behind the list, where it
+// might delete a layer or add a frame.
 bool CDropDownListControl::key_down_event(const EventRecord& event) {
     const auto character = static_cast<char>(event.message & charCodeMask);
-    if (!list) return false;
-    if (character >= kLeftCharacter && character <= kDownCharacter) return LKey(event, list), true;
+    const bool types = !std::iscntrl(static_cast<unsigned char>(character));
+    if (!list || types || character == kFunctionKeyCharacter) return false;
     const bool chooses = character == kReturnCharacter || character == kEnterCharacter;
-    if (!chooses && character != kEscapeCharacter) return false;
+    if (!chooses && character != kEscapeCharacter) return LKey(event, list), true;
     Cell cell;
     LGetSelect(true, &cell, list);
     const int index = IndexOf(cell);
