@@ -168,11 +168,8 @@ bool is_variant_usable(int index) {
 }
 
 void take_kept_colours() {
-    struct Colours {
-        uint32_t current, background;
-        bool operator==(const Colours&) const = default;
-    };
-    static std::optional<Colours> brought; // by the brush before, which takes them away again
+    using Colours = std::pair<uint32_t, uint32_t>; // the current one and the background
+    static std::optional<Colours> brought;         // by the brush before, which takes them away again
     static Colours aside;
     if (variants_as_stored || colours_are_lent) return;
     const Colours in_hand{fore_rgb_color, back_rgb_color};
@@ -184,7 +181,7 @@ void take_kept_colours() {
     }
     if (wanted == in_hand) return;
     const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
-    set_fg_bg_colors(wanted.current, wanted.background);
+    set_fg_bg_colors(wanted.first, wanted.second);
 }
 
 void set_brush_variant_notify(int index) {

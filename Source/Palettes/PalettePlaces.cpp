@@ -142,10 +142,7 @@ Rect palette_margins() {
     return margins;
 }
 
-int height_to_keep(const palette* p) {
-    const std::vector<score_card_object*> cards = score_cards(p);
-    return !cards.empty() && is_custom_card(cards.front()->card_number) ? p->height : score_card_object::kHeaderHeight;
-}
+int height_to_keep(const palette* p) { return custom_card(p) ? p->height : score_card_object::kHeaderHeight; }
 
 static void keep_on_screen(const palette* p) {
     Rect bounds = palette_bounds(p);

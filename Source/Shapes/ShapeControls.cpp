@@ -67,6 +67,6 @@ void CMDKeyHome(const CMDParams&) { leaf(PointStep::first, frame_goto_start); }
 void CMDKeyEnd(const CMDParams&) { leaf(PointStep::last, frame_goto_end); }
 void CMDKeyPageDown(const CMDParams&) { leaf(PointStep::next, frame_page_down); }
 void CMDKeyPageUp(const CMDParams& params) {
-    leaf(
-        PointStep::previous, params.keyEvent.repeat ? frame_run_on : +[] { return frame_page_up(true); });
+    constexpr auto go_on = [] { return frame_page_up(true); };
+    leaf(PointStep::previous, params.keyEvent.repeat ? frame_run_on : +go_on);
 }
