@@ -192,7 +192,7 @@ shape_values default_shape_values() {
 }
 
 void set_shape_defaults(const shape_values& values) {
-    for (const ShapeAttribute which : {kHasFill, kHasStroke})
+    for (const ShapeAttribute which : {kHasFill, kHasStroke, kFillColor, kStrokeColor})
         set_pb_shape_default(which, values.number[which]);
     const RecordingPause pause;
     const ScopedValue lent(colours_are_lent, true);
