@@ -228,6 +228,7 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     last[1] = p.y;
     fifo[0] = p;
     npoints = 1;
+    latest_way = {p};
     is_near = false;
     pieces = 0;
     step_before = newest_undo_stamp(area->GetCanvas());
@@ -269,6 +270,23 @@ void StrokePoints::JoinPieces() const {
     one_step.TakeIn(step_before + 1, steps);
 }
 
+// A mouse tells whole pixels, and a slow line would show their steps. The mean over a short way is nearer to the
+// hand's.
+BrushSavePnt StrokePoints::Evened(BrushSavePnt p) {
+    constexpr double kWay = 5;
+    constexpr Fixed kPartOfPixel = kFixedOne - 1;
+    if (global_damping == 0 || ((p.x | p.y) & kPartOfPixel)) return p;
+    latest_way.push_back(p);
+    std::erase_if(latest_way, [&p](const BrushSavePnt& passed) { return Offset(passed, p).Length() > kWay; });
+    int64_t x = 0, y = 0;
+    for (const BrushSavePnt& passed : latest_way)
+        x += passed.x, y += passed.y;
+    const auto count = std::ssize(latest_way);
+    p.x = static_cast<Fixed>(x / count);
+    p.y = static_cast<Fixed>(y / count);
+    return p;
+}
+
 void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     const BrushSavePnt p = ToWindow(sample);
     if (p.pressure > strongest.pressure) {
@@ -286,7 +304,7 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     const BrushSavePnt before = Latest();
     if (!is_near) ++npoints;
     BrushSavePnt& newest = Latest();
-    newest = p;
+    newest = Evened(p);
     constexpr Fixed kMostDamping = 63488;
     const int64_t damping = global_damping < kFixedOne ? global_damping : kMostDamping;
     newest.x += static_cast<Fixed>((int64_t{before.x} - newest.x) * damping / kFixedOne);

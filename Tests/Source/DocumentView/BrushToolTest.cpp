@@ -166,6 +166,30 @@ TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
     }
 }
 
+// It goes from pixel to pixel, level for a while and then down by one.
+TEST_F(BrushTool, ASlowMouseDrawsWithoutSteps) {
+    ASSERT_TRUE(init_stroke());
+    stroke_record = true;
+    global_damping = to_fixed(0.3);
+    StrokePoints& points = StrokePoints::Instance();
+    const auto at = [this](int x) {
+        const HostInput place = Pen(Kind::pointerMove, 100 + x, 100 + x / 6);
+        return BrushSavePnt{.x = to_fixed(place.x), .y = to_fixed(place.y)};
+    };
+    points.Begin(*area, at(0), false, false);
+    for (int x = 1; x <= 120; ++x)
+        points.Add(at(x), false);
+    points.End(false);
+    double highest = -1, lowest = 1;
+    for (int i = 0; i < nstroke; ++i) {
+        const double x = (stroke_array[i].x - stroke_array[0].x) / 65536.0;
+        const double off = (stroke_array[i].y - stroke_array[0].y) / 65536.0 - x / 6;
+        if (x > 10 && x < 110) highest = std::max(highest, off), lowest = std::min(lowest, off);
+    }
+    EXPECT_LT(highest - lowest, 0.2);
+    EXPECT_EQ(stroke_array[nstroke - 1].x - stroke_array[0].x, 120 * kFixedOne);
+}
+
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     ASSERT_TRUE(init_stroke());
     stroke_record = true;
