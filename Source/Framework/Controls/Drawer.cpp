@@ -19,6 +19,7 @@ Drawer::Drawer(Object* parent, const Attributes& attributes)
     : WindowObject(parent, attributes), open(attributes["state"] == "open"), openWidth(bounds.width) {
     attributes.read("animation-time", animationTime);
     attributes.read("closed-width", closedWidth);
+    attributes.read("open-height", openHeight);
     if (!open) bounds.width = closedWidth;
 }
 
@@ -30,6 +31,12 @@ void Drawer::create() {
     installApplicationEventHandler(
         {{kEventClassMouse, kEventMouseDown}, {kEventClassApplication, kEventAppDeactivated}});
     Object::create();
+}
+
+void Drawer::onParentSizeChanged() {
+    Object::onParentSizeChanged();
+    if (const int32_t missing = openHeight - bounds.height; open && missing > 0)
+        move(bounds.left, bounds.top - missing, bounds.width, openHeight);
 }
 
 Rect Drawer::getContentBounds() const { return Mac::toGlobal(Mac::windowOfParent(*this), bounds); }

@@ -15,6 +15,7 @@ public:
     void onSourceChanged(const IDataSource* source) override;
     void notify(const std::string& message, const Attributes& parameters = {}) override;
     int32_t getClosedWidth() const override { return closedWidth; }
+    void onParentSizeChanged() override;
 
 protected:
     Rect getContentBounds() const override;
@@ -39,8 +40,8 @@ private:
     void updateTooltip() const;
 
     bool open;
-    int32_t animationTime = 0; // milliseconds
-    int32_t closedWidth = 51, openWidth;
+    int32_t animationTime = 0;                           // milliseconds
+    int32_t closedWidth = 51, openWidth, openHeight = 0; // open it is at least that high, and rises above its palette
     AnimationData animation;
 };
 
