@@ -277,7 +277,11 @@ BrushSavePnt StrokePoints::Evened(BrushSavePnt p) {
     constexpr Fixed kPartOfPixel = kFixedOne - 1;
     if (global_damping == 0 || ((p.x | p.y) & kPartOfPixel)) return p;
     latest_way.push_back(p);
-    std::erase_if(latest_way, [&p](const BrushSavePnt& passed) { return Offset(passed, p).Length() > kWay; });
+    // Along the line: small circles come back to where they were.
+    auto first = latest_way.end() - 1;
+    for (double way = 0; first != latest_way.begin(); --first)
+        if (way += Offset(first[-1], *first).Length(); way > kWay) break;
+    latest_way.erase(latest_way.begin(), first);
     int64_t x = 0, y = 0;
     for (const BrushSavePnt& passed : latest_way)
         x += passed.x, y += passed.y;

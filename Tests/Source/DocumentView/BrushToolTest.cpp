@@ -52,6 +52,22 @@ protected:
         Serve();
         Desktop().idle = nullptr;
     }
+    // As a mouse does, which tells whole pixels.
+    void DrawSlowly(int steps, const std::function<std::pair<int, int>(int step)>& place) const {
+        ASSERT_TRUE(init_stroke());
+        stroke_record = true;
+        global_damping = to_fixed(0.3);
+        const auto at = [&](int step) {
+            const auto [x, y] = place(step);
+            const HostInput mouse = Pen(Kind::pointerMove, 100 + x, 100 + y);
+            return BrushSavePnt{.x = to_fixed(mouse.x), .y = to_fixed(mouse.y)};
+        };
+        StrokePoints& points = StrokePoints::Instance();
+        points.Begin(*area, at(0), false, false);
+        for (int step = 1; step <= steps; ++step)
+            points.Add(at(step), false);
+        points.End(false);
+    }
     uint32_t Pixel(int x, int y) const { return area->GetCanvas()->color_plane->GetPixel(y, x) & 0xFFFFFF; }
 
     UmbrEditArea* area = nullptr;
@@ -166,20 +182,9 @@ TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
     }
 }
 
-// It goes from pixel to pixel, level for a while and then down by one.
+// From pixel to pixel, level for a while and then down by one.
 TEST_F(BrushTool, ASlowMouseDrawsWithoutSteps) {
-    ASSERT_TRUE(init_stroke());
-    stroke_record = true;
-    global_damping = to_fixed(0.3);
-    StrokePoints& points = StrokePoints::Instance();
-    const auto at = [this](int x) {
-        const HostInput place = Pen(Kind::pointerMove, 100 + x, 100 + x / 6);
-        return BrushSavePnt{.x = to_fixed(place.x), .y = to_fixed(place.y)};
-    };
-    points.Begin(*area, at(0), false, false);
-    for (int x = 1; x <= 120; ++x)
-        points.Add(at(x), false);
-    points.End(false);
+    DrawSlowly(120, [](int x) { return std::pair(x, x / 6); });
     double highest = -1, lowest = 1;
     for (int i = 0; i < nstroke; ++i) {
         const double x = (stroke_array[i].x - stroke_array[0].x) / 65536.0;
@@ -188,6 +193,15 @@ TEST_F(BrushTool, ASlowMouseDrawsWithoutSteps) {
     }
     EXPECT_LT(highest - lowest, 0.2);
     EXPECT_EQ(stroke_array[nstroke - 1].x - stroke_array[0].x, 120 * kFixedOne);
+}
+
+TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
+    static constexpr int kRound[] = {0, 1, 2, 3, 4, 4, 4, 3, 2, 1, 0, 0};
+    constexpr int kSteps = std::size(kRound);
+    DrawSlowly(4 * kSteps, [](int i) { return std::pair(kRound[i % kSteps], kRound[(i + kSteps - 3) % kSteps]); });
+    const std::span<const BrushSavePnt> drawn(stroke_array + nstroke / 2, nstroke / 4);
+    const auto [left, right] = std::ranges::minmax_element(drawn, {}, &BrushSavePnt::x);
+    EXPECT_GT(right->x - left->x, to_fixed(2.5));
 }
 
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
