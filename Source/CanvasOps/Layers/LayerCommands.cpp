@@ -333,8 +333,7 @@ void CMDTightestEnclosingGroup(const CMDParams& params) {
     if (!params.mayRun || !doc) return;
     const SavedStateGuard guard(doc);
     cruiser_group* group = find_tightest_enclosing_group(doc, doc->current_layer);
-    doc->current_layer->selected = false;
-    set_floating_picture(doc, group == doc ? nullptr : group);
+    if (group != doc) select_floater(doc, group, {.record = true});
 }
 static void do_select_all() {
     const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
