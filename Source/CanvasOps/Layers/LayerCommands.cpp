@@ -137,12 +137,15 @@ void redo_floating_picture() {
 }
 
 void group_btn_proc() {
-    if (with_layer() && group_items(false)) rec_token_and_flags(token_float_group, 1);
+    if (!with_layer() || !group_items(false)) return;
+    rec_token_and_flags(token_float_group, 1);
+    flo_accomodate();
 }
 
 void ungroup_btn_proc() {
     if (with_layer()) ungroup_items();
     rec_token_and_flags(token_float_group, 0);
+    flo_accomodate();
 }
 
 void collapse_btn_proc() {
