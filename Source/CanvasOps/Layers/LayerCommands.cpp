@@ -317,10 +317,12 @@ void CMDToggleFloaterLock(const CMDParams&) {
     tell_if_others_stay();
 }
 void CMDNewFloaterLayerMask(const CMDParams&) {
+    constexpr int16_t kMaskShowsAll = 361;
     canvas* doc = with_layer();
     if (!doc) return;
     new_layer_mask();
     choose_mask(doc, true); // it is what a painter paints on next
+    if (is_selection(doc, nullptr)) show_hint(kMaskShowsAll);
     tell_if_others_stay();
 }
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
