@@ -19,6 +19,10 @@ BLTrackerItem BLTrackerItem::ofCurrentBrush() {
             .dab = bdef.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
 }
 
+bool BLTrackerItem::variantIsEqual(const BLTrackerItem& other) const {
+    return brush_style == other.brush_style && key == other.key && brush == other.brush;
+}
+
 bool BLTrackerItem::dabIsEqual(const BLTrackerItem& other) const { return !dab || !other.dab || *dab == *other.dab; }
 
 bool BLTrackerItem::brushIsEqual(const BLTrackerItem& other) const {
@@ -57,10 +61,8 @@ int BLTrackerBuddy::FindLastLocked() const {
 }
 
 bool BLTrackerBuddy::CheckForDuplicate(const BLTrackerItem& item) const {
-    return std::ranges::any_of(items, [&](const BLTrackerItem& old) {
-        return old.brush_style == item.brush_style && old.key == item.key && old.brush == item.brush &&
-               old.dabIsEqual(item);
-    });
+    return std::ranges::any_of(
+        items, [&](const BLTrackerItem& old) { return old.variantIsEqual(item) && old.dabIsEqual(item); });
 }
 
 void BLTrackerBuddy::addCurrentBrush() {
@@ -142,7 +144,7 @@ DabFile find_dab_of(const BLTrackerItem& brush) {
     for (const char* name : {"main", "favorites"})
         if (const auto& list = get_tracker_buddy(name))
             for (int index = 1; const BLTrackerItem* item = list->GetItem(index); ++index)
-                if (item->dab && item->key == brush.key && item->brush == brush.brush) return item->dab;
+                if (item->dab && item->variantIsEqual(brush)) return item->dab;
     return nullptr;
 }
 

@@ -12,6 +12,7 @@
 
 struct BLTrackerItem {
     static BLTrackerItem ofCurrentBrush();
+    bool variantIsEqual(const BLTrackerItem& other) const; // with its settings
     // But for size, opacity, grain and colours.
     bool brushIsEqual(const BLTrackerItem& other) const;
     bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known

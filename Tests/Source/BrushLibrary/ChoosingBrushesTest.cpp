@@ -321,6 +321,14 @@ TEST_F(ChoosingBrushes, BrushesWithTheSameSettingsDifferByTheirNamesAndDabs) {
     }
     EXPECT_EQ(favourites.Count(), 3);
     EXPECT_EQ(recent.Count(), 2); // those that paint alike take each other's place
+
+    BLTrackerItem elsewhere = star;
+    elsewhere.brush_style = "Another";
+    const auto& list = get_tracker_buddy("main") = std::make_unique<BLTrackerBuddy>("", nullptr);
+    list->insertTrackerItem(star, 1);
+    EXPECT_EQ(find_dab_of(star), star.dab);
+    EXPECT_EQ(find_dab_of(elsewhere), nullptr);
+    get_tracker_buddy("main").reset();
 }
 
 TEST_F(ChoosingBrushes, TwoProgramsKeepEachOthersFavourites) {
