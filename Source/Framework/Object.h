@@ -74,6 +74,7 @@ public:
     // With what sticks out of it.
     virtual Rect getCompleteBounds() const { return bounds; }
     virtual int32_t getClosedWidth() const { return 0; } // of a drawer: what always shows beside its palette
+    virtual int32_t getOpenHeight() const { return 0; }  // of an open drawer: what its palette must have at least
     // Where its children lie in their window.
     virtual Rect getContainerRect() const;
     Rect getWindowBounds() const; // its own place in its window

@@ -33,12 +33,6 @@ void Drawer::create() {
     Object::create();
 }
 
-void Drawer::onParentSizeChanged() {
-    Object::onParentSizeChanged();
-    if (const int32_t missing = openHeight - bounds.height; open && missing > 0)
-        move(bounds.left, bounds.top - missing, bounds.width, openHeight);
-}
-
 Rect Drawer::getContentBounds() const { return Mac::toGlobal(Mac::windowOfParent(*this), bounds); }
 
 void Drawer::onSourceChanged(const IDataSource* source) {
@@ -66,9 +60,9 @@ void Drawer::setOpen(bool opens) {
     if (!opens) startAnimation(false);
     open = opens;
     bounds.width = open ? openWidth : closedWidth;
-    notify(Messages::kDrawer_Resize);
+    getParentPtr()->notify(Messages::kDrawer_Resize);
     if (!window) return;
-    if (open) BringToFront(window);
+    if (open) BringToFront(Mac::windowOfParent(*this)), BringToFront(window);
     ChangeWindowAttributes(window, open ? kWindowNoAttributes : kWindowNoShadowAttribute,
                            open ? kWindowNoShadowAttribute : kWindowNoAttributes);
     if (opens) startAnimation(true);

@@ -15,7 +15,7 @@ public:
     void onSourceChanged(const IDataSource* source) override;
     void notify(const std::string& message, const Attributes& parameters = {}) override;
     int32_t getClosedWidth() const override { return closedWidth; }
-    void onParentSizeChanged() override;
+    int32_t getOpenHeight() const override { return open ? openHeight : 0; }
 
 protected:
     Rect getContentBounds() const override;
@@ -40,8 +40,8 @@ private:
     void updateTooltip() const;
 
     bool open;
-    int32_t animationTime = 0;                           // milliseconds
-    int32_t closedWidth = 51, openWidth, openHeight = 0; // open it is at least that high, and rises above its palette
+    int32_t animationTime = 0; // milliseconds
+    int32_t closedWidth = 51, openWidth, openHeight = 0;
     AnimationData animation;
 };
 

@@ -23,6 +23,14 @@ void Palette::onSourceChanged(const IDataSource* source) {
     if (const int16_t* value = valueOf<int16_t>(source)) *value == commandID ? show() : hide();
 }
 
+// Where an open drawer needs more room, it rises over what lies above.
+void Palette::onParentSizeChanged() {
+    Object::onParentSizeChanged();
+    for (const auto& inner : getChildren())
+        if (const int32_t missing = inner->getOpenHeight() - bounds.height; missing > 0)
+            move(bounds.left, bounds.top - missing, bounds.width, inner->getOpenHeight());
+}
+
 Rect Palette::getCompleteBounds() const {
     Rect whole = bounds;
     for (const auto& inner : getChildren()) {

@@ -13,6 +13,7 @@ public:
     void create() override;
     void onSourceChanged(const IDataSource* source) override;
     Rect getCompleteBounds() const override;
+    void onParentSizeChanged() override;
 
 protected:
     Size getDefaultSize() const override { return {48, 44}; }
