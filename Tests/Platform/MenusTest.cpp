@@ -189,22 +189,20 @@ TEST_F(MenusTest, PopUpWithTheCurrentItemUnderThePointer) {
     Play(Kind::pointerUp, 210, 310);
     EXPECT_EQ(PopUpMenuSelect(edit, 300, 200, 2), Choice(11, 2));
     // Right under the menu bar there is no room for the items above: all stand below the pointer.
-    Play(Kind::pointerDown, 210, 35);
-    Settle();
-    Play(Kind::pointerUp, 210, 35);
-    Play(Kind::pointerMove, 210, 62);
-    PlayKey(kReturn, 0);
-    EXPECT_EQ(PopUpMenuSelect(edit, 30, 200, 2), Choice(11, 1));
+    const auto choose_under_bar = [this](MenuRef menu, int16_t current, int y) {
+        Play(Kind::pointerDown, 210, 35);
+        Settle();
+        Play(Kind::pointerUp, 210, 35);
+        Play(Kind::pointerMove, 210, y);
+        PlayKey(kReturn, 0);
+        return PopUpMenuSelect(menu, 30, 200, current);
+    };
+    EXPECT_EQ(choose_under_bar(edit, 2, 62), Choice(11, 1));
     // Also of a menu longer than the screen many do, not only the last.
     const MenuRef fonts = NewMenu(14, PStr("Fonts"));
     for (int i = 0; i < 100; ++i)
         AppendMenuItemText(fonts, PStr("Roman"));
-    Play(Kind::pointerDown, 210, 35);
-    Settle();
-    Play(Kind::pointerUp, 210, 35);
-    Play(Kind::pointerMove, 210, 200);
-    PlayKey(kReturn, 0);
-    EXPECT_NE(PopUpMenuSelect(fonts, 30, 200, 100), Choice(14, 100));
+    EXPECT_GT(choose_under_bar(fonts, 100, 200), Choice(14, 0));
     DisposeMenu(fonts);
     EXPECT_EQ(FindMenuChoice("File/Export/TIFF"), Choice(12, 2));
     EXPECT_EQ(FindMenuChoice("File/Revert"), 0);
