@@ -2,40 +2,23 @@
 
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/Colour/Rgb.h"
 #include "Source/ToneEffects/EffectFrame.h"
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdlib>
 #include <unordered_map>
 #include <vector>
 
 namespace {
 
-struct Rgb {
-    int r = 0, g = 0, b = 0;
-
-    Rgb() = default;
-    Rgb(int red, int green, int blue) : r(red), g(green), b(blue) {}
-    explicit Rgb(uint32_t pixel) : r(pixel >> 16 & 255), g(pixel >> 8 & 255), b(pixel & 255) {}
-    uint32_t Pixel() const {
-        const auto byte = [](int level) { return static_cast<uint32_t>(std::clamp(level, 0, 255)); };
-        return byte(r) << 16 | byte(g) << 8 | byte(b);
-    }
-    Rgb operator+(const Rgb& o) const { return {r + o.r, g + o.g, b + o.b}; }
-    Rgb operator-(const Rgb& o) const { return {r - o.r, g - o.g, b - o.b}; }
-    int operator*(const Rgb& o) const { return r * o.r + g * o.g + b * o.b; }
-    Rgb Share(float share) const {
-        const auto part = [share](int level) { return static_cast<int>(std::lround(share * level)); };
-        return {part(r), part(g), part(b)};
-    }
-    // As far as anybody can see. Strokes are rounded, and thin paint on a layer has its colour only roughly.
-    bool IsNearly(const Rgb& o, int paint) const {
-        constexpr int kRounding = 3;
-        return std::max({std::abs(r - o.r), std::abs(g - o.g), std::abs(b - o.b)}) * paint <= kRounding * 255;
-    }
-};
+// As far as anybody can see. Strokes are rounded, and thin paint on a layer has its colour only roughly.
+bool is_nearly(const Rgb& colour, const Rgb& other, int paint) {
+    constexpr int kRounding = 3;
+    const Rgb apart = colour - other;
+    return std::max({std::abs(apart.r), std::abs(apart.g), std::abs(apart.b)}) * paint <= kRounding * 255;
+}
 
 struct Seen {
     Rgb colour, becomes;
@@ -74,7 +57,7 @@ private:
         if (index < 0) return known->second;
         const crec& nearest = color_set_records()[static_cast<size_t>(index)];
         Seen& seen = known->second;
-        seen.in_set = colour.IsNearly(Rgb(nearest.color), paint);
+        seen.in_set = is_nearly(colour, Rgb(nearest.color), paint);
         const bool stays = nearest.alternate == kNoAlternateColor || nearest.alternate == nearest.color;
         if (seen.in_set && !stays) seen.becomes = Rgb(nearest.alternate);
         return seen;
@@ -106,7 +89,7 @@ private:
             const int length = way * way;
             if (length <= widest) continue;
             const float share = std::clamp(static_cast<float>((own - a->colour) * way) / length, 0.0f, 1.0f);
-            if (!own.IsNearly(a->colour + way.Share(share), paint)) continue;
+            if (!is_nearly(own, a->colour + way.Share(share), paint)) continue;
             widest = length;
             changed = own + (a->becomes - a->colour).Share(1 - share) + (b->becomes - b->colour).Share(share);
         }

@@ -12,6 +12,7 @@
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
+#include "Source/Colour/Rgb.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
@@ -72,12 +73,8 @@ std::string_view color_name(const crec& record) { return names.c_str() + record.
 
 int16_t lookup_color2(uint32_t color, bool* exact) {
     const auto distance = [color](const crec& record) {
-        int sum = 0;
-        for (const int shift : {16, 8, 0}) {
-            const int difference = channel(record.color, shift) - channel(color, shift);
-            sum += difference * difference;
-        }
-        return sum;
+        const Rgb apart = Rgb(record.color) - Rgb(color);
+        return apart * apart;
     };
     const auto records = color_set_records();
     const auto nearest = std::ranges::min_element(records, {}, distance);

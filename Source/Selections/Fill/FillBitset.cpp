@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
+#include "Source/Colour/Rgb.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -94,8 +95,6 @@ bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers
     return true;
 }
 
-int channel(uint32_t pixel, int shift) { return static_cast<int>(pixel >> shift & 255); }
-
 uint32_t recoloured(uint32_t old, uint32_t colour) { return with_top_byte(colour, top_byte(old)); }
 
 // How paint looks that goes behind what is there.
@@ -146,32 +145,19 @@ private:
 
 // How much of a colour is in a pixel that was mixed of it and another one: 0 to 1, and 0 when it wasn't.
 float share_in_mix(uint32_t mixed, uint32_t colour, uint32_t other) {
-    constexpr float kNearlySame = 48; // in all channels together
-    int along = 0, whole = 0;
-    std::array<int, 3> to_mixed, to_other;
-    for (int i = 0; i < 3; ++i) {
-        to_mixed[i] = channel(mixed, 8 * i) - channel(colour, 8 * i);
-        to_other[i] = channel(other, 8 * i) - channel(colour, 8 * i);
-        along += to_mixed[i] * to_other[i];
-        whole += to_other[i] * to_other[i];
-    }
+    constexpr int kNearlySame = 48; // in all channels together
+    const Rgb to_mixed = Rgb(mixed) - Rgb(colour), to_other = Rgb(other) - Rgb(colour);
+    const int along = to_mixed * to_other, whole = to_other * to_other;
     if (along <= 0 || along >= whole) return 0;
     const float of_other = float(along) / float(whole);
-    float off = 0;
-    for (int i = 0; i < 3; ++i)
-        off += std::abs(float(to_other[i]) * of_other - float(to_mixed[i]));
-    return off <= kNearlySame ? 1 - of_other : 0;
+    const Rgb off = to_other.Share(of_other) - to_mixed;
+    return std::abs(off.r) + std::abs(off.g) + std::abs(off.b) <= kNearlySame ? 1 - of_other : 0;
 }
 
 // A soft edge mixes the seed's colour with that of a line, which lies nearby. The new colour takes the seed's share
 // alone: so lines keep their width, however often what they enclose is filled.
 uint32_t exchanged(uint32_t old, uint32_t seed, uint32_t colour, float share) {
-    uint32_t mixed = 0;
-    for (const int shift : {16, 8, 0}) {
-        const float change = float(channel(colour, shift) - channel(seed, shift)) * share;
-        mixed |= static_cast<uint32_t>(std::clamp(channel(old, shift) + static_cast<int>(change), 0, 255)) << shift;
-    }
-    return recoloured(old, mixed);
+    return recoloured(old, (Rgb(old) + (Rgb(colour) - Rgb(seed)).Share(share)).Pixel());
 }
 
 // Of what is marked, or of what was found before it grew.
