@@ -24,15 +24,17 @@ uint32_t Character(const EventRecord& event) { return event.message & charCodeMa
 int Steps(const EventRecord& event) {
     return Character(event) == kUpArrow ? 1 : Character(event) == kDownArrow ? -1 : 0;
 }
+Fixed Stepped(Fixed value, int64_t by, Fixed lowest, Fixed highest) {
+    return static_cast<Fixed>(std::clamp<int64_t>(value + by, lowest, std::max(lowest, highest)));
+}
 
-// Stops at the limits; only a direction goes round, so that -10° is 350°.
-Fixed Stepped(Fixed value, int64_t by, Fixed lowest, Fixed highest, int16_t kind = Readout::None) {
-    constexpr int64_t kFullTurn = 411775;
-    int64_t next = value + by;
-    const bool round = kind == Readout::Degrees && int64_t{highest} - lowest >= kFullTurn - 1;
-    if (round && (next < lowest || next > highest))
-        next = lowest + ((next - lowest) % kFullTurn + kFullTurn) % kFullTurn;
-    return static_cast<Fixed>(std::clamp<int64_t>(next, lowest, std::max(lowest, highest)));
+// A typed direction goes round, so that -10° is 350°. How far a brush may turn is none, and ends at 360°.
+Fixed GoneRound(const auto& control, Fixed typed) {
+    constexpr Fixed kFullTurn = 411775, kNearlyAll = 411700;
+    const bool direction = control.readout_kind == Readout::Degrees && control.max_value > kNearlyAll &&
+                           control.command_name != "Set Brush Angle Range";
+    if (!direction || (typed >= 0 && typed <= kFullTurn)) return typed;
+    return (typed % kFullTurn + kFullTurn) % kFullTurn;
 }
 
 // Other keys keep their meaning as shortcuts.
@@ -216,8 +218,7 @@ bool slider_object::keydown(const EventRecord& event) {
     if (readout_kind == Readout::None) return false;
     if (!edits && !BelongsInNumber(event)) return box.IsActive() && BeginsUnit(event);
     if (const int steps = Steps(event)) {
-        set_slider_value(record.get(),
-                         Stepped(GetFixed(), int64_t{steps} * step, record->minimum, record->maximum, readout_kind));
+        set_slider_value(record.get(), Stepped(GetFixed(), int64_t{steps} * step, record->minimum, record->maximum));
         edited = false;
         box.Deactivate();
         run(command_name, 0);
@@ -236,7 +237,7 @@ Fixed slider_object::GetFixed() {
     if (const std::optional<double> typed =
             edited && box.Text() != ValueText(false) ? LeadingNumber(box.Text()) : std::nullopt)
         if (const std::optional<Fixed> wanted = readout_to_value(readout_kind, *typed, true))
-            set_slider_value(record.get(), Stepped(*wanted, 0, record->minimum, record->maximum, readout_kind));
+            set_slider_value(record.get(), GoneRound(*this, *wanted));
     return record->value ? *record->value : 0;
 }
 
@@ -355,7 +356,7 @@ bool edit_text_object::Open() {
 bool edit_text_object::keydown(const EventRecord& event) {
     if (HasShort() && !BelongsInNumber(event) && !(event.modifiers & cmdKey)) return BeginsUnit(event);
     if (drop_down && Steps(event))
-        ShowValue(Stepped(GetFixed(), int64_t{Steps(event)} * step, min_value, max_value, readout_kind), false);
+        ShowValue(Stepped(GetFixed(), int64_t{Steps(event)} * step, min_value, max_value), false);
     else
         box.Key(event);
     return true;
@@ -365,7 +366,7 @@ Fixed edit_text_object::GetFixed() {
     if (box.Text() == shown) return own_value;
     const std::optional<double> typed = LeadingNumber(box.Text());
     if (!typed) return own_value;
-    return Stepped(*readout_to_value(readout_kind, *typed, false), 0, min_value, max_value, readout_kind);
+    return Stepped(GoneRound(*this, *readout_to_value(readout_kind, *typed, false)), 0, min_value, max_value);
 }
 
 void edit_text_object::GetString(unsigned char* text) { SetPascal(text, box.Text()); }
@@ -462,8 +463,7 @@ bool CDropDownSliderControl::key_down_event(const EventRecord& event) {
     if (key == kReturnCharacter || key == kEscapeCharacter) return Finish(), true;
     const int steps = key == kRightArrow ? 1 : key == kLeftArrow ? -1 : Steps(event);
     if (!steps) return false;
-    *record->value =
-        Stepped(*record->value, int64_t{steps} * field->step, record->minimum, record->maximum, field->readout_kind);
+    *record->value = Stepped(*record->value, int64_t{steps} * field->step, record->minimum, record->maximum);
     Changed();
     update_event({});
     return true;

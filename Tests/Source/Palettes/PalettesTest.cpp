@@ -128,15 +128,18 @@ TEST(Fields, ReadWhatIsTypedByTheirKind) {
 }
 
 TEST(Fields, TakeDirectionsRoundTheCircle) {
-    const auto typed = [](const char* text, double highest) {
-        const packed_slider_object part{.max_value = static_cast<Fixed>(highest * kFixedOne),
-                                        .readout_kind = Readout::Degrees};
+    const auto typed = [](const char* text, double highest, const char* function = "") {
+        packed_slider_object part{.max_value = static_cast<Fixed>(highest * kFixedOne),
+                                  .readout_kind = Readout::Degrees};
+        part.command_name = function;
         const auto field = Unpacked(Stored(ControlType::Slider, part, ControlFlag::DropDown));
         field->SetString(PStr(text), false);
         return field->GetFixed() / 65536.0;
     };
-    EXPECT_NEAR(typed("-2.5", 6.28318), 6.23955, 1e-4);
+    EXPECT_NEAR(typed("-2.5", 6.2831), 6.23955, 1e-4);
     EXPECT_NEAR(typed("450", 6.28318), 1.5708, 1e-4);
+    EXPECT_NEAR(typed("360", 6.28318), 6.28318, 1e-4);
+    EXPECT_NEAR(typed("400", 6.28318, "Set Brush Angle Range"), 6.28318, 1e-4);
     EXPECT_EQ(typed("-2.5", 1.57079), 0);
 }
 
