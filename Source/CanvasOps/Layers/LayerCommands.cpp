@@ -322,7 +322,7 @@ void CMDNewFloaterLayerMask(const CMDParams&) {
     if (!doc) return;
     new_layer_mask();
     choose_mask(doc, true); // it is what a painter paints on next
-    if (is_selection(doc, nullptr)) show_hint(kMaskShowsAll);
+    if (is_selection(doc, nullptr)) show_hint_once(kMaskShowsAll);
     tell_if_others_stay();
 }
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
