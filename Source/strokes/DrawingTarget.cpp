@@ -260,13 +260,11 @@ bool brush_is_subtractive() {
     return method_suits(bdef.pen_type) == Suits::gel;
 }
 
-// Rendered brushes stand on their own here: only with a pattern's opacity do they always cover.
 void setup_brush_buildup_cover_flags() {
     const bool covers = bdef.stroke_type == StrokeType::ImageHose ||
                         (bdef.is_computed_brush() && bdef.dab_type != DabType::Rendered) || renders_pattern_opacity();
-    const Suits suits = covers ? Suits::lerp : method_suits(bdef.pen_type);
-    layer_needs_gel = suits == Suits::gel;
-    layer_needs_lerp = suits == Suits::lerp;
+    layer_needs_gel = !covers && brush_is_subtractive();
+    layer_needs_lerp = covers || method_suits(bdef.pen_type) == Suits::lerp;
 }
 
 bool update_show_brush_caution_icon() {

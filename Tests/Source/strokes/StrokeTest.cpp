@@ -206,8 +206,14 @@ TEST_F(Strokes, WarnOfBrushesThatDoNotSuitTheLayer) {
         EXPECT_EQ(show_brush_caution_icon, c.warns) << c.brush << " on " << c.layer;
     }
     item->kind = CruiserKind::Layer;
-    set_floating_picture(doc, nullptr);
+    item->method = 0;
     bdef.pen_type = PenMethod::Subtractive;
+    {
+        const ScopedValue rendered(bdef.dab_type, DabType::Rendered); // covers on the canvas, too
+        update_show_brush_caution_icon();
+        EXPECT_FALSE(show_brush_caution_icon);
+    }
+    set_floating_picture(doc, nullptr);
     update_show_brush_caution_icon();
     EXPECT_FALSE(show_brush_caution_icon);
 }
