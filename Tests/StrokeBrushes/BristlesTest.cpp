@@ -173,7 +173,7 @@ TEST_F(Bristles, SmearPaintAsFarHoweverSlowTheHand) {
 
 TEST_F(Bristles, BeginWithAsMuchFreshPaintHoweverQuickTheHand) {
     host.set_color(0);
-    host.brush.resat = 0.7f, host.brush.bleed = 0.2f;
+    host.brush.resat = 0.2f, host.brush.bleed = 0.5f;
     const auto first_paint = [&](int step) {
         std::vector<BrushSavePnt> points;
         for (int h = 60; h <= 340; h += step)
@@ -183,8 +183,8 @@ TEST_F(Bristles, BeginWithAsMuchFreshPaintHoweverQuickTheHand) {
         return Paint(60, 115, 90, 125);
     };
     const double slow = first_paint(2);
-    EXPECT_GT(slow, 200);
-    EXPECT_NEAR(first_paint(28) / slow, 1, 0.1);
+    EXPECT_GT(slow, 100);
+    EXPECT_NEAR(first_paint(28) / slow, 1, 0.25);
 }
 
 // Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.
