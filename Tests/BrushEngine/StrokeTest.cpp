@@ -73,6 +73,17 @@ TEST(Strokes, LinesWithASmoothEdgeAreEven) {
     }
 }
 
+// Also under a pen that presses lightly.
+TEST(Strokes, WithASoftEdgeAreAsFirmWhereTheyBeginAsLaterOn) {
+    EngineHost host(300, 100);
+    take_pen(host, 15);
+    host.brush.profile = DabProfile::Rounded;
+    host.brush.opacity_animator = Animator::Pressure;
+    host.build();
+    host.stroke({Host::point(50, 50, 0.5), Host::point(250, 50, 0.5)});
+    EXPECT_NEAR(host.document.pixel(50, 50) & 0xFF, host.document.pixel(150, 50) & 0xFF, 3);
+}
+
 namespace {
 constexpr int kEdge = 239; // beside the next tile
 

@@ -127,8 +127,8 @@ void store_hose_item(picture* target, Point, const FixedPoint* position, void* c
         glbFunc.output_point_update(&painted, 1, true);
 }
 
-// With less coverage where the stroke has been before.
-Dab left_of_dab(const pen_header& dab, Point point) {
+// With less coverage where the stroke has been before. It is a share of `most`, not of the dab's opacity.
+Dab left_of_dab(const pen_header& dab, Point point, Fixed most) {
     Dab left = make_dab(dab.nrows, dab.ncols, dab.center_v, dab.center_h);
     const Fixed opacity = pBSR->opacity;
     if (!left || opacity <= 0) return left;
@@ -139,9 +139,19 @@ Dab left_of_dab(const pen_header& dab, Point point) {
         for (int column = 0; column < dab.ncols; ++column, ++coverage, ++out) {
             if (*coverage == 0) continue;
             const Fixed amount = running.cover.Left(left_side + column, top + row, *coverage * opacity / 255);
-            *out = static_cast<uint8_t>(std::min((amount * 255 + opacity / 2) / opacity, 255));
+            *out = static_cast<uint8_t>(std::min((amount * 255 + most / 2) / most, 255));
         }
     return left;
+}
+
+void store_what_is_left(StoreProc store, const pen_header& dab, Point point, const FixedPoint* position,
+                        picture* target) {
+    const Fixed opacity = pBSR->opacity, most = running.cover.MostLeft(opacity);
+    const Dab left = left_of_dab(dab, point, most);
+    if (!left) return;
+    set_brush_state_opacity(most);
+    store(left.get(), point, position, target, pBSR);
+    set_brush_state_opacity(opacity);
 }
 
 } // namespace
@@ -227,8 +237,10 @@ bool normal_store(const pen_header* dab, Point point, const FixedPoint* position
     pBSR->dab_v = position->v;
     running.rounding = next_rounding(running.rounding);
     if (const StoreProc store = *glbUmbrane.storeproc; store && draws_color) {
-        const Dab left = running.cover ? left_of_dab(*dab, point) : nullptr;
-        store(left ? left.get() : dab, point, position, target, pBSR);
+        if (running.cover)
+            store_what_is_left(store, *dab, point, position, target);
+        else
+            store(dab, point, position, target, pBSR);
     }
     if (draws_depth) impastostoreproc(dab, point, position, target, pBSR);
     return true;

@@ -25,13 +25,23 @@ public:
         if (edge_ == Edge::FillsUp) {
             covered = std::min(before + fresh * std::max(1 - before / most_, 0.0f), most_);
         } else {
-            const float open = std::max(1 - fresh / most_, 0.0f);
-            covered = std::max(before, edge_ == Edge::Stays ? fresh : most_ * (1 - open * open * open));
+            covered = std::max(before, InOneDab(fresh));
         }
         return before < 1 ? static_cast<Fixed>((covered - before) / (1 - before) * kFixedOne + 0.5f) : 0;
     }
+    // The most that Left answers for amounts up to this one.
+    Fixed MostLeft(Fixed amount) const {
+        const float firm = InOneDab(static_cast<float>(amount) / kFixedOne);
+        return std::clamp(static_cast<Fixed>(firm * kFixedOne + 0.5f), amount, kFixedOne);
+    }
 
 private:
+    float InOneDab(float fresh) const {
+        if (edge_ != Edge::StaysSoft) return fresh;
+        const float open = std::max(1 - fresh / most_, 0.0f);
+        return most_ * (1 - open * open * open);
+    }
+
     float most_ = 1;
     Edge edge_ = Edge::FillsUp;
     PlaceValues<float> covered_;
