@@ -370,7 +370,7 @@ TEST(Strokes, ErasersClearLayersAndFlattenRelief) {
     host.build();
     host.stroke({Host::point(100, 100)});
     EXPECT_EQ(host.layer.pixel(100, 100), 0xFF102030u);
-    EXPECT_LT(host.layer.view.depth->GetPixel(100, 100), relief);
+    EXPECT_EQ(host.layer.view.depth->GetPixel(100, 100), 0x8000u);
     EXPECT_EQ(host.layer.copies[kDepthPlane]->GetPixel(100, 100), relief);
 }
 

@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -212,9 +213,10 @@ void eraser_tile(const pen_header* dab, Point at, tileinfo* info, picture* targe
     if (info->tile[2]) {
         state->depth = state->opacity;
         state->depth_8 = static_cast<int16_t>(state->opacity >> 8);
-        state->smoothing = state->smoothing_8 = 0;
-        update_z_average(target, {.v = static_cast<int16_t>(at.v + info->v + dab->center_v),
-                                  .h = static_cast<int16_t>(at.h + info->h + dab->center_h)});
+        // The relief goes with the paint, by the same share.
+        state->smoothing = state->depth;
+        state->smoothing_8 = state->depth_8;
+        z_average = Renderer::kFlatDepth;
         info->kind = WalkKind::Depth;
         depth_vector = vp_pen_limit;
         regular_tile(dab, at, info, target, state);
