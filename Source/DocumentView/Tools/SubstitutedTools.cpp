@@ -44,6 +44,7 @@ void SetRadius(BrushDefinition& b, float radius) {
 BrushDefinition DefaultEraser() {
     BrushDefinition b;
     b.dab_type = DabType::Eraser;
+    b.dab_flags = DabFlag::SaveRestoreMouseParams; // a mouse presses fully, whatever it does with the last brush
     b.pen_type = PenMethod::WetRemoveDensity;
     b.liquid_ink_type = LiquidInkType::Erase;
     SetRadius(b, 15);
@@ -161,6 +162,7 @@ bool Read(ResType type, int16_t id, BrushDefinition& brush) {
 void LimitEachStroke(BrushDefinition& b) {
     if (!b.is_eraser() || b.behavior_flags & BehaviorFlag::FullEdge) return;
     b.behavior_flags |= BehaviorFlag::FullEdge;
+    b.dab_flags |= DabFlag::SaveRestoreMouseParams;
     b.opacity = eraser_opacity_from_dabs(b.opacity);
 }
 
