@@ -49,7 +49,7 @@ BrushDefinition DefaultEraser() {
     b.liquid_ink_type = LiquidInkType::Erase;
     SetRadius(b, 15);
     b.min_radius_fraction = 0.5f;
-    b.feature_size = 4; // in liquid ink wider ones leave stripes
+    b.feature_size = 2.5f; // in liquid ink wider ones leave stripes
     b.profile = DabProfile::Rounded;
     b.opacity = 1;
     b.behavior_flags = BehaviorFlag::FullEdge;
@@ -133,7 +133,7 @@ BrushDefinition DefaultOf(int16_t toolBrush) {
     if (toolBrush == ToolBrush::HardEraser) b.profile = DabProfile::Trapezoid;
     b.thinness = b.depth = b.resat = 1;
     b.oil_profile = DabProfile::SoftRound;
-    b.bristle_fraction = 0.42f;
+    b.bristle_fraction = b.is_eraser() ? 1 : 0.42f; // thinner hairs leave gaps where it first touches liquid ink
     b.z_drawing_type = DepthDrawingType::Pen;
     b.z_drawing_mask = DepthDrawingMask::DrawColor;
     b.color_variability_type = ColorVariability::Rgb;
