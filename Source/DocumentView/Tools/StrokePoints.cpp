@@ -270,24 +270,52 @@ void StrokePoints::JoinPieces() const {
     one_step.TakeIn(step_before + 1, steps);
 }
 
-// A mouse tells whole pixels, and a slow line would show their steps. The mean over a short way is nearer to the
-// hand's.
-BrushSavePnt StrokePoints::Evened(BrushSavePnt p) {
-    constexpr double kWay = 5;
+namespace {
+
+// The straight line through the latest samples, and how far on it the last one is. Nothing when one of them lies beside
+// its own pixel then, or when they come back.
+std::optional<BrushSavePnt> PlaceOnLine(std::span<const BrushSavePnt> way) {
+    constexpr double kPixel = 0.7, kBack = 0.3;
+    constexpr double kCurve = 0.2113, kMostCurve = 2; // an arc meets its straight line a little before its end
+    const BrushSavePnt& first = way.front();
+    const double count = static_cast<double>(way.size());
+    double x = 0, y = 0, h = 0, v = 0, weight = 1 - count;
+    for (const BrushSavePnt& p : way) {
+        const Offset o(first, p);
+        x += o.x / count, y += o.y / count;
+        h += weight * o.x, v += weight * o.y;
+        weight += 2;
+    }
+    const double length = std::hypot(h, v);
+    if (length == 0) return {};
+    h /= length, v /= length;
+    const auto along = [&](const Offset& o) { return (o.x - x) * h + (o.y - y) * v; };
+    const double end = along(Offset(first, way.back()));
+    for (const BrushSavePnt& p : way) {
+        const Offset o(first, p);
+        if (std::abs((o.x - x) * v - (o.y - y) * h) > kPixel || along(o) > end + kBack) return {};
+    }
+    const double at = end - std::min(kCurve * (end - along(Offset(first, first))), kMostCurve);
+    BrushSavePnt place = way.back();
+    place.x = first.x + ToFixed(x + at * h);
+    place.y = first.y + ToFixed(y + at * v);
+    return place;
+}
+
+} // namespace
+
+// A mouse tells whole pixels, and a slow line would show their steps. The hand's way is somewhere in those pixels, and
+// as straight as they allow.
+BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p) {
+    constexpr double kSlow = 5;
+    constexpr size_t kMost = 50;
     constexpr Fixed kPartOfPixel = kFixedOne - 1;
     if (global_damping == 0 || ((p.x | p.y) & kPartOfPixel)) return p;
+    if (latest_way.size() == kMost) latest_way.erase(latest_way.begin());
+    if (Offset(latest_way.back(), p).Length() > kSlow) latest_way.clear();
     latest_way.push_back(p);
-    // Along the line: small circles come back to where they were.
-    auto first = latest_way.end() - 1;
-    for (double way = 0; first != latest_way.begin(); --first)
-        if (way += Offset(first[-1], *first).Length(); way > kWay) break;
-    latest_way.erase(latest_way.begin(), first);
-    int64_t x = 0, y = 0;
-    for (const BrushSavePnt& passed : latest_way)
-        x += passed.x, y += passed.y;
-    const auto count = std::ssize(latest_way);
-    p.x = static_cast<Fixed>(x / count);
-    p.y = static_cast<Fixed>(y / count);
+    for (; latest_way.size() > 1; latest_way.erase(latest_way.begin()))
+        if (const auto place = PlaceOnLine(latest_way)) return *place;
     return p;
 }
 

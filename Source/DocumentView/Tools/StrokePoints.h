@@ -58,7 +58,7 @@ public:
 
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
-    BrushSavePnt Evened(BrushSavePnt);
+    BrushSavePnt Evened(const BrushSavePnt&);
     BrushSavePnt ToPicture(BrushSavePnt p) const;
     bool IsStillDot(const BrushSavePnt& picture);
     void BeginPiece(const BrushSavePnt& picture);
@@ -76,7 +76,7 @@ private:
     Point screen_origin;              // in the window
     std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
     size_t npoints = 0;
-    std::vector<BrushSavePnt> latest_way; // the samples of the last few pixels, as a mouse told them
+    std::vector<BrushSavePnt> latest_way; // the samples of the last straight piece, as a mouse told them
     bool is_near = false;                 // the newest, to the one before: it moves on until it tells the way
     int pieces = 0;                       // a stroke along a path has several when it leaves the path and comes back
     uint32_t step_before = 0;

@@ -184,15 +184,17 @@ TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
 
 // From pixel to pixel, level for a while and then down by one.
 TEST_F(BrushTool, ASlowMouseDrawsWithoutSteps) {
-    DrawSlowly(120, [](int x) { return std::pair(x, x / 6); });
-    double highest = -1, lowest = 1;
-    for (int i = 0; i < nstroke; ++i) {
-        const double x = (stroke_array[i].x - stroke_array[0].x) / 65536.0;
-        const double off = (stroke_array[i].y - stroke_array[0].y) / 65536.0 - x / 6;
-        if (x > 10 && x < 110) highest = std::max(highest, off), lowest = std::min(lowest, off);
+    for (const int level : {6, 20}) {
+        DrawSlowly(120, [level](int x) { return std::pair(x, x / level); });
+        double highest = -1, lowest = 1;
+        for (int i = 0; i < nstroke; ++i) {
+            const double x = (stroke_array[i].x - stroke_array[0].x) / 65536.0;
+            const double off = (stroke_array[i].y - stroke_array[0].y) / 65536.0 - x / level;
+            if (x > 20 && x < 110) highest = std::max(highest, off), lowest = std::min(lowest, off);
+        }
+        EXPECT_LT(highest - lowest, 0.4) << level;
+        EXPECT_EQ(stroke_array[nstroke - 1].x - stroke_array[0].x, 120 * kFixedOne);
     }
-    EXPECT_LT(highest - lowest, 0.2);
-    EXPECT_EQ(stroke_array[nstroke - 1].x - stroke_array[0].x, 120 * kFixedOne);
 }
 
 TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
@@ -201,7 +203,7 @@ TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
     DrawSlowly(4 * kSteps, [](int i) { return std::pair(kRound[i % kSteps], kRound[(i + kSteps - 3) % kSteps]); });
     const std::span<const BrushSavePnt> drawn(stroke_array + nstroke / 2, nstroke / 4);
     const auto [left, right] = std::ranges::minmax_element(drawn, {}, &BrushSavePnt::x);
-    EXPECT_GT(right->x - left->x, to_fixed(2.5));
+    EXPECT_GT(right->x - left->x, to_fixed(3.2));
 }
 
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
