@@ -14,6 +14,8 @@
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Colour/Rgb.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -48,7 +50,7 @@ void show_added_color() {
 
 void show_swatches() {
     redo_csw_list();
-    fit_card_to_swatches();
+    score_card_relayout(CPaletteMgr::GetAt(PaletteNumber::FirstWithCards), nullptr);
     update_void_dispatcher(UpdateCategory::ColorSetList, false);
 }
 

@@ -188,20 +188,13 @@ void add_layout_buttons(ControlTables& t, const std::string& what, int16_t color
 
 } // namespace
 
-void fit_card_to_swatches() {
+void fit_card_to_swatches(int room) {
     constexpr int kShareOfScreen = 5;
     score_card_object* card = CScoreCardMgr::GetAt(CardNumber::ColourSets);
-    if (!card) return;
     const SwatchGrid grid = SwatchGrid::of_card();
     const int most = RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen / grid.height();
     const int taller = std::min(grid.rows(), most) * grid.height() - RectHeightOf(grid.area);
-    const score_card_object* layers = CScoreCardMgr::GetAt(CardNumber::Layers);
-    const bool layers_give_room = layers && layers->Visible() && !layers->closed;
-    const int room = layers_give_room ? layers->content_height - layers->min_content_height : taller;
-    const int change = std::max(std::min(taller, room), card->min_content_height - card->content_height);
-    if (!change) return;
-    card->OnParentResize(0, change);
-    score_card_relayout(card->owner, nullptr);
+    card->OnParentResize(0, std::max(std::min(taller, room), card->min_content_height - card->content_height));
 }
 
 void ShowEntry(int16_t index) {

@@ -3,9 +3,9 @@
 
 #include "Source/Colour/ColourSet.h"
 
-extern int16_t g_nSwatchRowScroll; // the first row in sight
-void ShowEntry(int16_t index);     // selects a swatch and scrolls to it
-void fit_card_to_swatches();       // as far as the card may grow
+extern int16_t g_nSwatchRowScroll;   // the first row in sight
+void ShowEntry(int16_t index);       // selects a swatch and scrolls to it
+void fit_card_to_swatches(int room); // by which their card may grow
 // A click on a swatch: its colour becomes the edited one, or with `store` it takes the brush's.
 void use_swatch(int index, bool store);
 

@@ -1,6 +1,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/Colour/ColourSetPalette.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -56,16 +57,23 @@ void Stack(palette* p) {
     Invalidate(p);
 }
 
-// In the dock the list of layers takes the height that the other cards leave. Where the column has to scroll anyway, it
-// needn't be the shortest.
-void StretchLayers(palette* p) {
+// In the dock the colour set takes the height that it needs and the other cards leave, and the list of layers the rest.
+// Where the column has to scroll anyway, neither needs to be the shortest.
+void ShareHeight(palette* p) {
     constexpr int kBelowDock = 8, kThreeRows = 114;
-    score_card_object* layers = CScoreCardMgr::GetAt(CardNumber::Layers);
-    if (!is_docked(p) || !layers || layers->owner != p || !layers->Visible() || layers->closed) return;
+    if (!is_docked(p)) return;
+    const auto open_card = [p](int16_t number) {
+        score_card_object* card = CScoreCardMgr::GetAt(number);
+        return card && card->owner == p && card->Visible() && !card->closed ? card : nullptr;
+    };
+    const auto above_least = [](const score_card_object* card) {
+        return card ? card->content_height - card->min_content_height : 0;
+    };
+    score_card_object *colours = open_card(CardNumber::ColourSets), *layers = open_card(CardNumber::Layers);
     const int room = Monitors::instance().getMain(false).bottom - kBelowDock - palette_bounds(p).top;
-    const int spare = room - score_card_list_metrics(p).total;
-    const int least = layers->min_content_height - layers->content_height;
-    layers->OnParentResize(0, spare < least ? least + kThreeRows : spare);
+    const auto spare = [&] { return room - score_card_list_metrics(p).total + above_least(layers); };
+    if (colours) fit_card_to_swatches(spare() + above_least(colours) < 0 ? room : spare());
+    if (layers) layers->OnParentResize(0, (spare() < 0 ? kThreeRows : spare()) - above_least(layers));
 }
 
 // No header is cut at the top: the column goes on past it, or back to where it begins.
@@ -319,7 +327,7 @@ void score_card_auto_resize(palette* p, const score_card_object* card, bool unli
 
 void score_card_relayout(palette* p, const score_card_object* card) {
     if (!p) return;
-    StretchLayers(p);
+    ShareHeight(p);
     score_card_synch(p, true, false);
     score_card_auto_resize(p, card, false);
     score_card_redo_scroll_bar(p, true);
