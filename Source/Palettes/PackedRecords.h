@@ -298,6 +298,7 @@ enum : int16_t {
     FineExponent = 9,
     PercentAboveOne = 10,
     Pixels = 11,
+    Direction = 12, // degrees that go round
 };
 }
 

@@ -97,7 +97,7 @@ Part Named(const Element& e) {
 packed_slider_object SliderOf(const Element& e) {
     constexpr const char* kReadouts[] = {"degrees", "diameter", "0.0",      "0.00",          "0.000",
                                          "whole",   "percent",  "exponent", "fine-exponent", "percent-above-one",
-                                         "pixels"};
+                                         "pixels",  "direction"};
     auto part = Named<packed_slider_object>(e);
     const std::vector<Fixed> range = FixedNumbers(e, "range", 2);
     const auto readout = std::ranges::find(kReadouts, e.Attribute("readout", "0.0"));

@@ -49,14 +49,16 @@ SliderReport sldr_reportproc_dispatcher(int16_t kind) {
                                          resat_taper_report_proc,
                                          exp_report_proc_2,
                                          radius_log_report_proc,
-                                         integer_pixels_report_proc};
-    return kind >= Readout::Degrees && kind <= Readout::Pixels ? kReports[kind - Readout::Degrees] : nullptr;
+                                         integer_pixels_report_proc,
+                                         angle_report_proc};
+    return kind >= Readout::Degrees && kind <= Readout::Direction ? kReports[kind - Readout::Degrees] : nullptr;
 }
 
 std::optional<Fixed> readout_to_value(int16_t kind, double typed, bool inSlider) {
     const double whole = inSlider ? std::trunc(typed) : typed;
     switch (kind) {
     case Readout::Degrees:
+    case Readout::Direction:
         return Rounded(typed / 57.29577951308232);
     case Readout::Diameter:
         return Logarithm(typed / 2);

@@ -28,12 +28,10 @@ Fixed Stepped(Fixed value, int64_t by, Fixed lowest, Fixed highest) {
     return static_cast<Fixed>(std::clamp<int64_t>(value + by, lowest, std::max(lowest, highest)));
 }
 
-// A typed direction goes round, so that -10° is 350°. How far a brush may turn is none, and ends at 360°.
-Fixed GoneRound(const auto& control, Fixed typed) {
-    constexpr Fixed kFullTurn = 411775, kNearlyAll = 411700;
-    const bool direction = control.readout_kind == Readout::Degrees && control.max_value > kNearlyAll &&
-                           control.command_name != "Set Brush Angle Range";
-    if (!direction || (typed >= 0 && typed <= kFullTurn)) return typed;
+// A typed direction goes round, so that -10° is 350°.
+Fixed GoneRound(int16_t readout, Fixed typed) {
+    constexpr Fixed kFullTurn = 411775;
+    if (readout != Readout::Direction || (typed >= 0 && typed <= kFullTurn)) return typed;
     return (typed % kFullTurn + kFullTurn) % kFullTurn;
 }
 
@@ -237,7 +235,7 @@ Fixed slider_object::GetFixed() {
     if (const std::optional<double> typed =
             edited && box.Text() != ValueText(false) ? LeadingNumber(box.Text()) : std::nullopt)
         if (const std::optional<Fixed> wanted = readout_to_value(readout_kind, *typed, true))
-            set_slider_value(record.get(), GoneRound(*this, *wanted));
+            set_slider_value(record.get(), GoneRound(readout_kind, *wanted));
     return record->value ? *record->value : 0;
 }
 
@@ -366,7 +364,7 @@ Fixed edit_text_object::GetFixed() {
     if (box.Text() == shown) return own_value;
     const std::optional<double> typed = LeadingNumber(box.Text());
     if (!typed) return own_value;
-    return Stepped(GoneRound(*this, *readout_to_value(readout_kind, *typed, false)), 0, min_value, max_value);
+    return Stepped(GoneRound(readout_kind, *readout_to_value(readout_kind, *typed, false)), 0, min_value, max_value);
 }
 
 void edit_text_object::GetString(unsigned char* text) { SetPascal(text, box.Text()); }

@@ -128,10 +128,8 @@ TEST(Fields, ReadWhatIsTypedByTheirKind) {
 }
 
 TEST(Fields, TakeDirectionsRoundTheCircle) {
-    const auto typed = [](const char* text, double highest, const char* function = "") {
-        packed_slider_object part{.max_value = static_cast<Fixed>(highest * kFixedOne),
-                                  .readout_kind = Readout::Degrees};
-        part.command_name = function;
+    const auto typed = [](const char* text, double highest, int16_t kind = Readout::Direction) {
+        const packed_slider_object part{.max_value = static_cast<Fixed>(highest * kFixedOne), .readout_kind = kind};
         const auto field = Unpacked(Stored(ControlType::Slider, part, ControlFlag::DropDown));
         field->SetString(PStr(text), false);
         return field->GetFixed() / 65536.0;
@@ -139,8 +137,8 @@ TEST(Fields, TakeDirectionsRoundTheCircle) {
     EXPECT_NEAR(typed("-2.5", 6.2831), 6.23955, 1e-4);
     EXPECT_NEAR(typed("450", 6.28318), 1.5708, 1e-4);
     EXPECT_NEAR(typed("360", 6.28318), 6.28318, 1e-4);
-    EXPECT_NEAR(typed("400", 6.28318, "Set Brush Angle Range"), 6.28318, 1e-4);
-    EXPECT_EQ(typed("-2.5", 1.57079), 0);
+    EXPECT_NEAR(typed("400", 6.28318, Readout::Degrees), 6.28318, 1e-4);
+    EXPECT_EQ(typed("-2.5", 1.57079, Readout::Degrees), 0);
 }
 
 TEST(Labels, PrintOnlyFormatsWithOneNumber) {
