@@ -74,6 +74,8 @@ std::vector<uint8_t> PendingNote(int32_t frame, std::span<const uint8_t> pixels)
 }
 constexpr uint32_t kNoteSize = 24, kFrameInNote = 4;
 
+constexpr OSType kMovieNotes = 'KVFN';
+
 } // namespace
 
 int bytes_per_pixel(PixelKind kind) {
@@ -175,6 +177,21 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
     if (frame < header.frame_count) return Replace(frame);
     const OSErr error = Put(Offset(frame), frame_buffer);
     return error == noErr ? increment_number_of_frames() : error;
+}
+
+std::optional<MovieNotes> FrameFile::ReadNotes() const {
+    uint8_t bytes[12];
+    uint32_t done = 0;
+    if (FSReadFork(fork, fsFromStart, Offset(header.frame_count), sizeof bytes, bytes, &done) != noErr ||
+        GetBig<OSType>(bytes) != kMovieNotes)
+        return {};
+    return MovieNotes{GetBig<int32_t>(bytes + 4), GetBig<uint32_t>(bytes + 8) & kColourBits};
+}
+
+OSErr FrameFile::WriteNotes(const MovieNotes& notes) {
+    BigWriter out;
+    out.Int(kMovieNotes).Int(static_cast<uint32_t>(notes.rate)).Int(notes.paper_color);
+    return Put(Offset(header.frame_count), out.Data());
 }
 
 OSErr FrameFile::Put(int64_t offset, std::span<const uint8_t> bytes) {

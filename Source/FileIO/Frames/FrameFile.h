@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 enum class PixelKind : int16_t { full = 1, fifteenBits, colourCube, grey };
 int bytes_per_pixel(PixelKind kind); // 0 for an unknown kind
@@ -20,6 +21,13 @@ struct multiframe_file_header {
     PixelKind pixel_kind = PixelKind::full;
     uint32_t data_offset = 20;
     uint32_t frame_bytes = 0;
+};
+
+// These stand behind the last frame, where other readers don't look: so copies of the file have them too.
+struct MovieNotes {
+    int rate = 25; // in frames per second
+    uint32_t paper_color = 0xFFFFFF;
+    friend bool operator==(const MovieNotes&, const MovieNotes&) = default;
 };
 
 // A file without frames, in place of any of that name.
@@ -39,6 +47,9 @@ public:
     bool Read(int32_t frame, const RowAccess& take);
     // The whole frame or, when anything fails, none of it. The frame behind the last one makes the movie longer.
     OSErr Write(int32_t frame, const RowAccess& give);
+
+    std::optional<MovieNotes> ReadNotes() const;
+    OSErr WriteNotes(const MovieNotes& notes); // anew after each frame, which takes their place
 
 private:
     explicit FrameFile(int16_t fork) : fork(fork) {}

@@ -15,7 +15,6 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
-#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -313,9 +312,11 @@ void take_up_frame_stack() {
     OSType type = 0;
     if (SpecFromPath(path, &file) != noErr || !get_cfs_type(&file, &type, false) || type != kFrameStackType) return;
     if (is_open_movie(path) || !open_multiframe_file(path, kSlots)) return;
-    frame_chan->stored_paper = canvas::main_buffer->paper_color;
-    frame_chan->stored_rate = read_movie_rate(file);
-    set_movie_rate(frame_chan->stored_rate);
+    uint32_t& paper = canvas::main_buffer->paper_color; // earlier versions kept it beside the file
+    const MovieNotes notes = frame_chan->file->ReadNotes().value_or(MovieNotes{.paper_color = paper});
+    paper = notes.paper_color;
+    set_movie_rate(notes.rate);
+    frame_chan->stored = notes;
 }
 
 bool has_unsaved_layers(canvas& doc) {
@@ -328,9 +329,6 @@ bool end_frame_access(canvas* doc) {
     if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
-    const bool is_stored = frames->stored_paper == doc->paper_color && frames->stored_rate == frames->rate;
-    if (FSSpec file; !is_stored && SpecFromPath(frames->path, &file) == noErr)
-        write_beside_movie(*doc, frames->rate, file);
     return true;
 }
 
@@ -347,15 +345,19 @@ bool save_current_frame(multiframe_file* frames) {
     // It doesn't run on in another frame, unless a script is in the midst of its stroke.
     if (!global_pbs || !global_pbs->in_stroke) let_watercolour_dry(*doc);
     if (doc->dirty) frames->layers_are_saved = false;
-    if (doc->dirty || frames->current == frames->count()) {
-        if (const OSErr error = store_frame_to_file(*frames, draws_layers(*frames))) {
-            error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
-            return false;
-        }
-        frames->layers.KeepForRevert(*doc, true);
-        doc->dirty = false;
-        if (frames == frame_chan) inval_thumbnails();
+    const bool changes = doc->dirty || frames->current == frames->count();
+    const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color};
+    OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
+    if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
+    if (error != noErr) {
+        error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
+        return false;
     }
+    frames->stored = notes;
+    doc->dirty = false;
+    if (!changes) return true;
+    frames->layers.KeepForRevert(*doc, true);
+    if (frames == frame_chan) inval_thumbnails();
     return true;
 }
 

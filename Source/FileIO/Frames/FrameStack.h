@@ -11,7 +11,7 @@ inline constexpr OSType kFrameStackType = 'KVFS';
 
 // A few frames are at hand together, each in a slot: the current one in the document, its neighbours in sheets.
 struct multiframe_file {
-    static constexpr int kMostSlots = 5, kUsualRate = 25;
+    static constexpr int kMostSlots = 5;
 
     std::unique_ptr<FrameFile> file;
     std::string path, name; // UTF-8
@@ -28,9 +28,8 @@ struct multiframe_file {
     bool layers_are_saved = false; // as they are, in the file of a picture
     std::string pictures_folder;   // where frames were last saved as pictures
     int16_t drawing_mode = 0;      // for all frames that have a selection
-    int rate = kUsualRate;         // in frames per second; while the movie is current, movie_rate() knows it
-    int stored_rate = kUsualRate;  // beside the file, like the paper; a new one may have replaced another
-    std::optional<uint32_t> stored_paper;
+    int rate = MovieNotes().rate;  // while the movie is current, movie_rate() knows it
+    std::optional<MovieNotes> stored;
 
     ~multiframe_file();
     int32_t count() const { return file->Header().frame_count; }

@@ -36,7 +36,7 @@ enum SlotItem : int16_t { kThumbnail, kLabel, kMarker, kItemsOfSlot };
 constexpr int16_t kRateTitle = 230, kRateWidth = 16; // its number has two figures
 constexpr uint32_t kTicksBeforeRepeat = 12;
 
-Fixed FPS_value = multiframe_file::kUsualRate * kFixedOne;
+Fixed FPS_value = MovieNotes().rate * kFixedOne;
 void fps_report_proc(int32_t value, unsigned char* text, bool) {
     SetPascal(text, std::to_string(nearest_whole(value)));
 }

@@ -14,7 +14,6 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/DocumentThumbnails.h"
-#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -486,10 +485,9 @@ int16_t save_data(canvas* doc, bool with_resources) {
 namespace {
 
 constexpr int16_t kNotBeside = 1938;
-constexpr OSType kMovieRate = 'RATE';
 
-// What a file has no place for goes beside it, perhaps with small pictures of a document.
-bool write_beside(const FSSpec& file, std::vector<stored_record>& records, canvas* pictured) {
+// What a file has no place for goes beside it, with small pictures of the document.
+bool write_beside(const FSSpec& file, std::vector<stored_record>& records, canvas* doc) {
     FInfo info;
     FSpGetFInfo(&file, &info);
     FSpCreateResFile(&file, info.fdCreator, info.fdType, 0);
@@ -502,31 +500,13 @@ bool write_beside(const FSSpec& file, std::vector<stored_record>& records, canva
             ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
             add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
         }
-        if (pictured) save_thumbnail_resources(pictured, fork);
+        save_thumbnail_resources(doc, fork);
     }
     CloseResFile(fork);
     return ResError() == noErr;
 }
 
 } // namespace
-
-void write_beside_movie(canvas& doc, int rate, const FSSpec& file) {
-    const bool is_usual = doc.paper_color == 0xFFFFFF && rate == multiframe_file::kUsualRate;
-    if (is_usual && ResourceForkSize(PathFromSpec(file)) == 0) return;
-    std::vector<stored_record> records = pack_records(doc, record_handler::OfCanvas);
-    std::erase_if(records, [](const auto& r) { return r.type != 'PCOL'; });
-    records.push_back({kMovieRate, 0, "Frames per Second", {static_cast<uint8_t>(rate)}});
-    if (!write_beside(file, records, nullptr)) say_of_file(kNotBeside, PathFromSpec(file).c_str());
-}
-
-int read_movie_rate(const FSSpec& file) {
-    uint8_t rate = multiframe_file::kUsualRate;
-    const int16_t fork = open_resource_file(&file, fsRdPerm, false, false);
-    if (fork == -1) return rate;
-    read_resource(fork, sizeof rate, &rate, kMovieRate, int16_t{0});
-    CloseResFile(fork);
-    return rate;
-}
 
 void write_resources(canvas* doc) {
     constexpr OSType kTypes[] = {'PCOL', 'ANNO', 'NOTE', 'WRAP'};

@@ -11,7 +11,3 @@ int16_t save_data(canvas* doc, bool with_resources);
 
 // The document's companions of pixels in files of other kinds: paper colour, note, wrap-around.
 void write_resources(canvas* doc);
-
-// Beside a movie's file, which has no place for them: the paper colour and the frames per second.
-void write_beside_movie(canvas& doc, int rate, const FSSpec& file);
-int read_movie_rate(const FSSpec& file); // the usual one when none is stored

@@ -47,6 +47,25 @@ TEST_F(FrameFiles, OfOldStayBigEndianWhenTheyGrow) {
     EXPECT_EQ(GetBig<uint16_t>(&bytes[24]), 0x03E0);
 }
 
+TEST_F(FrameFiles, BringTheirSpeedAndPaperWhenOnlyTheFileIsCopied) {
+    const std::string copy = path + "copy";
+    const MovieNotes notes{7, 0xFFEEDD};
+    WriteOld(1, 2, 4);
+    EXPECT_FALSE(FrameFile::Open(path, fsRdPerm)->ReadNotes());
+    for (const int32_t frame : {0, 1}) { // changed, and new
+        auto file = FrameFile::Open(path, fsRdWrPerm);
+        EXPECT_EQ(file->Write(frame, Green), noErr);
+        EXPECT_EQ(file->WriteNotes(notes), noErr);
+        file.reset();
+        std::filesystem::copy_file(path, copy, std::filesystem::copy_options::overwrite_existing);
+        file = FrameFile::Open(copy, fsRdPerm);
+        EXPECT_EQ(file->Header().frame_count, frame + 1);
+        EXPECT_EQ(FirstPixel(*file, frame), 0x00FF00u);
+        EXPECT_EQ(file->ReadNotes(), notes);
+    }
+    std::filesystem::remove(copy);
+}
+
 TEST_F(FrameFiles, KeepTheirFirstFrameBeyondFourGigabytes) {
     WriteOld(4, 2, 1u << 30);
     std::filesystem::resize_file(path, 20 + (uint64_t{4} << 30));
