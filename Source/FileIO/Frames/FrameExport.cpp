@@ -100,8 +100,7 @@ bool make_frames(int16_t count) {
     bool made = true;
     for (int frame = 1; frame < count && made; ++frame)
         made = goto_frame(*frame_chan, frame, true);
-    made = made && goto_frame(*frame_chan, 0, false);
-    return made;
+    return made && save_current_frame(frame_chan, true) && goto_frame(*frame_chan, 0, false);
 }
 
 // The user has agreed to the first name. The files of the next ones may be others'.

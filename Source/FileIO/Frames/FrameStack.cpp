@@ -340,12 +340,27 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
     return read;
 }
 
-bool save_current_frame(multiframe_file* frames) {
+// Nobody has painted on it, and no layer shows there.
+static bool is_new_and_empty(const multiframe_file& frames) {
+    canvas& doc = *frames.document;
+    if (frames.current == 0 || frames.has_frame(frames.current)) return false;
+    const FrameRows rows(doc, true);
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    for (int y = 0; y < doc.height; ++y) {
+        rows(y, row);
+        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ doc.paper_color) & kColourBits; }))
+            return false;
+    }
+    return true;
+}
+
+bool save_current_frame(multiframe_file* frames, bool also_empty) {
     canvas* doc = frames->document;
     // It doesn't run on in another frame, unless a script is in the midst of its stroke.
     if (!global_pbs || !global_pbs->in_stroke) let_watercolour_dry(*doc);
     if (doc->dirty) frames->layers_are_saved = false;
-    const bool changes = doc->dirty || frames->current == frames->count();
+    const bool changes =
+        (doc->dirty || frames->current == frames->count()) && (also_empty || !is_new_and_empty(*frames));
     const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color};
     OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
@@ -388,7 +403,7 @@ void update_frames_for_tracing_paper() {
 }
 
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
-    if (!save_current_frame(&frames)) return false;
+    if (!save_current_frame(&frames, frame > frames.current)) return false;
     show_frame(frames, frame, clear_new);
     return true;
 }
@@ -406,8 +421,8 @@ bool frame_page_down() {
 bool frame_goto_start() { return frame_chan && after_move(goto_frame(*frame_chan, 0, false)); }
 
 bool frame_goto_end() {
-    return frame_chan &&
-           after_move(goto_frame(*frame_chan, std::max(frame_chan->count() - 1, frame_chan->current), false));
+    return frame_chan && save_current_frame(frame_chan) && // it may be new
+           after_move(goto_frame(*frame_chan, frame_chan->count() - 1, false));
 }
 
 bool frame_goto(int32_t frame) {

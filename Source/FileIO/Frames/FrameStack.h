@@ -61,8 +61,9 @@ bool end_frame_access(canvas* doc);
 // --- Frames
 
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target);
-// The one way by which changes reach the file. False after a message.
-bool save_current_frame(multiframe_file* frames);
+// The one way by which changes reach the file. A new frame that is still empty becomes one of the movie only when this
+// is wished, or when one goes on after it. False after a message.
+bool save_current_frame(multiframe_file* frames, bool also_empty = false);
 void show_paint_in_thumbnail();         // what was done to the current frame since
 void revert_frame();                    // with its layers to what was saved last; a new one to how it began
 void update_frames_for_tracing_paper(); // refreshes the onion skins of all movies
@@ -72,7 +73,7 @@ bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new);
 
 // Moves of the current movie; false when it stays.
 bool frame_page_up(bool clear_new);
-bool frame_run_on(); // while a key or button is held: never to a new frame, as frames cannot be taken out again
+bool frame_run_on(); // while a key or button is held: never to a new frame, as it would add many
 bool frame_page_down();
 bool frame_goto_start();
 bool frame_goto_end();

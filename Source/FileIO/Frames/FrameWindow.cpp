@@ -347,9 +347,10 @@ void CMDGoToFrame(const CMDParams&) {
     frame_goto(frame - 1);
 }
 
-// One, at the end.
+// One, at the end, which stays also when it is left empty.
 void CMDAddFrames(const CMDParams&) {
-    if (doing_frame_stack() && frame_goto_end()) frame_page_up(true);
+    if (doing_frame_stack() && save_current_frame(frame_chan, true) && frame_goto_end() && frame_page_up(true))
+        save_current_frame(frame_chan, true);
 }
 
 void CMDToggleClearNewFrames(const CMDParams&) {
