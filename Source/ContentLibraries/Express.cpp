@@ -1,11 +1,15 @@
 #include "Source/ContentLibraries/Express.h"
 
+#include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/EffectSources.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
 
@@ -30,11 +34,33 @@ bool grad_express(const EffectPass& pass, double bias, ProgressTitle title) {
 }
 bool express_with_bias(const EffectPass& pass) { return grad_express(pass, ei_thresh1, kApplying); }
 
-struct BiasDialog : EffectDialog {
+class BiasDialog : public EffectDialog {
+public:
     explicit BiasDialog(const EffectPass& pass) : EffectDialog(38, pass, express_with_bias) {
-        constexpr int16_t kSlider = 4, kTitle = 101;
+        constexpr int16_t kTitle = 101;
+        if (!Dialog()) return;
         RestoreOnCancel(ei_thresh1);
         AddSlider(kSlider, 0, 1, ei_thresh1, kTitle, percent_sign_report_proc);
+        AddHandler(kGradient);
+        ShowName();
+    }
+
+private:
+    enum Item : int16_t { kSlider = 4, kGradient = 6, kName };
+
+    void ShowName() { SetText(kName, PStr(item_name(LibraryKind::Gradients, global_ramp_name))); }
+    void HandleItem(int16_t item) override {
+        if (item != kGradient) return EffectDialog::HandleItem(item);
+        const Rect area = ItemArea(Dialog(), item);
+        const OwnedHandle pic(make_new_pic(RectHeightOf(area), RectWidthOf(area)));
+        if (!pic) return;
+        compute_linear_grad(pic.get(), area, kComputePixels);
+        draw_pic(pic.get(), area);
+    }
+    void ChangedBeside(uint16_t what) override {
+        ShowName();
+        RedrawItem(Dialog(), kGradient);
+        EffectDialog::ChangedBeside(what);
     }
 };
 

@@ -14,6 +14,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
@@ -49,6 +50,7 @@ void grad_angle_update_proc(bool dragging) {
 void options_changed() {
     constexpr int16_t kGradientCommands = 96;
     ramp_changed = true;
+    changed_mask |= ChangedSetting::Gradient;
     fill_with_gradient();
     show_colours(false);
     init_grads();
