@@ -128,15 +128,12 @@ layer* flattened(canvas& source, const user_mask* transparency) {
     layer* flat = make_picture_scrap(source.height, source.width, kClearPixel);
     if (!flat) return nullptr;
     flat->bounds = flat->whole();
-    std::vector<uint32_t> row(source.width);
-    composite_start();
-    for (int16_t y = 0; y < source.height; ++y) {
-        pb_get_composited(&source, y, 0, source.width, row.data(), false);
+    for_composited_rows(source, [&](int16_t y, std::span<uint32_t> row) {
         for (uint32_t& pixel : row)
             pixel &= kColourBits;
         if (transparency) transparency->pixels->pb_get_mask(y, 0, source.width, row.data(), 3, false);
         flat->color_plane->pb_put(y, 0, source.width, row.data());
-    }
+    });
     return flat;
 }
 

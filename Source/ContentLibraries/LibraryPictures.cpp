@@ -89,12 +89,8 @@ OwnedLayer flat_copy(canvas& doc) {
     OwnedLayer copy(make_picture_scrap(doc.height, doc.width, 0));
     if (!copy) return nullptr;
     copy_attributes(doc, *copy, kFixedOne);
-    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-    composite_start();
-    for (int16_t y = 0; y < doc.height; ++y) {
-        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
-        copy->color_plane->pb_put(y, 0, doc.width, row.data());
-    }
+    for_composited_rows(
+        doc, [&](int16_t y, std::span<uint32_t> row) { copy->color_plane->pb_put(y, 0, doc.width, row.data()); });
     if (has_selected_pixels(doc) && !is_selection(&doc, nullptr))
         FillTopBytes(*copy->color_plane, copy->whole(), 0); // what was deselected no longer counts
     else

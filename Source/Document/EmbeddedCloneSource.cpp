@@ -53,12 +53,9 @@ void tell_palettes(bool embedded) {
 layer* layer_of_source(canvas& doc, canvas& source) {
     layer* flat = make_picture_scrap(source.height, source.width, doc.paper_color);
     if (!flat) return nullptr;
-    std::vector<uint32_t> row(source.width);
-    composite_start();
-    for (int16_t y = 0; y < source.height; ++y) {
-        pb_get_composited(&source, y, 0, source.width, row.data(), false);
+    for_composited_rows(source, [&](int16_t y, std::span<uint32_t> row) {
         flat->color_plane->pb_put_nomask(y, 0, source.width, row.data());
-    }
+    });
     const float scale =
         std::min({1.0f, static_cast<float>(doc.width) / source.width, static_cast<float>(doc.height) / source.height});
     Rect place{0, 0, std::max<int16_t>(RoundHalfUp<int16_t>(source.height * scale), 1),

@@ -252,6 +252,15 @@ void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uin
     composite(doc, {out, {false, row, col, count}}, {.marked_only = marked_only});
 }
 
+void for_composited_rows(canvas& doc, const std::function<void(int16_t y, std::span<uint32_t> row)>& take) {
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    composite_start();
+    for (int16_t y = 0; y < doc.height; ++y) {
+        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
+        take(y, row);
+    }
+}
+
 void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out) {
     const Rect page = doc->whole();
     const SpanPart part = clip_span({false, row, col, count}, page);

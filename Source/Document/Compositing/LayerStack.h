@@ -2,6 +2,7 @@
 // way, see CanvasDisplay.h.
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "Platform/Basics/Types.h"
@@ -31,6 +32,8 @@ private:
 
 // One row. With marked_only, shapes and text come only when they carry the raster mark.
 void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
+// All rows, from the top.
+void for_composited_rows(canvas& doc, const std::function<void(int16_t y, std::span<uint32_t> row)>& take);
 // The row may reach beyond the document, where the window background shows.
 void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out);
 // Only what lies below an item; everything when the item is not in the document.

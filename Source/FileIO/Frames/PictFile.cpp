@@ -80,21 +80,18 @@ int16_t save_PICT(const write_request& wishes) {
     const ProgressScope progress(kSaving);
     user_mask* alpha = emptyqueue(&doc.user_masks) ? nullptr : *listed<user_mask>(doc.user_masks).begin();
     const int band = kBandBytes / (doc.width * 4);
-    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-    std::vector<uint8_t> values(row.size());
+    std::vector<uint8_t> values(static_cast<size_t>(doc.width));
     BigWriter out;
     PutHeader(out, doc);
-    composite_start();
-    for (int16_t y = 0; y < doc.height; ++y) {
+    for_composited_rows(doc, [&](int16_t y, std::span<uint32_t> row) {
         if (y % band == 0) PutBand(out, doc, y, static_cast<int16_t>(std::min(band, doc.height - y)));
-        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
         if (alpha) {
             get_mask_span_packed(alpha, y, 0, doc.width, values.data());
             std::ranges::transform(row, values, row.begin(), with_top_byte);
         }
         putPICTscan(out, row);
         wk_fraction(double(y) / doc.height, false);
-    }
+    });
     PutOpcode(out, kEnd);
     out.PatchAt<uint16_t>(kFileHeader, static_cast<uint16_t>(out.Size() - kFileHeader));
     file->write(reinterpret_cast<const char*>(out.Data().data()), static_cast<std::streamsize>(out.Size()));

@@ -23,16 +23,6 @@ constexpr int16_t kHistogramBits = 5;
 constexpr int kMostBits = 8;
 bool gPluginOutput = false; // the histogram holds the parts that share a table
 
-template <typename Take>
-void for_composited_rows(canvas& doc, Take take) {
-    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-    composite_start();
-    for (int16_t y = 0; y < doc.height; ++y) {
-        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
-        take(static_cast<size_t>(y), row);
-    }
-}
-
 gif_colours get_color_table_from_color_set() {
     const std::span<const crec> set = color_set_records();
     gif_colours colours{.bits = std::min(kMostBits, static_cast<int>(std::bit_width(set.size() - 1)))};
@@ -79,8 +69,8 @@ std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const
     IndexedColours opaque(std::vector(colours.table.begin(), colours.table.end() - options.transparent));
     Ditherer ditherer(opaque, width);
     std::vector<uint8_t> pixels(width * static_cast<size_t>(doc.height));
-    for_composited_rows(doc, [&](size_t y, const std::vector<uint32_t>& row) {
-        uint8_t* to = &pixels[y * width];
+    for_composited_rows(doc, [&](int16_t y, std::span<uint32_t> row) {
+        uint8_t* to = &pixels[static_cast<size_t>(y) * width];
         if (options.diffuse) ditherer.Convert(row, to);
         for (size_t x = 0; x < width; ++x) {
             if (!options.diffuse) to[x] = opaque.Find(row[x]);
@@ -105,7 +95,8 @@ void set_GIF_options(int16_t bits, bool interlace, bool diffuse, bool transparen
 bool start_create_gif_color_table() { return gPluginOutput = init_quantize(kHistogramBits); }
 
 void add_one_part_to_popularity(canvas& part) {
-    for_composited_rows(part, [&](size_t, const auto& row) { add_popularity(row.data(), part.width, kHistogramBits); });
+    for_composited_rows(
+        part, [&](int16_t, std::span<uint32_t> row) { add_popularity(row.data(), part.width, kHistogramBits); });
 }
 
 void end_create_gif_color_table() {

@@ -399,16 +399,12 @@ void LayerWriter::Write() {
 
 void WriteMerged(std::ostream& out, canvas& doc, const std::vector<const user_mask*>& channels) {
     PlaneWriter planes(out, !doc.uncompressed, (3 + channels.size()) * static_cast<size_t>(doc.height));
-    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
-    std::vector<uint8_t> row(pixels.size());
-    for (const int shift : {16, 8, 0}) {
-        composite_start();
-        for (int16_t y = 0; y < doc.height; ++y) {
-            pb_get_composited(&doc, y, 0, doc.width, pixels.data(), false);
+    std::vector<uint8_t> row(static_cast<size_t>(doc.width));
+    for (const int shift : {16, 8, 0})
+        for_composited_rows(doc, [&](int16_t, std::span<uint32_t> pixels) {
             std::ranges::transform(pixels, row.begin(), [&](uint32_t p) { return static_cast<uint8_t>(p >> shift); });
             planes.Row(row);
-        }
-    }
+        });
     for (const user_mask* channel : channels)
         for (int y = 0; y < doc.height; ++y) {
             channel->pixels->pb_get_mask_packed(y, 0, doc.width, row.data(), false);

@@ -116,13 +116,10 @@ int16_t create_TIFF(const write_request& wishes) {
 
     Head(doc, samples, strips).Write(*out);
     out->write(reinterpret_cast<const char*>(profile.data()), static_cast<std::streamsize>(profile.size()));
-    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
-    std::vector<uint8_t> mask(pixels.size()), row(strips.row_size);
+    std::vector<uint8_t> mask(static_cast<size_t>(doc.width)), row(strips.row_size);
     {
         const ProgressScope progress(kSaving);
-        composite_start();
-        for (int16_t y = 0; y < doc.height; ++y) {
-            pb_get_composited(&doc, y, 0, doc.width, pixels.data(), false);
+        for_composited_rows(doc, [&](int16_t y, std::span<uint32_t> pixels) {
             if (channel) channel->pixels->pb_get_mask_packed(y, 0, doc.width, mask.data(), channel->view_masked);
             uint8_t* sample = row.data();
             for (size_t x = 0; x < pixels.size(); ++x) {
@@ -132,7 +129,7 @@ int16_t create_TIFF(const write_request& wishes) {
             }
             out->write(reinterpret_cast<const char*>(row.data()), static_cast<std::streamsize>(row.size()));
             wk_fraction(double(y) / doc.height, false);
-        }
+        });
     }
     if (!out.Close()) return kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
