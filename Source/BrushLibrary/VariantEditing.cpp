@@ -88,14 +88,17 @@ void copy_variant(const std::string& category) {
     const BrushKeys copy{source.library, category, source.variant};
     if (source.variant.empty() || !may_replace(copy)) return;
     update_brush_cache();
+    // The copy is stored as the brush is now: saving another one from it, or restoring it, loses nothing.
     const ContentDomain domain = GetBrushDomain(source, false);
-    for (const VariantFile file :
-         {VariantFile::Definition, VariantFile::Cached, VariantFile::CachedPicture, VariantFile::PenPicture}) {
+    forget_changes_of(copy);
+    for (const auto& [stored, changed] : {std::pair{VariantFile::Definition, VariantFile::Cached},
+                                          {VariantFile::PenPicture, VariantFile::CachedPicture}}) {
+        const VariantFile latest = has_variant_file(source, changed, ContentDomain::User) ? changed : stored;
         std::vector<uint8_t> bytes;
-        if (file != VariantFile::Definition && !has_variant_file(source, file, domain)) {
-            remove_file(user_file(copy, file));
-        } else if (ReadFile(compute_variant_path(source, file, domain), &bytes) != noErr ||
-                   ReplaceFileContents(user_file(copy, file), bytes) != noErr) {
+        if (stored != VariantFile::Definition && !has_variant_file(source, latest, domain)) {
+            remove_file(user_file(copy, stored));
+        } else if (ReadFile(compute_variant_path(source, latest, domain), &bytes) != noErr ||
+                   ReplaceFileContents(user_file(copy, stored), bytes) != noErr) {
             say_file_not_saved(copy.variant);
             break;
         }

@@ -196,9 +196,9 @@ TEST_F(ChoosingBrushes, RemembersWhatWasChangedUntilItIsRestored) {
     bdef.radius = 14;
     copy_variant("Erasers"); // as it is now
     goto_brush_by_key("Erasers", "Fineliner");
-    EXPECT_EQ(bdef.radius, 14);
+    bdef.radius = 20;
     remove_user_variant(false);
-    EXPECT_EQ(bdef.radius, shipped);
+    EXPECT_EQ(bdef.radius, 14);
     EXPECT_TRUE(delete_current_variant(false));
     EXPECT_FALSE(
         has_variant_file({brush_library_name, "Erasers", "Fineliner"}, VariantFile::Cached, ContentDomain::User));
