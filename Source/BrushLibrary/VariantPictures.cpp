@@ -33,24 +33,37 @@ uint64_t lightness(const PicView& painted) {
     return count ? sum / count : 255;
 }
 
-// On white, light paint in a dark colour; a brush that only moves or lifts what is there needs something below it.
+// Paint on white becomes paint of another colour on a dark ground, as dense as it can be.
+void show_on_dark(const PicView& painted, uint32_t ground, uint32_t colour) {
+    const auto density = [](uint32_t pixel) { return static_cast<float>(255 - whiteness(pixel)); };
+    const float densest = density(std::ranges::max(painted.all(), {}, density));
+    for (uint32_t& pixel : painted.all())
+        pixel = mix_colors_float(ground, colour, density(pixel) / densest);
+}
+
+// On white, light paint in a dark colour; a brush that only moves or lifts what is there needs something below it. A
+// pale colour that the brush keeps tells it from others: it lies on a dark card.
 void save_stroke(const std::string& path, int16_t width, int16_t height) {
+    constexpr uint32_t kDark = 0x303848;
     constexpr PreviewGround white{.light = 0xFFFFFF, .dark = 0xFFFFFF}, coloured{0xD8A24A, 0x4A7A5C, 16};
-    const auto paint = [&](const PreviewGround& ground) {
+    const auto paint = [&](uint32_t colour, const PreviewGround& ground) {
+        const ScopedValue chosen(fore_rgb_color, colour), varied(fore_hsv_color, rgb2hsv(colour)),
+            of_brush(pBSR->color, colour);
+        BLBrushController::instance().setCurrentBrush(bdef, false, 0); // some take their colour here
         return paint_stroke_preview(width * kScale, height * kScale, 2, ground);
     };
     constexpr uint64_t kPale = 0xD0, kPaleColour = 0xA8;
-    OwnedHandle painted = paint(white);
-    if (painted && (whiteness(fore_rgb_color) >= kPaleColour || lightness(PicView(painted.get())) >= kPale)) {
-        constexpr uint32_t kDark = 0x303848;
-        const ScopedValue chosen(fore_rgb_color, kDark), varied(fore_hsv_color, rgb2hsv(kDark)),
-            of_brush(pBSR->color, kDark);
-        BLBrushController::instance().setCurrentBrush(bdef, false, 0); // some take their colour here
-        painted = paint(white);
-    }
-    if (painted && lightness(PicView(painted.get())) == 255) painted = paint(coloured);
+    const bool keeps_colour = bdef.pen_control_flags & PenControlFlag::SaveColors;
+    const uint32_t colour = keeps_colour ? bdef.foreground_color : fore_rgb_color;
+    const bool is_pale = whiteness(colour) >= kPaleColour;
+    OwnedHandle painted = paint(colour, white);
+    if (painted && (is_pale || (!keeps_colour && lightness(PicView(painted.get())) >= kPale)))
+        painted = paint(kDark, white);
+    const bool has_paint = painted && lightness(PicView(painted.get())) < 255;
+    if (painted && !has_paint) painted = paint(colour, coloured);
     if (!painted || path.empty()) return;
     const PicView view(painted.get());
+    if (has_paint && is_pale && keeps_colour) show_on_dark(view, kDark, colour);
     WritePNG(path, picture_on_card(width, height, kScale, [&](int row) { return row_of(view, row); }));
 }
 
