@@ -264,7 +264,7 @@ void setup_brush_buildup_cover_flags() {
     const bool covers = bdef.stroke_type == StrokeType::ImageHose ||
                         (bdef.is_computed_brush() && bdef.dab_type != DabType::Rendered) || renders_pattern_opacity();
     layer_needs_gel = !covers && brush_is_subtractive();
-    layer_needs_lerp = covers || method_suits(bdef.pen_type) == Suits::lerp;
+    layer_needs_lerp = !layer_needs_gel && (covers || method_suits(bdef.pen_type) != Suits::any);
 }
 
 bool update_show_brush_caution_icon() {
@@ -283,7 +283,9 @@ bool update_show_brush_caution_icon() {
         setup_brush_buildup_cover_flags();
         const bool blends = target.method != kCombineDefault && target.method != kCombineNormal;
         const bool darkens = target.method == kCombineDye || target.method == kCombineMultiply;
-        const bool unsuited = (layer_needs_lerp && blends) || (layer_needs_gel && !darkens && !only_changes_paint());
+        const bool is_marker = bdef.dab_type == DabType::Rendered && method_suits(bdef.pen_type) == Suits::gel;
+        const bool unsuited = (layer_needs_lerp && blends && !(darkens && is_marker)) ||
+                              (layer_needs_gel && !darkens && !only_changes_paint());
         show_brush_caution_icon = unsuited && !is_blank(target);
     }
     return show_brush_caution_icon != shown;

@@ -206,12 +206,13 @@ TEST_F(Strokes, WarnOfBrushesThatDoNotSuitTheLayer) {
         EXPECT_EQ(show_brush_caution_icon, c.warns) << c.brush << " on " << c.layer;
     }
     item->kind = CruiserKind::Layer;
-    item->method = 0;
     bdef.pen_type = PenMethod::Subtractive;
-    {
-        const ScopedValue rendered(bdef.dab_type, DabType::Rendered); // covers on the canvas, too
+    for (const auto& [method, warns] :
+         {std::pair{kCombineDefault, false}, {kCombineMultiply, false}, {kCombineScreen, true}}) {
+        const ScopedValue marker(bdef.dab_type, DabType::Rendered); // covers on the canvas, too
+        item->method = method;
         update_show_brush_caution_icon();
-        EXPECT_FALSE(show_brush_caution_icon);
+        EXPECT_EQ(show_brush_caution_icon, warns) << "a marker on " << method;
     }
     set_floating_picture(doc, nullptr);
     update_show_brush_caution_icon();
