@@ -113,6 +113,8 @@ void brush_is_taken() {
 
 void brush_is_played() { as_taken.reset(); }
 
+bool brush_is_the_scripts() { return !as_taken; }
+
 void played_brush_is_taken() {
-    if (!as_taken) brush_is_taken();
+    if (brush_is_the_scripts()) brush_is_taken();
 }

@@ -19,6 +19,7 @@ bool brush_is_changed(); // the one in hand
 void brush_is_taken();
 // A script has taken the brush and sets it: nothing of that is remembered, until the script is over.
 void brush_is_played();
+bool brush_is_the_scripts();
 void played_brush_is_taken();
 
 // While this is set, variants are taken as they are stored, and the brushes that come and go are not the user's.

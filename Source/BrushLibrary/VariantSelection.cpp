@@ -171,7 +171,7 @@ void take_kept_colours() {
     using Colours = std::pair<uint32_t, uint32_t>; // the current one and the background
     static std::optional<Colours> brought;         // by the brush before, which takes them away again
     static Colours aside;
-    if (variants_as_stored || colours_are_lent) return;
+    if (variants_as_stored || colours_are_lent || full_playback) return;
     const Colours in_hand{fore_rgb_color, back_rgb_color};
     Colours wanted = in_hand == brought ? aside : in_hand;
     brought.reset();

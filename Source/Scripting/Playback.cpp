@@ -4,21 +4,27 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushCache.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeTokens.h"
@@ -109,6 +115,8 @@ bool play_parameter(const token_header& header, playback_state& state) {
     return false;
 }
 
+playback_state& outermost(playback_state& state) { return state.previous ? outermost(*state.previous) : state; }
+
 bool play_token(token_header header, playback_state& state) {
     if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
     if (!belongs_in_stroke(header)) stroke_end_playback(&state);
@@ -138,11 +146,26 @@ bool play_token(token_header header, playback_state& state) {
     const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     watch.TakeNote(state);
+    if (header.token == token_variant_change) outermost(state).brush_stamp = newest_undo_stamp(canvas::main_buffer);
     if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
     return true;
 }
 
-void end_top_playback() {
+// The user gets his own brush back, unless the script ended with the choice of one: that is what he played it for.
+// Other tools stay in hand: a change would drop a text that is still empty.
+void put_back_brush(const playback_state& state, bool was_aborted) {
+    using Tessary::Umbrane::Tools::CToolSelector;
+    const bool ends_with_choice = !was_aborted && state.brush_stamp == newest_undo_stamp(canvas::main_buffer);
+    const bool paints =
+        CToolSelector::CurrentTool() == ToolNumber::Brush || CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool();
+    if (!state.brush_stamp || ends_with_choice || !paints || !brush_is_the_scripts() || is_recording()) return;
+    const RecordingPause pause;
+    const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
+    set_fg_bg_colors(state.foreground, state.background);
+    address_variant(state.brush.library, state.brush.category, state.brush.variant, false);
+}
+
+void end_top_playback(bool was_aborted) {
     const std::unique_ptr<playback_state> state(global_pbs);
     const session_channel& script = *state->channel;
     stroke_end_playback(state.get());
@@ -159,6 +182,7 @@ void end_top_playback() {
     full_playback = false;
     put_back_played_sizes();
     put_back_clone_source(*state);
+    put_back_brush(*state, was_aborted);
 }
 
 } // namespace
@@ -176,6 +200,9 @@ bool playback_init(int16_t id, int16_t kind) {
     state->previous = global_pbs;
     state->frame_tick = TickCount();
     keep_clone_source(*state);
+    state->brush = CurrentBrushSelection::keys();
+    state->foreground = fore_rgb_color;
+    state->background = back_rgb_color;
     global_pbs = state.release();
     aborted = false;
     full_playback = true;
@@ -240,7 +267,7 @@ bool playback_stop(bool all) {
     playback_menus(false);
     const bool was_aborted = std::exchange(aborted, false);
     do
-        end_top_playback();
+        end_top_playback(was_aborted);
     while ((was_aborted || all) && global_pbs);
     in_playback_stop = false;
     if (!global_pbs) played_brush_is_taken();
@@ -261,8 +288,6 @@ bool start_nested_playback(const playback_state& state, const unsigned char* nam
 }
 
 // --- Files
-
-static playback_state& outermost(playback_state& state) { return state.previous ? outermost(*state.previous) : state; }
 
 bool script_may_write(playback_state& state, const std::string& path) {
     constexpr int16_t kAllowSaving = 901;

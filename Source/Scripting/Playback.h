@@ -2,10 +2,12 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
+#include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/Scripting/SessionChannel.h"
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -40,6 +42,11 @@ struct playback_state {
     bool follows_movie = false;               // its frames went on with those of the picture
     bool tracing = false;                     // tracing paper showed it
     bool told_of_missing = false;
+
+    // The user's, from before it.
+    BrushKeys brush;
+    uint32_t foreground = 0, background = 0;
+    std::optional<uint32_t> brush_stamp; // the newest step of undo when the script took its last brush
 
     // Kept by the player of strokes.
     bool in_stroke = false;
