@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Workspaces/NewWorkspaceDialog.h"
@@ -55,6 +56,11 @@ public:
             if (const Rect row = Row(i); PtInRect(where, &row)) return i;
         return -1;
     }
+    void ScrollTo(int index) const {
+        const Rect row = Row(index);
+        if (row.bottom > view.bottom)
+            LScroll(0, static_cast<int16_t>((row.bottom - view.bottom) / RectHeightOf(row) + 1), list);
+    }
     void Draw() const {
         Look::well(frame, {});
         LUpdate(nullptr, list);
@@ -76,6 +82,22 @@ public:
             AddHandler(item);
         manager().LoadCurrentWorkspaceSettings();
         ShowWorkspace();
+    }
+
+    // Lists its category, with its name ready to be typed over.
+    void ShowBrush(const BrushKeys& brush) {
+        CWSMElement& root = manager().getRootElement();
+        opened.insert(root.FindInTree("brushlibrary", brush.library));
+        ListBranches();
+        CWSMElement* category =
+            root.FindInTree("brushcategory", CVariantWorkspacePath::Make(brush.library, brush.category));
+        if (!category) return;
+        ListChildrenOf(category);
+        tree.ScrollTo(static_cast<int>(std::ranges::find(branches, category, &Branch::element) - branches.begin()));
+        const auto variant = std::ranges::find(children, brush.variant, &CWSMElement::getKey);
+        if (variant == children.end()) return;
+        items.ScrollTo(static_cast<int>(variant - children.begin()));
+        SetDisplayedElement(*variant);
     }
 
     void Finish() {
@@ -285,4 +307,11 @@ void CustomizeDlg::CMDCustomizeWorkspace(const CMDParams&) {
     CustomiseDialog dialog;
     dialog.DoModal();
     dialog.Finish(); // however it was left
+}
+
+void CustomizeDlg::CMDRenameBrushes(const CMDParams&) {
+    CustomiseDialog dialog;
+    dialog.ShowBrush(CurrentBrushSelection::keys());
+    dialog.DoModal();
+    dialog.Finish();
 }

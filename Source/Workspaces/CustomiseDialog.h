@@ -6,4 +6,5 @@ struct CMDParams;
 class CustomizeDlg {
 public:
     static void CMDCustomizeWorkspace(const CMDParams& params);
+    static void CMDRenameBrushes(const CMDParams& params); // begins with the one in hand
 };
