@@ -77,6 +77,8 @@ Brush_MRU::Shown Brush_MRU::share(int slots, int recent, int favorites) {
     return {std::min(recent, slots - favorites), favorites};
 }
 
+int32_t Brush_MRU::addTop() const { return bounds.height - buttonSize() - kBelowAddButton; }
+
 int32_t Brush_MRU::favoritesHeight() const {
     return buttonSize() + yInset - 1 + (shown.favorites > 0 ? yOffset + shown.favorites * pitch() : 0);
 }
@@ -94,16 +96,17 @@ void Brush_MRU::onParentSizeChanged() {
 void Brush_MRU::reloadData() {
     shown = share(std::min(slotCount(), static_cast<int>(slots.size())), recent.Count(), favorites.Count());
     if (hidesFavorites()) shown.recent = 0; // whose slot the button takes
-    const int32_t addTop = bounds.height - buttonSize() - kBelowAddButton;
-    addButton->move(xInset, addTop);
+    const bool onlyMore = hidesFavorites() && !hasRoomForTwo();
+    addButton->move(xInset, addTop());
+    onlyMore ? addButton->hide() : addButton->show();
     auto slot = slots.begin();
     for (int index = 1; index <= shown.recent; ++index)
         showInSlot(*slot++, recent, index, yInset + (index - 1) * pitch());
     for (int index = shown.favorites; index >= 1; --index)
-        showInSlot(*slot++, favorites, index, addTop - (shown.favorites - index + 1) * pitch());
+        showInSlot(*slot++, favorites, index, addTop() - (shown.favorites - index + 1) * pitch());
     for (; slot != slots.end(); ++slot)
         slot->button->hide();
-    moreButton->move(xInset, addTop - (shown.favorites + 1) * pitch());
+    moreButton->move(xInset, addTop() - (onlyMore ? 0 : shown.favorites + 1) * pitch());
     hidesFavorites() ? moreButton->show() : moreButton->hide();
     invalidateControl();
 }
@@ -173,7 +176,8 @@ void Brush_MRU::onDraw() const {
     const Look::Palette& colours = Look::colours();
     ::Rect area = controlRect();
     Look::fill(area, colours.panel);
-    area.top = static_cast<int16_t>(area.bottom - favoritesHeight() - (hidesFavorites() ? pitch() : 0));
+    area.top =
+        static_cast<int16_t>(area.bottom - favoritesHeight() - (hidesFavorites() && hasRoomForTwo() ? pitch() : 0));
     Look::outline(area, kCorner, drawerDrag ? 2 : 1,
                   drawerDrag   ? colours.accent
                   : drawerOpen ? colours.quiet

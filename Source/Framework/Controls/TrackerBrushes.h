@@ -1,6 +1,6 @@
 // The column of the brush drawer: recent brushes from the top, favourites from the bottom, and below them the button
 // that makes the current brush a favourite. Brushes are dropped into the favourites and dragged out of them. Above them
-// a button has those that find no room.
+// a button has those that find no room; where there is room for one button only, it is that one.
 #pragma once
 
 #include "Source/Framework/Controls/DrawerDrag.h"
@@ -44,7 +44,9 @@ private:
     int32_t buttonSize() const { return bounds.width - 2 * xInset; }
     int32_t pitch() const { return buttonSize() + yOffset; }
     int32_t favoritesHeight() const;
-    bool hidesFavorites() const { return favorites.Count() > shown.favorites && slotCount() > 0; }
+    bool hidesFavorites() const { return favorites.Count() > shown.favorites; }
+    bool hasRoomForTwo() const { return addTop() >= pitch(); }
+    int32_t addTop() const;
     Mac::Button* makeButton();
     void reloadData();
     void showInSlot(Slot& slot, BLTrackerBuddy& list, int index, int32_t top);
