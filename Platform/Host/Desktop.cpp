@@ -697,6 +697,7 @@ private:
         window_->setWindowStates(window_->windowStates().setFlag(Qt::WindowMinimized, false));
         window_->raise();
         window_->requestActivate();
+        QCoreApplication::processEvents(); // what the user did before that comes first
         // Also without files: a program that is about to quit stays for whoever starts it again.
         HostInput input = window_->Make(Kind::filesOpened);
         input.files = std::move(*files);

@@ -29,13 +29,15 @@ void say_not_found(const AEDescList& files, int32_t index) {
 }
 
 OSErr do_open_and_print(const AppleEvent* event, bool print) {
-    can_show_welcome_screen = false;
     SetFrontProcess(&gOurSN);
     AEDescList files;
     if (const OSErr error = AEGetParamDesc(event, keyDirectObject, typeAEList, &files)) return error;
     OSErr error = MissedAnyParameters(event) ? OSErr{errAEParamMissed} : OSErr{noErr};
     int32_t count = 0;
     if (error == noErr) error = AECountItems(&files, &count);
+    can_show_welcome_screen = count == 0;
+    // Who starts the program again without a file finds it as at any start.
+    if (count == 0 && buffers.empty() && prefs.show_welcome) do_welcome_screen(0, true);
     bool firstPrint = true;
     const AlertsTogether together;
     for (int32_t i = 1; i <= count && error == noErr; ++i) {

@@ -344,6 +344,7 @@ struct StageVerbs {
     static void HandOver(Stage& stage, StageWords& words, HostInput::Kind kind) {
         HostInput input;
         input.kind = kind;
+        if (words.AtEnd()) return stage.Play(input);
         const bool missing = words.Take("missing");
         const std::string name = words.Text();
         const auto beside = std::filesystem::path(stage.file_).parent_path() / name;
