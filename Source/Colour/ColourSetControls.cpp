@@ -208,6 +208,13 @@ void ShowEntry(int16_t index) {
     select_csw_cell(index);
 }
 
+void mark_color_in_hand() {
+    bool exact = false;
+    const int16_t index = lookup_color2(fore_rgb_color, &exact);
+    g_nSwatchSelectIndex = -1;
+    if (exact) ShowEntry(index);
+}
+
 void use_swatch(int index, bool store) {
     if (index < 0 || index >= n_colors_in_set) return;
     if (!store)

@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -301,6 +302,7 @@ bool read_color_set(const std::string& given) {
     if (given.empty()) save_color_set(true);
     make_csw();
     show_color_set();
+    mark_color_in_hand();
     return true;
 }
 

@@ -5,6 +5,7 @@
 
 extern int16_t g_nSwatchRowScroll;   // the first row in sight
 void ShowEntry(int16_t index);       // selects a swatch and scrolls to it
+void mark_color_in_hand();           // if the set has it
 void fit_card_to_swatches(int room); // by which their card may grow
 // A click on a swatch: its colour becomes the edited one, or with `store` it takes the brush's.
 void use_swatch(int index, bool store);
