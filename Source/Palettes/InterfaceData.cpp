@@ -84,11 +84,10 @@ void Restore(const save_palette_state_info& record, int gained) {
     const bool from_top = record.bounds.top <= default_palette_place(p).v;
     const auto edges = static_cast<int16_t>(record.snapped_edges & (from_top ? ~ScreenEdge::Bottom : ~0));
     const int height = edges & ScreenEdge::Bottom ? p->height : height_to_keep(p);
-    Rect place =
+    const Rect place =
         offset_rect({0, 0, static_cast<int16_t>(height), p->width}, std::clamp<int>(left, screen.left, screen.right),
                     std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
-    verify_onscreen(&place, edges);
-    MoveWindow(p->window, place.left, place.top, true);
+    move_on_screen(p, place, edges, true);
     ShowHidePaletteWindow(p, record.visible);
     FindPaletteWindowObj(p)->was_shown = record.was_shown;
 }

@@ -105,6 +105,26 @@ void resize_beside_docked_cards(palette* p, const std::function<void()>& resize)
 // On narrow screens one palette takes the other's place.
 static bool has_one_column(const Rect& screen) { return RectWidthOf(screen) < 1400; }
 
+static bool covers_palette(const palette* p, const Rect& place, bool hidden_own_too) {
+    const Rect with_bars = inset_rect(place, 0, -palette_top_structure_height);
+    return std::ranges::any_of(all_palettes(), [&](const palette* other) {
+        const bool counts = is_palette_visible(other) || (hidden_own_too && custom_card(other));
+        return other != p && counts && rects_overlap(palette_bounds(other), with_bars);
+    });
+}
+
+void take_free_place(const palette* p) {
+    constexpr int kLeft = 100, kTop = 132, kStep = 8, kFoot = 40; // of pictures, with the zoom
+    const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
+    for (int left = kLeft; left + p->width <= screen.right; left += kStep)
+        for (int top = kTop; top + p->height <= screen.bottom - kFoot; top += kStep) {
+            const Rect place = offset_rect(bounds, left - bounds.left, top - bounds.top);
+            if (covers_palette(p, place, true)) continue;
+            return MoveWindow(p->window, place.left, place.top, false);
+        }
+    MoveWindow(p->window, kLeft, kTop, false);
+}
+
 void take_free_column(palette* p) {
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
@@ -120,10 +140,7 @@ void take_free_column(palette* p) {
     const int leftmost = screen.left + palette_margins().left;
     for (int left = first.h; left >= leftmost; left -= p->width) {
         const Rect column = offset_rect(bounds, left - bounds.left, 0);
-        const auto covers = [&](const palette* other) {
-            return other != p && is_palette_visible(other) && rects_overlap(palette_bounds(other), column);
-        };
-        if (std::ranges::none_of(all_palettes(), covers)) return MoveWindow(p->window, column.left, column.top, false);
+        if (!covers_palette(p, column, false)) return MoveWindow(p->window, column.left, column.top, false);
     }
 }
 
@@ -144,11 +161,17 @@ Rect palette_margins() {
 
 int height_to_keep(const palette* p) { return custom_card(p) ? p->height : score_card_object::kHeaderHeight; }
 
+void move_on_screen(const palette* p, Rect place, int16_t edges, bool to_front) {
+    const int top = place.top;
+    verify_onscreen(&place, edges);
+    MoveWindow(p->window, place.left, place.top, to_front);
+    if (custom_card(p) && place.top != top && covers_palette(p, place, true)) take_free_place(p);
+}
+
 static void keep_on_screen(const palette* p) {
     Rect bounds = palette_bounds(p);
     bounds.bottom = static_cast<int16_t>(bounds.top + height_to_keep(p));
-    verify_onscreen(&bounds, 0);
-    MoveWindow(p->window, bounds.left, bounds.top, false);
+    move_on_screen(p, bounds, 0, false);
 }
 
 void palettes_follow_screen() {

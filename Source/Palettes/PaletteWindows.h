@@ -81,6 +81,7 @@ void fall_into_place(const palette* p); // when it lies near its usual place
 bool is_docked(const palette* p);
 // Palettes of cards open in columns beside the docked ones, until the user moves them.
 void take_free_column(palette* p);
+void take_free_place(const palette* p); // over a picture, but over no other palette and no title or ruler
 // What the palettes in sight take of the screen's left, top and right.
 Rect palette_margins();
 void palettes_follow_screen(); // after its size changed
@@ -93,3 +94,5 @@ enum : int16_t { Left = 1, Top = 2, Right = 4, Bottom = 8 };
 int16_t find_snap_borders(const Rect& global); // the edges that it touches
 void edge_snap(int16_t edges, Rect* global);
 void verify_onscreen(Rect* global, int16_t edges);
+// As near to the place as the screen allows. One of the user's own then hides no other.
+void move_on_screen(const palette* p, Rect place, int16_t edges, bool to_front);

@@ -214,6 +214,12 @@ void RebuildCustomPalettesMenu() {
     }
 }
 
+static score_card_object* CreateInFreePlace(int16_t number, std::string_view name) {
+    score_card_object* card = CustomPalettes::Create(kNewWindow, number, name, kOneRow, true);
+    if (card) take_free_place(card->owner);
+    return card;
+}
+
 void save_custom_palettes() {
     std::ostringstream out;
     for (const score_card_object* card : custom_palettes()) {
@@ -235,7 +241,7 @@ void restore_custom_palettes() {
     int16_t number = 0, buttons = 0;
     for (std::string title; in >> number >> buttons && std::getline(in.ignore(), title, '\r');) {
         if (!is_custom_card(number) || CScoreCardMgr::GetAt(number)) return;
-        score_card_object* card = CustomPalettes::Create(kNewWindow, number, title, kOneRow, true);
+        score_card_object* card = CreateInFreePlace(number, title);
         while (buttons-- > 0) {
             const auto read = Tessary::Umbrane::Commands::CCommandMgr::getInstance()->Read(in);
             auto* command = dynamic_cast<CCmdMenuCmd*>(read.get());
@@ -251,10 +257,7 @@ void tear_off_menu(int32_t choice, score_card_object* target, std::string_view n
     if (target) {
         CustomPalettes::Rename(target, name);
     } else {
-        Rect window = kNewWindow;
-        const auto step = static_cast<int16_t>(custom_palettes().size() * 2 * score_card_object::kHeaderHeight);
-        OffsetRect(&window, step, step); // leaves the titles of the others in sight
-        target = CustomPalettes::Create(window, CustomPalettes::kNextFreeNumber, name, kOneRow, true);
+        target = CreateInFreePlace(CustomPalettes::kNextFreeNumber, name);
     }
     const MenuRef menu = GetMenuHandle(static_cast<MenuID>(choice >> 16));
     const std::string* guid = menu ? GetMenuItemGuid(menu, static_cast<int16_t>(choice)) : nullptr;
