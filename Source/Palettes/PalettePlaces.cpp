@@ -85,10 +85,10 @@ void fall_into_place(const palette* p) {
 }
 
 // Whether it stands where it was put, beside the docked cards, and not where the user has moved it.
-static bool stands_in_column(const palette* p) {
+static bool stands_in_column(const palette* p, const Rect& screen = Monitors::instance().getMain(false)) {
     const int usual = score_card_object::kWidth + 1 + kCardStrip; // its corner makes it wider
     const Rect bounds = palette_bounds(p);
-    const int beside = Monitors::instance().getMain(false).right - bounds.right;
+    const int beside = screen.right - bounds.right;
     const auto fits = [beside](int width) { return beside >= width && beside % width == 0; };
     return (p->flags & PaletteFlag::ScoreCards) && !is_docked(p) && bounds.top == default_palette_place(p).v &&
            (fits(usual) || fits(p->width));
@@ -168,8 +168,9 @@ void move_on_screen(const palette* p, Rect place, int16_t edges, bool to_front) 
     if (custom_card(p) && place.top != top && covers_palette(p, place, true)) take_free_place(p);
 }
 
-static void keep_on_screen(const palette* p) {
+static void keep_on_screen(const palette* p, const Rect& last, const Rect& screen) {
     Rect bounds = palette_bounds(p);
+    if (stands_in_column(p, last)) OffsetRect(&bounds, screen.right - last.right, 0);
     bounds.bottom = static_cast<int16_t>(bounds.top + height_to_keep(p));
     move_on_screen(p, bounds, 0, false);
 }
@@ -177,8 +178,11 @@ static void keep_on_screen(const palette* p) {
 void palettes_follow_screen() {
     static std::optional<Rect> before;
     const Rect screen = Monitors::instance().getMain(false);
-    const bool changed = std::exchange(before, screen).value_or(screen) != screen;
-    if (changed) std::ranges::for_each(all_palettes(), keep_on_screen);
+    const Rect last = std::exchange(before, screen).value_or(screen);
+    const bool changed = last != screen;
+    if (changed)
+        for (const palette* p : all_palettes())
+            keep_on_screen(p, last, screen);
     adjust_docking_windows();
     for (palette* p : all_palettes()) {
         if (changed && has_one_column(screen) && is_palette_visible(p)) take_free_column(p);
