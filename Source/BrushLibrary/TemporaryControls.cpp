@@ -86,9 +86,10 @@ struct Row {
 
 void UpdateBrushPropBar() {
     palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
-    const auto tool =
+    const auto* tool =
         std::ranges::find(kToolStates, Tessary::Umbrane::Tools::CToolSelector::CurrentTool(), &ToolState::tool);
-    palette_state* state = bar && tool != std::end(kToolStates) ? bar->find_state(tool->state) : nullptr;
+    if (tool == std::end(kToolStates)) tool = kToolStates; // the brush tool's, for when it is taken again
+    palette_state* state = bar ? bar->find_state(tool->state) : nullptr;
     if (!state) return;
     RemoveTempBrushControls(*state);
     std::vector<palette_obj*> lasting = state->controls.Items();

@@ -30,6 +30,7 @@
 #include "Source/brushcontrols/ColourVariability.h"
 
 bool keep_current_variant = false;
+bool keep_current_tool = false;
 
 namespace {
 
@@ -156,7 +157,7 @@ bool set_brush_variant(int index) {
     auto_painting_follows_brush();
     update_brush_datasources();
     show_current_brush();
-    if (!cloner_keeps_tool()) set_tool(ToolNumber::Brush);
+    if (!keep_current_tool && !cloner_keeps_tool()) set_tool(ToolNumber::Brush);
     if (had_source_colors && !bdef.clone_sample) tell_color_source();
     return true;
 }

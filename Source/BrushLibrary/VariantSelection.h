@@ -28,6 +28,8 @@ bool address_variant(const std::string& library, const std::string& category, co
 
 // While this is set, going to a category lists its variants without taking one.
 extern bool keep_current_variant;
+// While this is set, taking a brush doesn't bring back the brush tool.
+extern bool keep_current_tool;
 
 // Reads the current variant anew, without the changes made to it since, and makes it paint.
 void restore_current_variant();

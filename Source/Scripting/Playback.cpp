@@ -4,6 +4,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushCache.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ScopedValue.h"
@@ -27,6 +28,7 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/StrokeTokens.h"
 
 #include <algorithm>
@@ -143,29 +145,34 @@ bool play_token(token_header header, playback_state& state) {
         skip_token(state.channel.get(), &header);
         return false;
     }
+    using enum playback_state::Brush;
+    playback_state::Brush& in_hand = outermost(state).in_hand;
+    if (header.token == token_variant_change) in_hand = Chosen;
+    const uint32_t last_step = newest_undo_stamp(canvas::main_buffer);
     const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     watch.TakeNote(state);
-    if (header.token == token_variant_change) outermost(state).brush_stamp = newest_undo_stamp(canvas::main_buffer);
+    const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
+    if (works && in_hand == Chosen) in_hand = Used;
     if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
     return true;
 }
 
-// The user gets his own brush back, unless the script ended with the choice of one: that is what he played it for.
-// Other tools stay in hand: a change would drop a text that is still empty.
-void put_back_brush(const playback_state& state, bool was_aborted) {
+// The user gets his own brush back. Tools other than those that paint stay in hand: a change would drop a text that is
+// still empty.
+void put_back_brush(const playback_state& state) {
     using Tessary::Umbrane::Tools::CToolSelector;
-    const bool ends_with_choice = !was_aborted && state.brush_stamp == newest_undo_stamp(canvas::main_buffer);
+    if (state.in_hand == playback_state::Brush::Users || !brush_is_the_scripts()) return;
     const bool paints =
         CToolSelector::CurrentTool() == ToolNumber::Brush || CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool();
-    if (!state.brush_stamp || ends_with_choice || !paints || !brush_is_the_scripts() || is_recording()) return;
-    const RecordingPause pause;
+    const ScopedValue tool(keep_current_tool, !paints);
     const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
     set_fg_bg_colors(state.foreground, state.background);
     address_variant(state.brush.library, state.brush.category, state.brush.variant, false);
+    if (bdef.clone_sample != state.source_colours) toggle_use_clone_color();
 }
 
-void end_top_playback(bool was_aborted) {
+void end_top_playback() {
     const std::unique_ptr<playback_state> state(global_pbs);
     const session_channel& script = *state->channel;
     stroke_end_playback(state.get());
@@ -182,7 +189,7 @@ void end_top_playback(bool was_aborted) {
     full_playback = false;
     put_back_played_sizes();
     put_back_clone_source(*state);
-    put_back_brush(*state, was_aborted);
+    put_back_brush(*state);
 }
 
 } // namespace
@@ -203,6 +210,7 @@ bool playback_init(int16_t id, int16_t kind) {
     state->brush = CurrentBrushSelection::keys();
     state->foreground = fore_rgb_color;
     state->background = back_rgb_color;
+    state->source_colours = bdef.clone_sample;
     global_pbs = state.release();
     aborted = false;
     full_playback = true;
@@ -241,8 +249,11 @@ bool playback_step(playback_state* state, bool update_windows) {
     if (is_waiting(*state)) return true;
     if (canvas* doc = state->document; doc && !state->in_stroke) doc->dirty.CommandEnds(newest_undo_stamp(doc));
     token_header header;
-    if (!read_header(state->channel.get(), &header))
+    if (!read_header(state->channel.get(), &header)) {
+        using enum playback_state::Brush;
+        if (state->in_hand == Chosen) state->in_hand = Users; // that is what he played it for
         return state == global_pbs && state->previous && playback_stop(false);
+    }
     follow_first_settings(*state, header.token);
     return play_token(header, *state);
 }
@@ -267,7 +278,7 @@ bool playback_stop(bool all) {
     playback_menus(false);
     const bool was_aborted = std::exchange(aborted, false);
     do
-        end_top_playback(was_aborted);
+        end_top_playback();
     while ((was_aborted || all) && global_pbs);
     in_playback_stop = false;
     if (!global_pbs) played_brush_is_taken();

@@ -7,7 +7,6 @@
 
 #include <map>
 #include <memory>
-#include <optional>
 #include <set>
 #include <string>
 
@@ -46,7 +45,9 @@ struct playback_state {
     // The user's, from before it.
     BrushKeys brush;
     uint32_t foreground = 0, background = 0;
-    std::optional<uint32_t> brush_stamp; // the newest step of undo when the script took its last brush
+    bool source_colours = false; // in place of these
+    enum class Brush : int8_t { Users, Chosen, Used };
+    Brush in_hand = Brush::Users; // the others are the script's
 
     // Kept by the player of strokes.
     bool in_stroke = false;
