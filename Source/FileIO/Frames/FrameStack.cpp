@@ -340,10 +340,10 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
     return read;
 }
 
-// Nobody has painted on it, and no layer shows there.
-static bool is_new_and_empty(const multiframe_file& frames) {
+// Where nothing was done and no layer shows. What the user has emptied is to stay so.
+static bool is_untouched_paper(const multiframe_file& frames) {
     canvas& doc = *frames.document;
-    if (frames.current == 0 || frames.has_frame(frames.current)) return false;
+    if (frames.current == 0 || doc.dirty) return false;
     const FrameRows rows(doc, true);
     std::vector<uint32_t> row(static_cast<size_t>(doc.width));
     for (int y = 0; y < doc.height; ++y) {
@@ -359,8 +359,8 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     // It doesn't run on in another frame, unless a script is in the midst of its stroke.
     if (!global_pbs || !global_pbs->in_stroke) let_watercolour_dry(*doc);
     if (doc->dirty) frames->layers_are_saved = false;
-    const bool changes =
-        (doc->dirty || frames->current == frames->count()) && (also_empty || !is_new_and_empty(*frames));
+    const bool is_new = frames->current == frames->count();
+    const bool changes = is_new ? also_empty || !is_untouched_paper(*frames) : doc->dirty;
     const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color};
     OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);

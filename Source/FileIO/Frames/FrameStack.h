@@ -61,8 +61,8 @@ bool end_frame_access(canvas* doc);
 // --- Frames
 
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target);
-// The one way by which changes reach the file. A new frame that is still empty becomes one of the movie only when this
-// is wished, or when one goes on after it. False after a message.
+// The one way by which changes reach the file. A new frame on which nothing was done, and that shows nothing, becomes
+// one of the movie only when this is wished, or when one goes on after it. False after a message.
 bool save_current_frame(multiframe_file* frames, bool also_empty = false);
 void show_paint_in_thumbnail();         // what was done to the current frame since
 void revert_frame();                    // with its layers to what was saved last; a new one to how it began
