@@ -181,8 +181,9 @@ OSErr write_animation(const std::string& path, multiframe_file& frames) {
 // The preview shows the frame as its file has it, without layers that only came along.
 bool ask_for_options(multiframe_file& frames) {
     const DocumentLent lent(frames);
-    frames.document->Invalidate(); // it lies behind the question
-    return load_frame_from_file(frames, frames.current, frames.document) && save_as_GIF_anim_options(*frames.document);
+    frames.document->Invalidate();                                       // it lies behind the question
+    const int32_t stored = std::min(frames.current, frames.count() - 1); // the current one may be new
+    return load_frame_from_file(frames, stored, frames.document) && save_as_GIF_anim_options(*frames.document);
 }
 
 } // namespace
