@@ -365,6 +365,7 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
     if (error != noErr) {
+        frames->stored.reset(); // the attempt may have taken their place
         error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
         return false;
     }
