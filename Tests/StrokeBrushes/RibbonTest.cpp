@@ -55,6 +55,13 @@ TEST_F(Ribbon, EndsSquareAndNeedsTwoPlaces) {
     EXPECT_EQ(Grey(101, 52), 0);
     EXPECT_EQ(Grey(98, 60), 255);
     EXPECT_EQ(Grey(161, 60), 255);
+
+    Draw({{100, 120}, {160, 150}}, 1);
+    int between = 0; // along both ends, which are 24 long
+    for (int v = 100; v < 170; ++v)
+        for (int h = 80; h < 180; ++h)
+            between += std::abs(2 * (h - 130) + v - 135) > 70 && Grey(h, v) > 20 && Grey(h, v) < 235;
+    EXPECT_GT(between, 24);
 }
 
 TEST_F(Ribbon, RunsThroughItsColours) {

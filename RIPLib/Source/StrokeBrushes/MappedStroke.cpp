@@ -21,6 +21,8 @@ float profile(float place, float radius) {
     return hard && place * radius < 1 ? place * radius : spray_profile(profile, place);
 }
 
+constexpr float kBeyond = 0.5f; // a square end fades within a pixel, too
+
 CVector2D outward(CVector2D direction, int side) { return side == 0 ? direction.Left90() : direction.Right90(); }
 
 } // namespace
@@ -39,7 +41,11 @@ void CMappedStroke::RenderLine(RibbonPoint to, CRect& changed) {
     const float length = direction.Unitize();
     if (!(length > 0)) return;
     if (!last_ && brush().brush_source == BrushSource::PatternOpacity) next_.along = start_;
-    if (!last_) next_.point.radius = std::max(next_.point.radius + soft_edge, 0.5f);
+    if (!last_) {
+        next_.point.radius = std::max(next_.point.radius + soft_edge, 0.5f);
+        next_.point.at = next_.point.at + direction * -kBeyond;
+        next_.begins = true;
+    }
     Join(direction, length, to);
     if (last_) PaintSegment(*last_, next_, changed);
 
@@ -51,6 +57,8 @@ void CMappedStroke::RenderLine(RibbonPoint to, CRect& changed) {
 
 void CMappedStroke::RenderLineEnd(CRect& changed) {
     if (!last_) return;
+    next_.point.at = next_.point.at + direction_ * kBeyond;
+    next_.ends = true;
     for (int side : {0, 1})
         next_.edges[side].before = next_.point.at + outward(direction_, side) * next_.point.radius;
     PaintSegment(*last_, next_, changed);
@@ -96,10 +104,13 @@ void CMappedStroke::PaintSegment(const Joint& from, const Joint& to, CRect& chan
         levels[side][0] = level(to.edges[side].before - to.point.at);
         levels[side][1] = level(from.edges[side].after - from.point.at);
     }
+    const float length = std::hypot(to.point.at.x - from.point.at.x, to.point.at.y - from.point.at.y);
     const WarpSource source = [&](CPoint2D place) -> WarpPaint {
         const float u = std::clamp(place.x, 0.0f, 1.0f), v = std::clamp(place.y, 0.0f, 1.0f);
         const float radius = std::lerp(from.point.radius, to.point.radius, u);
         float amount = std::lerp(from.point.opacity, to.point.opacity, u) * profile(1 - std::abs(2 * v - 1), radius);
+        if (from.begins && length > 2) amount *= std::min(u * length, 1.0f);
+        if (to.ends && length > 1) amount *= std::min((1 - u) * length, 1.0f);
         uint32_t color = mix_colors_float(from.point.color, to.point.color, u);
         const float along = std::lerp(from.along, to.along, u), repeated = along - std::floor(along);
         switch (brush().brush_source) {
@@ -125,7 +136,6 @@ void CMappedStroke::PaintSegment(const Joint& from, const Joint& to, CRect& chan
         }
         return {color, DoubleToFixed(amount)};
     };
-    const float length = std::hypot(to.point.at.x - from.point.at.x, to.point.at.y - from.point.at.y);
     const CPoint2D begin{0, 0.5f}, end{1, 0.5f};
     for (int side : {0, 1}) {
         // The source runs evenly along the edge, through the arcs too.

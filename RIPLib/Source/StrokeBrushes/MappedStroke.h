@@ -34,9 +34,10 @@ private:
     };
     struct Joint {
         RibbonPoint point;
-        Edge edges[2];   // left and right of the way
-        float along = 0; // how much of the pattern has run through
-        float turn = 0;  // radians
+        Edge edges[2];                     // left and right of the way
+        float along = 0;                   // how much of the pattern has run through
+        float turn = 0;                    // radians
+        bool begins = false, ends = false; // the stroke
     };
 
     float PatternStep(float width) const;
