@@ -74,7 +74,9 @@ void OnPaletteVisibilityChange(palette* p, bool visible) {
 }
 
 void ShowHidePaletteWindow(palette* p, bool show, bool updateObject) {
-    if (!p || !p->window || IsWindowVisible(p->window) == show) return;
+    if (!p || !p->window) return;
+    p->gave_way = false;
+    if (IsWindowVisible(p->window) == show) return;
     if (const palette_obj* focus = get_obj_with_focus(); !show && focus && focus->owner == p)
         deactivate_obj_with_focus();
     OnPaletteVisibilityChange(p, show);

@@ -64,6 +64,7 @@ enum : uint32_t {
 struct palette : packed_palette {
     uint32_t flags = 0;
     bool visible = false;
+    bool gave_way = false; // comes back when the screen is wide again
     WindowRef window = nullptr;
     rb_groups groups;
     TQueue controls; // shown in every state

@@ -125,7 +125,7 @@ void take_free_place(const palette* p) {
     MoveWindow(p->window, kLeft, kTop, false);
 }
 
-void take_free_column(palette* p) {
+void take_free_column(palette* p, bool for_now) {
     const Point first = default_palette_place(p);
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
     if (!stands_in_column(p)) return;
@@ -133,7 +133,8 @@ void take_free_column(palette* p) {
         for (palette* other : all_palettes()) {
             if (other == p || !is_palette_visible(other) || !stands_in_column(other)) continue;
             ShowHidePaletteWindow(other, false);
-            score_card_palette_update_menu(other);
+            MoveWindow(other->window, first.h, first.v, false);
+            other->gave_way = for_now;
         }
         return MoveWindow(p->window, first.h, first.v, false);
     }
@@ -185,7 +186,10 @@ void palettes_follow_screen() {
             keep_on_screen(p, last, screen);
     adjust_docking_windows();
     for (palette* p : all_palettes()) {
-        if (changed && has_one_column(screen) && is_palette_visible(p)) take_free_column(p);
+        if (changed && (has_one_column(screen) ? is_palette_visible(p) : p->gave_way)) {
+            take_free_column(p, true);
+            ShowHidePaletteWindow(p, true);
+        }
         if (p->flags & PaletteFlag::ScoreCards) score_card_relayout(p, nullptr);
     }
 }

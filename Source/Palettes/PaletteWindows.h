@@ -79,8 +79,9 @@ void adjust_docking_windows();
 void place_brush_shelf();               // below the toolbox, or in its place when that is away
 void fall_into_place(const palette* p); // when it lies near its usual place
 bool is_docked(const palette* p);
-// Palettes of cards open in columns beside the docked ones, until the user moves them.
-void take_free_column(palette* p);
+// Palettes of cards open in columns beside the docked ones, until the user moves them. Where only one column has room,
+// the others give way: for now, until the screen is wide again.
+void take_free_column(palette* p, bool for_now);
 void take_free_place(const palette* p); // over a picture, but over no other palette and no title or ruler
 // What the palettes in sight take of the screen's left, top and right.
 Rect palette_margins();

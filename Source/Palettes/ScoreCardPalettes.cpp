@@ -397,7 +397,7 @@ void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
     if (!show) return card->Hide(true);
     card->Show(false);
     if (open) card->open(false);
-    if (!is_palette_visible(p)) is_docked(p) ? PaletteModeTabHandler::instance().show(p) : take_free_column(p);
+    if (!is_palette_visible(p)) is_docked(p) ? PaletteModeTabHandler::instance().show(p) : take_free_column(p, false);
     ShowHidePaletteWindow(p, true);
     palette_to_front(p->window);
     score_card_relayout(p, card);
