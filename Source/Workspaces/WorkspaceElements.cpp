@@ -113,6 +113,11 @@ std::vector<std::string> keys_of(CDropDownListControl& list) {
     return keys;
 }
 
+// Whole strokes would leave no room for their names.
+struct SmallPicturesOfVariants : CVariantSelector {
+    SmallPicturesOfVariants() { list_mode = ListMode::List; }
+};
+
 class CWSMBrushCategory : public CWSMListElement {
 public:
     CWSMBrushCategory(std::string key, std::string library, CDropDownListControl& categories)
@@ -126,7 +131,7 @@ private:
     }
 
     std::string library;
-    CVariantSelector variants;
+    SmallPicturesOfVariants variants;
 };
 
 class CWSMBrushLibrary : public CWSMElement {
