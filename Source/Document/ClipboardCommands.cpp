@@ -259,6 +259,11 @@ void copy_onto_paper(layer& item, canvas& doc) {
     if (mask) level_under_mask(*mask, item.bounds, doc);
 }
 
+// Rounded only at the end, so that what is as large as the page covers it.
+int16_t centred(Fixed middle, int length) {
+    return static_cast<int16_t>((middle - length * (kFixedOne / 2) + kFixedOne / 2) >> 16);
+}
+
 void clear_current() { clear(UmbrEditArea::GetCurrent(), true); }
 
 } // namespace
@@ -376,8 +381,8 @@ bool paste(bool at_position, int16_t left, int16_t top) {
     Rect target;
     compute_item_rect(scrap_cruiser, &target);
     if (!at_position) {
-        left = static_cast<int16_t>(((doc->picture_centre[0] + kFixedOne / 2) >> 16) - RectWidthOf(target) / 2);
-        top = static_cast<int16_t>(((doc->picture_centre[1] + kFixedOne / 2) >> 16) - RectHeightOf(target) / 2);
+        left = centred(doc->picture_centre[0], RectWidthOf(target));
+        top = centred(doc->picture_centre[1], RectHeightOf(target));
     }
     OffsetRect(&target, left - target.left, top - target.top);
     aborted = false;

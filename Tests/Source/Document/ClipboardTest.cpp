@@ -96,6 +96,17 @@ TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesALayerAsClearAsItIs) {
     }
 }
 
+TEST_F(ClipboardTest, WhatIsAsLargeAsThePageCoversItWhenPasted) {
+    canvas* doc = Open(51, 36);
+    doc->picture_centre[0] = doc->width * (kFixedOne / 2);
+    doc->picture_centre[1] = doc->height * (kFixedOne / 2);
+    const Rect page{0, 0, doc->height, doc->width};
+    set_floating_picture(doc, AddLayer(page, 0x3060C0));
+    ASSERT_TRUE(copy());
+    ASSERT_TRUE(paste(false, 0, 0));
+    EXPECT_TRUE(EqualRect(&doc->current_layer->bounds, &page));
+}
+
 TEST_F(ClipboardTest, APictureThatIsCutShortIsRefused) {
     const ScopedValue logged(NoAlerts, true);
     ClearCurrentScrap();
