@@ -89,27 +89,36 @@ void put_settings(LibraryKind kind, BigWriter& out) {
 
 } // namespace
 
-void store_chosen_items() {
-    for (const LibraryKind kind : {Papers, Gradients, Patterns, Nozzles, Weaves}) {
-        const std::string name = current_item_name(kind);
-        if (name.empty()) continue; // a library that was not opened this time
-        BigWriter record;
-        put_settings(kind, record.Pascal(name));
-        WriteRecord(kChosen, static_cast<int16_t>(kind), record.Data());
-    }
+std::vector<uint8_t> chosen_item(LibraryKind kind) {
+    const std::string name = current_item_name(kind);
+    if (name.empty()) return {};
+    BigWriter record;
+    put_settings(kind, record.Pascal(name));
+    return record.Data();
 }
 
-void recall_chosen_item(LibraryKind kind) {
-    const std::vector<uint8_t> record = stored_choice(kind);
-    BigReader in(record);
+bool take_chosen_item(LibraryKind kind, const std::vector<uint8_t>& choice) {
+    BigReader in(choice);
     const std::string name(in.Pascal());
     if (kind == Papers) {
         set_directional_grain(in.Byte());
-        return recall_paper(name);
+        recall_paper(name);
+        return true;
     }
-    if (name.empty() || !goto_library_item(kind, name)) return set_library_item_by_index(kind, 0);
+    if (name.empty() || !goto_library_item(kind, name)) return false;
     if (kind == Gradients) recall_gradient(unpack_ramp(in.Bytes(in.Left())));
     if (kind == Patterns) recall_pattern_settings(in);
     if (kind == Nozzles) recall_nozzle_settings(in);
     if (kind == Weaves) recall_threads(unpack_weaving(in.Bytes(in.Left())), name);
+    return true;
+}
+
+void store_chosen_items() {
+    for (const LibraryKind kind : {Papers, Gradients, Patterns, Nozzles, Weaves})
+        if (const std::vector<uint8_t> record = chosen_item(kind); !record.empty())
+            WriteRecord(kChosen, static_cast<int16_t>(kind), record);
+}
+
+void recall_chosen_item(LibraryKind kind) {
+    if (!take_chosen_item(kind, stored_choice(kind))) set_library_item_by_index(kind, 0);
 }

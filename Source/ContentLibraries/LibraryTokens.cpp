@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
@@ -24,6 +25,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
@@ -205,7 +207,9 @@ void take_item(LibraryKind kind, const std::string& name, const playback_state& 
     show_current_item(kind);
 }
 
-bool play_change(LibraryKind kind, const item_names& names, const playback_state& state) {
+void fill_again_with(int16_t fill) { update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false); }
+
+bool play_change(LibraryKind kind, const item_names& names, playback_state& state) {
     if (kind == Portfolio) {
         switch_for_script(kind, names.library_name());
         return true;
@@ -218,12 +222,17 @@ bool play_change(LibraryKind kind, const item_names& names, const playback_state
         if (!in_container(kind)) rec_library_change(kind);
         return true;
     }
+    const bool begins = state.settings == playback_state::Settings::Playing;
+    auto& own = outermost(state).items;
+    if (begins)
+        own.try_emplace(kind, chosen_item(kind));
+    else
+        own.erase(kind);
     if (!switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
     take_item(kind, *item, state);
     // What a look has, or a recording begins with, was chosen for no fill; each fill names its own.
-    if (state.kind == kBrushLookSession || state.settings == playback_state::Settings::Playing)
-        update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
+    if (state.kind == kBrushLookSession || begins) fill_again_with(fill);
     return true;
 }
 
@@ -327,6 +336,21 @@ void rec_library_change(LibraryKind kind) {
     names.convert_for_script(kind);
     rec_fields(tokens_of(kind).change, change_fields(kind), &names);
     changed_mask |= tokens_of(kind).changed_setting;
+}
+
+void put_back_library_items(const playback_state& state) {
+    const int16_t fill = fill_with;
+    bool taken = false;
+    for (const auto& [kind, own] : state.items) {
+        if (own.empty() || own == chosen_item(kind)) continue;
+        const RecordingPause pause;
+        taken |= take_chosen_item(kind, own);
+    }
+    if (!taken) return;
+    fill_again_with(fill);
+    rec_current_paper();
+    rec_current_library_items();
+    rec_current_library_options();
 }
 
 void rec_current_paper() {

@@ -17,6 +17,9 @@ void rec_current_paper();
 void rec_current_library_items();
 void rec_current_library_options();
 
+// The user gets his own back, unless the script has chosen others after what its recording began with.
+void put_back_library_items(const playback_state& state);
+
 // The library is named as scripts do. Gives the name or key under which it holds the item; nothing when it does not.
 std::optional<std::string> find_library_item(LibraryKind kind, const std::string& library, const std::string& item);
 // Adds an item from its stored record unless it is there, to a new library if need be. False after a message.

@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -117,8 +118,6 @@ bool play_parameter(const token_header& header, playback_state& state) {
     return false;
 }
 
-playback_state& outermost(playback_state& state) { return state.previous ? outermost(*state.previous) : state; }
-
 bool play_token(token_header header, playback_state& state) {
     if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
     if (!belongs_in_stroke(header)) stroke_end_playback(&state);
@@ -188,11 +187,14 @@ void end_top_playback() {
     if (global_pbs) return;
     full_playback = false;
     put_back_played_sizes();
+    put_back_library_items(*state);
     put_back_clone_source(*state);
     put_back_brush(*state);
 }
 
 } // namespace
+
+playback_state& outermost(playback_state& state) { return state.previous ? outermost(*state.previous) : state; }
 
 void playback_menus(bool modal) {
     static bool is_modal = false;

@@ -3,12 +3,14 @@
 
 #include "Platform/Basics/Files.h"
 #include "Source/BrushLibrary/ContentPaths.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Scripting/SessionChannel.h"
 
 #include <map>
 #include <memory>
 #include <set>
 #include <string>
+#include <vector>
 
 struct canvas;
 struct frisket;
@@ -47,7 +49,8 @@ struct playback_state {
     uint32_t foreground = 0, background = 0;
     bool source_colours = false; // in place of these
     enum class Brush : int8_t { Users, Chosen, Used };
-    Brush in_hand = Brush::Users; // the others are the script's
+    Brush in_hand = Brush::Users;                      // the others are the script's
+    std::map<LibraryKind, std::vector<uint8_t>> items; // that gave way to those the recording began with
 
     // Kept by the player of strokes.
     bool in_stroke = false;
@@ -76,6 +79,8 @@ bool playback_session(int16_t id, int16_t kind);
 
 // Nothing in the menu bar can be chosen while a script plays that the user started.
 void playback_menus(bool modal);
+
+playback_state& outermost(playback_state& state); // which the user has started
 
 // The state that a handler gets in its play mode.
 inline playback_state& played_state(char** cursor) { return *reinterpret_cast<playback_state*>(cursor); }
