@@ -49,6 +49,21 @@ void draw_value(std::string_view text, const Rect& rect, bool enabled, Look::Ali
     DrawLine(text, rect, Look::colours().text, enabled, align);
 }
 
+void draw_two_lines(std::string_view text, const Rect& rect, bool enabled) {
+    const std::string words = UTF8FromMacRoman(text);
+    const std::vector<std::string_view> lines = Look::lines(words, Look::panelFont(), RectWidthOf(rect));
+    const std::string_view first = lines.empty() ? "" : lines.front();
+    const std::string_view rest = std::string_view(words).substr(std::min(words.size(), first.size() + 1));
+    const int height = Look::lineHeight(Look::panelFont());
+    const auto top = static_cast<int16_t>((rect.top + rect.bottom) / 2 - height);
+    Rect line = make_rect(top, rect.left, top + height, rect.right);
+    for (const std::string_view shown : {first, rest}) {
+        const uint32_t colour = Look::colours().text;
+        Look::text(line, shown, Look::panelFont(), enabled ? colour : dimmed(colour), Look::Align::centre);
+        OffsetRect(&line, 0, static_cast<int16_t>(height));
+    }
+}
+
 int label_width(std::string_view text) { return MeasureText(Look::panelFont(), UTF8FromMacRoman(text)); }
 
 // --- Pictures

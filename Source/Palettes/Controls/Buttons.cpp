@@ -151,6 +151,9 @@ void check_box_object::SetBool(bool on, bool redraw) {
 
 // --- Push buttons
 
+static constexpr int kTwoLines = 34; // high
+static Rect LabelRoom(const push_btn_object& button) { return inset_rect(button.hit_rect, 2, 0); }
+
 push_btn_object::push_btn_object(const packed_palette_obj& header, const packed_push_btn_object& part)
     : packed_control(header, part) {
     flags |= ControlFlag::Bound;
@@ -162,7 +165,11 @@ bool push_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
     Look::bevelButton(hit_rect,
                       {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = on});
-    draw_value(name, inset_rect(hit_rect, 2, 0), !disabled, Look::Align::centre);
+    const Rect room = LabelRoom(*this);
+    if (RectHeightOf(hit_rect) == kTwoLines)
+        draw_two_lines(name, room, !disabled);
+    else
+        draw_value(name, room, !disabled, Look::Align::centre);
     return true;
 }
 
@@ -178,6 +185,12 @@ bool push_btn_object::hit(const EventRecord& event) {
 }
 
 void push_btn_object::IdealResize() { FitToLabel(*this, 16); }
+
+void push_btn_object::MakeRoomForLabel() {
+    if (label_width(name) > RectWidthOf(LabelRoom(*this)))
+        hit_rect.bottom = static_cast<int16_t>(hit_rect.top + kTwoLines);
+    draw_rect = hit_rect;
+}
 
 int16_t push_btn_object::GetCursor(const EventRecord& event) {
     return !command                     ? kArrowCursor

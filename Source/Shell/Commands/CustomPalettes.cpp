@@ -109,8 +109,8 @@ push_btn_object* AddMenuCommand(score_card_object* card, std::unique_ptr<CCmdMen
     command->AddToUpdateTable(button.get());
     button->IdealResize();
     command->span = RectWidthOf(button->hit_rect) > kCell ? 2 : 1;
-    button->hit_rect.right = button->draw_rect.right =
-        static_cast<int16_t>(button->hit_rect.left + command->span * kCell);
+    button->hit_rect.right = static_cast<int16_t>(button->hit_rect.left + command->span * kCell);
+    button->MakeRoomForLabel();
     MakeRoomFor(*card, *command);
     button->command = std::move(command);
     auto* added = static_cast<push_btn_object*>(card->adopt(std::move(button)));
