@@ -60,7 +60,11 @@ void save_stroke(const std::string& path, int16_t width, int16_t height) {
     if (painted && (is_pale || (!keeps_colour && lightness(PicView(painted.get())) >= kPale)))
         painted = paint(kDark, white);
     const bool has_paint = painted && lightness(PicView(painted.get())) < 255;
-    if (painted && !has_paint) painted = paint(colour, coloured);
+    if (painted && !has_paint) {
+        // No wet paint lies below it: a brush that lifts that is shown rubbing out.
+        if (bdef.pen_type == PenMethod::DigitalWetRemoveDensity) bdef.pen_type = PenMethod::Eraser;
+        painted = paint(colour, coloured);
+    }
     if (!painted || path.empty()) return;
     const PicView view(painted.get());
     if (has_paint && is_pale && keeps_colour) show_on_dark(view, kDark, colour);
