@@ -36,6 +36,10 @@ bool BLTrackerItem::brushIsEqual(const BLTrackerItem& other) const {
     return mine == other.brush && dabIsEqual(other);
 }
 
+bool BLTrackerItem::isInHand() const {
+    return brush_style == CurrentBrushSelection::getCategoryKey() && key == CurrentBrushSelection::getVariantKey();
+}
+
 std::string BLTrackerItem::getName() const {
     return name_given_by_user("brushcategory", key, brush_style).value_or(display_name);
 }
@@ -117,13 +121,18 @@ void BLTrackerBuddy::clearAll(bool locked_too) {
     items.resize(locked_too ? 0 : static_cast<size_t>(FindLastLocked()));
 }
 
+void BLTrackerBuddy::forgetVariant(const std::string& category, const std::string& key) {
+    if (std::erase_if(items,
+                      [&](const BLTrackerItem& item) { return item.brush_style == category && item.key == key; }))
+        NotifyUserInterface(false);
+}
+
 bool BLTrackerBuddy::SetSelected(int index) {
     if (!GetItem(index)) return false;
     selection = index;
     const BLTrackerItem item = *GetItem(index); // choosing a brush may change the list
-    const BrushKeys current = CurrentBrushSelection::keys();
-    if (item.brush_style != current.category || item.key != current.variant)
-        goto_brush_by_key(item.brush_style, item.key);
+    if (!item.isInHand()) goto_brush_by_key(item.brush_style, item.key);
+    if (!item.isInHand()) name_current_brush(item.brush_style, item.key, item.getName());
     take_dab_file(item.dab);
     set_current_brush(item.brush);
     take_kept_colours();

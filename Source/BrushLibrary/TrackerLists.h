@@ -16,7 +16,8 @@ struct BLTrackerItem {
     // But for size, opacity, grain and colours.
     bool brushIsEqual(const BLTrackerItem& other) const;
     bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known
-    std::string getName() const;                       // as the user has it now
+    bool isInHand() const;
+    std::string getName() const; // as the user has it now
     // Null when there is none.
     const Tessary::Umbrane::Framework::NativePicture* getPicture() const;
 
@@ -50,8 +51,9 @@ public:
     void insertTrackerItem(BLTrackerItem item, int position); // whatever is there
     void DeleteItem(int index);
     void clearSelected();
-    void clearAll(bool locked_too); // tells nobody
-    bool SetSelected(int index);    // its brush becomes the current one
+    void clearAll(bool locked_too);                                          // tells nobody
+    void forgetVariant(const std::string& category, const std::string& key); // which was deleted
+    bool SetSelected(int index);                                             // its brush becomes the current one
     void NotifyUserInterface(bool redraw);
 
     // The file lies among the user's content. A file that the program did not write is not read.

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
+#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantPictures.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -128,13 +129,17 @@ bool delete_current_variant(bool ask) {
             GetIndString(note, kTextList, kShippedTakesPlace);
         else if (get_variants(brush.library, brush.category).size() == 1)
             GetIndString(note, kTextList, kCategoryGoes);
-        ParamText(kind_of_item(), PStr(brush.variant), PStr(brush.category), note);
+        ParamText(kind_of_item(), PStr(CurrentBrushSelection::getVariantDisplayName()),
+                  PStr(CurrentBrushSelection::getCategoryDisplayName()), note);
         if (caution_alrt(kDelete) != 1) return false;
     }
     const bool deleted = remove_file(user_file(brush, VariantFile::Definition));
     for (const VariantFile file : {VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
         remove_file(user_file(brush, file));
     forget_changes_of(brush);
+    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources))
+        for (const char* name : {"main", "favorites"})
+            if (const auto& list = get_tracker_buddy(name)) list->forgetVariant(brush.category, brush.variant);
     brush_is_taken(); // so that leaving it keeps nothing
     CVariantSelector& variants = *CVariantSelector::getInstance();
     SelectorDataCache::finalize();

@@ -198,6 +198,13 @@ void list_current_category() {
     show_current_brush();
 }
 
+void name_current_brush(const std::string& category, const std::string& variant, const std::string& name) {
+    update_brush_cache();
+    CurrentBrushSelection::setCategory(category, shown_name(category));
+    CurrentBrushSelection::setVariant(variant, name);
+    show_current_brush();
+}
+
 void set_current_brush(const BrushDefinition& brush) {
     if (!can_be_used(brush)) return;
     take_brush(brush);

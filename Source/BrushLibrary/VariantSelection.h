@@ -15,6 +15,9 @@ bool is_variant_usable(int index); // it can be read, and its plug-in is there
 // Takes one from the drawer, which closes; the brush joins the recent ones.
 void set_brush_variant_notify(int index);
 void list_current_category(); // after looking through others
+// For a brush that can't be chosen by its keys, as it is hidden or gone: what is set from now on is its own, and the
+// variant in hand until then stays as it is.
+void name_current_brush(const std::string& category, const std::string& variant, const std::string& name);
 // Settings for the current variant, such as the lists of recent brushes keep; recorded.
 void set_current_brush(const BrushDefinition& brush);
 // Those saved with the current variant, until another brush is taken. Scripts bring their own.

@@ -281,6 +281,36 @@ TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourite
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Round Brush");
 }
 
+TEST_F(ChoosingBrushes, AFavouriteWhoseVariantIsGoneSpoilsNoOther) {
+    const auto& favourites = get_tracker_buddy("favorites") = std::make_unique<BLTrackerBuddy>("", "Favorites.xml");
+    goto_brush_by_key("Pens", "Ink Pen");
+    copy_variant("Erasers");
+    goto_brush_by_key("Erasers", "Ink Pen");
+    const float radius = bdef.radius = 33;
+    favourites->addCurrentBrush();
+    std::filesystem::remove(
+        compute_variant_path(CurrentBrushSelection::keys(), VariantFile::Definition, ContentDomain::User));
+    CVariantSelector::VariantSetChanged("Erasers");
+
+    for (const char* category : {"Erasers", "Pens"}) {
+        goto_brush_by_key(category);
+        const BrushKeys other = CurrentBrushSelection::keys();
+        const BrushDefinition as_left = bdef;
+        ASSERT_TRUE(favourites->SetSelected(1));
+        EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Ink Pen");
+        EXPECT_EQ(bdef.radius, radius);
+        goto_brush_by_key(other.category, other.variant);
+        EXPECT_EQ(bdef, as_left) << other.variant;
+    }
+
+    goto_brush_by_key("Pens", "Ink Pen");
+    copy_variant("Erasers");
+    goto_brush_by_key("Erasers", "Ink Pen");
+    EXPECT_TRUE(delete_current_variant(false));
+    EXPECT_EQ(favourites->Count(), 0);
+    get_tracker_buddy("favorites").reset();
+}
+
 TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
     BLTrackerItem item = BLTrackerItem::ofCurrentBrush();
     item.key = MacRomanFromUTF8("\"Café\" & <co>");
