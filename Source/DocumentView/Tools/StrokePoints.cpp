@@ -276,7 +276,7 @@ namespace {
 // its own pixel then, or when they come back.
 std::optional<BrushSavePnt> PlaceOnLine(std::span<const BrushSavePnt> way) {
     constexpr double kPixel = 0.7, kBack = 0.3;
-    constexpr double kCurve = 0.2113, kMostCurve = 2; // an arc meets its straight line a little before its end
+    constexpr double kCurve = 0.2113, kMostCurve = 3; // an arc meets its straight line a little before its end
     const BrushSavePnt& first = way.front();
     const double count = static_cast<double>(way.size());
     double x = 0, y = 0, h = 0, v = 0, weight = 1 - count;
