@@ -444,7 +444,7 @@ TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {
 TEST_F(Media, WashesKeepTheirDarkRimsOnlyBesideBarePaper) {
     host.layer.make_watercolour();
     const PictureView& view = host.layer.view;
-    constexpr uint32_t kWash = 0x41C0D0E0, kRim = 0xFDC0D0E0;
+    constexpr uint32_t kWash = 0x41C0D0E0, kRim = 0xFDC0D0E0, kWasRim = 0x45C0D0E0;
     for (const auto& [first, last] : {std::pair{100, 119}, {120, 138}, {140, 160}})
         for (int y = first; y <= last; ++y) {
             const std::vector<uint32_t> row(100, y == first || y == last ? kRim : kWash);
@@ -459,7 +459,14 @@ TEST_F(Media, WashesKeepTheirDarkRimsOnlyBesideBarePaper) {
     for (const int y : {100, 138, 140, 160, 180})
         EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kRim) << y;
     for (const int y : {119, 120})
-        EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kWash) << y;
+        EXPECT_EQ(view.digital_wet->GetPixel(y, 150), kWasRim) << y;
+
+    // Nor does a wash at their side turn thin strokes pale, one after the other.
+    for (int y = 170; y <= 190; ++y)
+        view.digital_wet->pb_put(y, 100, 30, std::vector(30, kWash).data());
+    for (int stroke = 0; stroke < 10; ++stroke)
+        even_inner_rims(view, {90, 90, 200, 210}, [](const Rect&) {});
+    EXPECT_EQ(view.digital_wet->GetPixel(180, 150), kRim);
 }
 
 TEST_F(Media, ADropInAWashSpreadsWithoutDots) {

@@ -10,7 +10,8 @@
 namespace {
 
 constexpr uint32_t kFrozen = 0x02000000;
-constexpr uint32_t kEven = 0x41000000; // the top byte of paint without an edge
+constexpr uint32_t kEven = 0x41000000;   // the top byte of paint without an edge
+constexpr uint32_t kEvened = 0x45000000; // of a rim that has become wash, and looks the same
 constexpr uint32_t kNoPaint = 0xFFFFFFFF;
 
 struct Step {
@@ -179,7 +180,8 @@ WetRows even_inner_rims(const PictureView& p, const CRect& area,
                         const std::function<void(const Rect&)>& before_change) {
     constexpr int kWidth = 5;
     IPictureDatabase& plane = *p.digital_wet;
-    const auto is_rim = [](uint32_t pixel) { return (pixel & ~kFrozen) >> 24 > kEven >> 24; };
+    const auto edge = [](uint32_t pixel) { return (pixel & ~kFrozen) >> 24; };
+    const auto is_rim = [edge](uint32_t pixel) { return edge(pixel) > kEvened >> 24; };
     const auto seen_from = [&](const Step& place, Step way, int far) {
         return plane.GetPixel(std::clamp(place.v + far * way.v / 2, 0, p.height - 1),
                               std::clamp(place.h + far * way.h / 2, 0, p.width - 1));
@@ -190,13 +192,14 @@ WetRows even_inner_rims(const PictureView& p, const CRect& area,
                 if (seen_from(place, way, far) == 0) return true;
         return false;
     };
-    // Strokes that are little more than rims have none, and would only turn pale where they are close.
-    const auto meets_wash = [&](const Step& place) {
-        return std::ranges::any_of(kSteps, [&](Step way) {
+    // Strokes that are little more than rims would only turn pale where they are close. What was a rim still counts as
+    // one, or they would in patches.
+    const auto lies_in_wash = [&](const Step& place) {
+        int wash = 0, rims = 0;
+        for (const Step way : std::span(kSteps).subspan(1))
             for (int far = kWidth; far < 2 * kWidth; ++far)
-                if (const uint32_t pixel = seen_from(place, way, far); pixel == 0 || is_rim(pixel)) return false;
-            return true;
-        });
+                if (const uint32_t pixel = seen_from(place, way, far)) ++(edge(pixel) < kEvened >> 24 ? wash : rims);
+        return wash > rims;
     };
     WetRows rims(p.width, p.height), inner(p.width, p.height);
     rims.Find(plane, area, is_rim);
@@ -206,14 +209,14 @@ WetRows even_inner_rims(const PictureView& p, const CRect& area,
         const RowSpan span = rims[v];
         plane.pb_get(v, span.begin, span.count(), row.data());
         for (int h = span.begin; h < span.end; ++h) {
-            if (!is_rim(row[h - span.begin]) || meets_paper({v, h}) || !meets_wash({v, h})) continue;
+            if (!is_rim(row[h - span.begin]) || meets_paper({v, h}) || !lies_in_wash({v, h})) continue;
             places.push_back({v, h});
             inner[v].Add({h, h + 1});
         }
     }
     inner.ForBands(before_change);
     for (const Step& place : places) {
-        const uint32_t pixel = (plane.GetPixel(place.v, place.h) & (kFrozen | 0xFFFFFF)) | kEven;
+        const uint32_t pixel = (plane.GetPixel(place.v, place.h) & (kFrozen | 0xFFFFFF)) | kEvened;
         plane.pb_put(place.v, place.h, 1, &pixel);
     }
     return inner;
