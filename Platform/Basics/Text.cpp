@@ -303,7 +303,7 @@ void UppercaseText(char* text, int16_t length, int16_t) {
 bool NameSortsBefore(std::string_view a, std::string_view b) {
     const auto lower = [](std::string_view text) {
         std::u32string out = UTF32FromUTF8(text);
-        std::ranges::transform(out, out.begin(), ToLower);
+        std::ranges::transform(out, out.begin(), [](char32_t c) { return c == U'.' ? U'\1' : ToLower(c); });
         return out;
     };
     const std::u32string lowerA = lower(a), lowerB = lower(b);

@@ -61,7 +61,7 @@ Boolean EqualString(ConstStr255Param a, ConstStr255Param b, Boolean caseSensitiv
 int16_t CompareString(ConstStr255Param a, ConstStr255Param b, Handle intlResource);   // -1, 0, 1 as people sort
 int16_t IdenticalString(ConstStr255Param a, ConstStr255Param b, Handle intlResource); // 0 when equal but for case
 void UppercaseText(char* text, int16_t length, int16_t script);
-// Without regard to case, then by bytes: one fixed order for names of files, in UTF-8.
+// Without regard to case, then by bytes: one fixed order for names of files, in UTF-8. "Pen.rif" is before "Pen 2.rif".
 bool NameSortsBefore(std::string_view a, std::string_view b);
 
 // --- Text encodings ---

@@ -43,6 +43,11 @@ TEST(TextTest, ComparesAsPeopleSort) {
     EXPECT_FALSE(EqualString(PStr("Ab"), PStr("aB"), true, true));
 }
 
+TEST(TextTest, SortsAFileBeforeThoseWithMoreInTheirNames) {
+    const std::vector<std::string> sorted{"Harbour.rif", "harbour 2.rif", "Harbour backup.rif", "Harbours.rif"};
+    EXPECT_TRUE(std::ranges::is_sorted(sorted, NameSortsBefore));
+}
+
 TEST(TextTest, ReadsNumbersAndDates) {
     for (const auto& [text, number] :
          std::map<std::string, int32_t>{{" - 12", -12}, {"7x8", 7}, {"", 0}, {"+5", 5}, {"1-2", 1}}) {
