@@ -236,7 +236,7 @@ void DrawFrame(palette& p, const Rect& area, const Rect& content) {
     ClipRect(&area);
     const Look::Palette& colours = Look::colours();
     if (!(p.flags & PaletteFlag::ScoreCards)) {
-        if (p.number == PaletteNumber::Brushes || p.number == PaletteNumber::Controls)
+        if (is_in_property_bar(&p))
             Look::fill(make_rect(port.bottom - 1, port.left, port.bottom, port.right), colours.line);
         return;
     }

@@ -50,6 +50,10 @@ bool is_docked(const palette* p) {
                  p->number == PaletteNumber::FirstWithCards);
 }
 
+bool is_in_property_bar(const palette* p) {
+    return p && (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls);
+}
+
 void adjust_docking_windows() {
     const Rect screen = Monitors::instance().getMain(false);
     int left = screen.left;
@@ -151,7 +155,7 @@ Rect palette_margins() {
     for (const palette* p : all_palettes()) {
         if (!is_palette_visible(p)) continue;
         const Rect r = palette_bounds(p);
-        if (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls) margins.top = kDockTop;
+        if (is_in_property_bar(p)) margins.top = kDockTop;
         if (p->number == PaletteNumber::Tools && TakesLeftEdge(p))
             margins.left = static_cast<int16_t>(r.right + kMargin - screen.left);
         if (is_docked(p) || stands_in_column(p))

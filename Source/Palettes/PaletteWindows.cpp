@@ -173,7 +173,7 @@ void dispose_all_palettes() {
 }
 
 bool create_floating_palette(palette* p, const Rect& bounds) {
-    const bool bar = p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls;
+    const bool bar = is_in_property_bar(p);
     const WindowAttributes attributes =
         kWindowNoTitleBarAttribute | (bar ? kWindowNoShadowAttribute : kWindowCloseBoxAttribute);
     if (CreateNewWindow(kFloatingWindowClass, attributes, &bounds, &p->window) != noErr) return false;
@@ -223,7 +223,7 @@ void keep_small_in_front(const palette* p) {
 
 void palette_to_front(WindowRef window) {
     const palette* p = find_palette(window);
-    if (is_docked(p)) return; // the others lie over it
+    if (is_docked(p) || is_in_property_bar(p)) return; // the others lie over it
     bring_to_front(window);
     if (p) keep_small_in_front(p);
 }

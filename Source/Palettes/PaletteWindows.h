@@ -79,6 +79,7 @@ void adjust_docking_windows();
 void place_brush_shelf();               // below the toolbox, or in its place when that is away
 void fall_into_place(const palette* p); // when it lies near its usual place
 bool is_docked(const palette* p);
+bool is_in_property_bar(const palette* p);
 // Palettes of cards open in columns beside the docked ones, until the user moves them. Where only one column has room,
 // the others give way: for now, until the screen is wide again.
 void take_free_column(palette* p, bool for_now);

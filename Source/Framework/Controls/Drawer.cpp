@@ -25,7 +25,8 @@ Drawer::Drawer(Object* parent, const Attributes& attributes)
 
 void Drawer::create() {
     onParentSizeChanged();
-    createWindow(kFloatingWindowClass, kWindowNoTitleBarAttribute | kWindowNoShadowAttribute);
+    createWindow(kFloatingWindowClass,
+                 kWindowNoTitleBarAttribute | kWindowNoShadowAttribute | kWindowNoActivatesAttribute);
     if (window) SetAutomaticControlDragTrackingEnabledForWindow(window, true);
     installWindowEventHandler({{kEventClassWindow, kEventWindowCursorChange}});
     installApplicationEventHandler(
@@ -62,7 +63,11 @@ void Drawer::setOpen(bool opens) {
     bounds.width = open ? openWidth : closedWidth;
     getParentPtr()->notify(Messages::kDrawer_Resize);
     if (!window) return;
-    if (open) BringToFront(Mac::windowOfParent(*this)), BringToFront(window);
+    const WindowRef shelf = Mac::windowOfParent(*this);
+    if (open)
+        BringToFront(shelf), BringToFront(window);
+    else // palettes lie over it
+        SendBehind(window, nullptr), SendBehind(shelf, nullptr);
     ChangeWindowAttributes(window, open ? kWindowNoAttributes : kWindowNoShadowAttribute,
                            open ? kWindowNoShadowAttribute : kWindowNoAttributes);
     if (opens) startAnimation(true);

@@ -10,7 +10,8 @@ Palette::Palette(Object* parent, const Attributes& attributes)
 void Palette::create() {
     onParentSizeChanged();
     createWindow(kFloatingWindowClass,
-                 isFixed() ? kWindowNoTitleBarAttribute | kWindowNoShadowAttribute : kWindowCloseBoxAttribute);
+                 isFixed() ? kWindowNoTitleBarAttribute | kWindowNoShadowAttribute | kWindowNoActivatesAttribute
+                           : kWindowCloseBoxAttribute);
     installWindowEventHandler({{kEventClassMouse, kEventMouseDown}});
     if (!isFixed())
         installWindowEventHandler(
