@@ -272,9 +272,14 @@ void StrokePoints::JoinPieces() const {
 
 namespace {
 
-// The straight line through the latest samples, and how far on it the last one is. Nothing when one of them lies beside
-// its own pixel then, or when they come back.
-std::optional<BrushSavePnt> PlaceOnLine(std::span<const BrushSavePnt> way) {
+struct Line {
+    BrushSavePnt place, corner; // of the last sample: while the line goes on, and when it turns there
+    double h, v;                // the direction
+};
+
+// The straight line through the latest samples. Nothing when one of them lies beside its own pixel then, or when they
+// come back.
+std::optional<Line> LineThrough(std::span<const BrushSavePnt> way) {
     constexpr double kPixel = 0.7, kBack = 0.3;
     constexpr double kCurve = 0.2113, kMostCurve = 3; // an arc meets its straight line a little before its end
     const BrushSavePnt& first = way.front();
@@ -295,11 +300,14 @@ std::optional<BrushSavePnt> PlaceOnLine(std::span<const BrushSavePnt> way) {
         const Offset o(first, p);
         if (std::abs((o.x - x) * v - (o.y - y) * h) > kPixel || along(o) > end + kBack) return {};
     }
-    const double at = end - std::min(kCurve * (end - along(Offset(first, first))), kMostCurve);
-    BrushSavePnt place = way.back();
-    place.x = first.x + ToFixed(x + at * h);
-    place.y = first.y + ToFixed(y + at * v);
-    return place;
+    const auto place = [&](double at) {
+        BrushSavePnt p = way.back();
+        p.x = first.x + ToFixed(x + at * h);
+        p.y = first.y + ToFixed(y + at * v);
+        return p;
+    };
+    const double back = std::min(kCurve * (end - along(Offset(first, first))), kMostCurve);
+    return Line{place(end - back), place(end - back / 2), h, v};
 }
 
 } // namespace
@@ -307,15 +315,22 @@ std::optional<BrushSavePnt> PlaceOnLine(std::span<const BrushSavePnt> way) {
 // A mouse tells whole pixels, and a slow line would show their steps. The hand's way is somewhere in those pixels, and
 // as straight as they allow.
 BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p) {
-    constexpr double kSlow = 5;
-    constexpr size_t kMost = 50;
+    constexpr double kSlow = 5, kSharp = 0.5;
+    constexpr size_t kMost = 50, kSide = 5; // of a corner
     constexpr Fixed kPartOfPixel = kFixedOne - 1;
-    if (global_damping == 0 || ((p.x | p.y) & kPartOfPixel)) return p;
+    const bool whole = ((p.x | p.y) & kPartOfPixel) == 0;
+    if (!whole || (!latest_way.empty() && Offset(latest_way.back(), p).Length() > kSlow)) latest_way.clear();
+    if (global_damping == 0 || !whole) return p;
+    const std::optional<Line> before = latest_way.size() < kSide ? std::nullopt : LineThrough(latest_way);
     if (latest_way.size() == kMost) latest_way.erase(latest_way.begin());
-    if (Offset(latest_way.back(), p).Length() > kSlow) latest_way.clear();
     latest_way.push_back(p);
-    for (; latest_way.size() > 1; latest_way.erase(latest_way.begin()))
-        if (const auto place = PlaceOnLine(latest_way)) return *place;
+    for (; latest_way.size() > 1; latest_way.erase(latest_way.begin())) {
+        const std::optional<Line> line = LineThrough(latest_way);
+        if (!line) continue;
+        // The curve has yet to come to the point before: that goes on into the corner.
+        if (before && before->h * line->h + before->v * line->v < kSharp) Latest() = before->corner;
+        return line->place;
+    }
     return p;
 }
 
@@ -333,10 +348,10 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     }
     last[0] = p.x;
     last[1] = p.y;
-    const BrushSavePnt before = Latest();
+    const BrushSavePnt evened = Evened(p), before = Latest();
     if (!is_near) ++npoints;
     BrushSavePnt& newest = Latest();
-    newest = Evened(p);
+    newest = evened;
     constexpr Fixed kMostDamping = 63488;
     const int64_t damping = global_damping < kFixedOne ? global_damping : kMostDamping;
     newest.x += static_cast<Fixed>((int64_t{before.x} - newest.x) * damping / kFixedOne);

@@ -206,6 +206,18 @@ TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
     EXPECT_GT(right->x - left->x, to_fixed(3.2));
 }
 
+TEST_F(BrushTool, AMouseDrawsCorners) {
+    for (const int step : {1, 3, 4}) {
+        const int side = 48 / step;
+        DrawSlowly(2 * side, [&](int i) { return std::pair(step * std::min(i, side), step * std::max(i - side, 0)); });
+        double nearest = 48;
+        for (const BrushSavePnt& p : std::span(stroke_array, static_cast<size_t>(nstroke)))
+            nearest = std::min(
+                nearest, std::hypot((p.x - stroke_array[0].x) / 65536.0 - 48, (p.y - stroke_array[0].y) / 65536.0));
+        EXPECT_LT(nearest, 1.4) << step;
+    }
+}
+
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     ASSERT_TRUE(init_stroke());
     stroke_record = true;
