@@ -190,7 +190,7 @@ void palettes_follow_screen() {
             keep_on_screen(p, last, screen);
     adjust_docking_windows();
     for (palette* p : all_palettes()) {
-        if (changed && (has_one_column(screen) ? is_palette_visible(p) : p->gave_way)) {
+        if (has_one_column(screen) ? is_palette_visible(p) : p->gave_way) {
             take_free_column(p, true);
             ShowHidePaletteWindow(p, true);
         }

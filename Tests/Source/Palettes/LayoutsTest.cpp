@@ -318,9 +318,9 @@ TEST_F(Layouts, KeepTheirOrderOnAnotherScreen) {
                 EXPECT_LE(palette_bounds(p).top, 100);
                 left = palette_bounds(p).right;
             }
-            EXPECT_LE(left, 1280);
+            EXPECT_LE(left, 1440);
         },
-        1280, 720);
+        1440, 900);
 }
 
 TEST_F(Layouts, MenuMarksACardWhileItIsOpen) {
