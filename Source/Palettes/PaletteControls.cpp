@@ -29,7 +29,7 @@ public:
         palette* p = PaletteOf(IndexAt(area, where));
         if (!p) return false;
         if (is_palette_visible(p))
-            is_docked(p) ? toggle_all_palettes() : toggle_palette(p);
+            is_docked(p) ? PaletteModeVisibilityHandler::instance().setVisible(false) : toggle_palette(p);
         else
             Show(p);
         return true;

@@ -75,7 +75,9 @@ void OnPaletteVisibilityChange(palette* p, bool visible) {
 
 void ShowHidePaletteWindow(palette* p, bool show, bool updateObject) {
     if (!p || !p->window) return;
+    menu_window_object* object = FindPaletteWindowObj(p);
     p->gave_way = false;
+    if (object && updateObject) object->was_shown = false;
     if (IsWindowVisible(p->window) == show) return;
     if (const palette_obj* focus = get_obj_with_focus(); !show && focus && focus->owner == p)
         deactivate_obj_with_focus();
@@ -84,8 +86,7 @@ void ShowHidePaletteWindow(palette* p, bool show, bool updateObject) {
     Rect all;
     InvalWindowRect(p->window, GetWindowPortBounds(p->window, &all));
     p->visible = show;
-    if (menu_window_object* object = FindPaletteWindowObj(p); object && updateObject)
-        object->was_shown = std::exchange(object->shown, show);
+    if (object && updateObject) object->shown = show;
     if (p->number <= PaletteNumber::Controls)
         update_menu_category(static_cast<int16_t>(kToolsShownFact + p->number - PaletteNumber::Tools), show);
     score_card_palette_update_menu(p);

@@ -8,6 +8,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/WindowObjects.h"
 #include "Source/autopainting/AutoPainter.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
@@ -107,10 +108,34 @@ void PaletteModeVisibilityHandler::onSourceChanged(const IDataSource*) {
     if (const auto* background = FindSource<int16_t>(DataSourceNames::kBackgroundWindowSource)) background->notify();
 }
 
-void toggle_all_palettes() {
-    PaletteModeVisibilityHandler& handler = PaletteModeVisibilityHandler::instance();
-    handler.setVisible(!handler.isVisible());
+static bool has_cards_in_sight(const palette* p) {
+    return (p->flags & PaletteFlag::ScoreCards) && is_palette_visible(p);
 }
+
+bool any_cards_in_sight() { return std::ranges::any_of(all_palettes(), has_cards_in_sight); }
+
+static void put_cards_away() {
+    std::vector<palette*> shown = all_palettes();
+    std::erase_if(shown, std::not_fn(has_cards_in_sight));
+    PaletteModeVisibilityHandler::instance().setVisible(false);
+    for (palette* p : shown) {
+        ShowHidePaletteWindow(p, false);
+        FindPaletteWindowObj(p)->was_shown = true;
+    }
+}
+
+static void bring_cards_back() {
+    std::vector<palette*> away = all_palettes();
+    std::erase_if(away, [](const palette* p) {
+        return !(p->flags & PaletteFlag::ScoreCards) || !FindPaletteWindowObj(p)->was_shown;
+    });
+    if (away.empty() || std::ranges::any_of(away, is_docked)) PaletteModeVisibilityHandler::instance().setVisible(true);
+    for (palette* p : away)
+        if (!is_docked(p)) ShowHidePaletteWindow(p, true);
+    palettes_follow_screen(); // which may be narrower by now
+}
+
+void toggle_all_palettes() { any_cards_in_sight() ? put_cards_away() : bring_cards_back(); }
 
 BinPosition& BinPosition::instance() {
     static BinPosition position;

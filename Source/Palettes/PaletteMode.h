@@ -37,7 +37,8 @@ private:
     Tessary::Umbrane::Framework::DataSource<bool> source;
     Tessary::Umbrane::Framework::DataSource<std::wstring> tooltip;
 };
-void toggle_all_palettes();
+bool any_cards_in_sight();
+void toggle_all_palettes(); // those with cards; they come back as they were
 
 // Where the middle of the docked palette is, for what stands beside it.
 class BinPosition : public Tessary::Umbrane::Framework::DataSource<int32_t> {

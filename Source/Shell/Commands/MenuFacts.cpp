@@ -429,7 +429,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::BrushesShown, kTextList, 48, 47},
     {MenuFact::ControlsShown, kTextList, 54, 53},
     {MenuFact::ColorSetShown, kTextList, 56, 55},
-    {MenuFact::PalettesShown, 1, 193, 194, [] { return int{PaletteModeVisibilityHandler::instance().isVisible()}; }},
+    {MenuFact::PalettesShown, 1, 193, 194, [] { return int{any_cards_in_sight()}; }},
     {MenuFact::RulersShown, 1, 482, 481},
     {MenuFact::GuidesShown, 1, 484, 483},
     {MenuFact::GridShown, 1, 497, 496},
