@@ -127,6 +127,12 @@ void BLTrackerBuddy::forgetVariant(const std::string& category, const std::strin
         NotifyUserInterface(false);
 }
 
+void BLTrackerBuddy::forgetPictures() {
+    for (const BLTrackerItem& item : items)
+        item.picture = nullptr;
+    NotifyUserInterface(false);
+}
+
 bool BLTrackerBuddy::SetSelected(int index) {
     if (!GetItem(index)) return false;
     selection = index;

@@ -53,6 +53,7 @@ public:
     void clearSelected();
     void clearAll(bool locked_too);                                          // tells nobody
     void forgetVariant(const std::string& category, const std::string& key); // which was deleted
+    void forgetPictures();                                                   // which may have changed on the disk
     bool SetSelected(int index);                                             // its brush becomes the current one
     void NotifyUserInterface(bool redraw);
 
