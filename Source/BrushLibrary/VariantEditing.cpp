@@ -18,6 +18,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <filesystem>
 
@@ -116,6 +117,7 @@ static bool remove_empty_category(const BrushKeys& brush) {
     if (folder.empty() || fs::exists(compute_category_path(brush, ContentDomain::Resources), error)) return false;
     fs::remove_all(folder, error);
     remove_file(compute_category_icon_path(brush, ContentDomain::User));
+    forget_name_given_by_user("brushlibrary", brush.category);
     return true;
 }
 
@@ -137,9 +139,11 @@ bool delete_current_variant(bool ask) {
     for (const VariantFile file : {VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
         remove_file(user_file(brush, file));
     forget_changes_of(brush);
-    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources))
+    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources)) {
         for (const char* name : {"main", "favorites"})
             if (const auto& list = get_tracker_buddy(name)) list->forgetVariant(brush.category, brush.variant);
+        forget_name_given_by_user("brushcategory", brush.variant, brush.category);
+    }
     brush_is_taken(); // so that leaving it keeps nothing
     CVariantSelector& variants = *CVariantSelector::getInstance();
     SelectorDataCache::finalize();

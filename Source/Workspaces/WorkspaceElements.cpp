@@ -16,6 +16,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 using Tessary::Umbrane::XML::Node;
 
@@ -225,6 +226,15 @@ std::optional<std::string> name_given_by_user(const std::string& listClass, cons
     std::string name;
     if (!CStringSubstitution::getInstance()->getOverrideValue(name_key(listClass, key, category), name)) return {};
     return name;
+}
+
+void forget_name_given_by_user(const std::string& listClass, const std::string& key, const std::string& category) {
+    if (!name_given_by_user(listClass, key, category)) return;
+    if (listClass == kLibrary)
+        CCategoryNameLookupTable::getInstance()->forgetName(key);
+    else
+        CStringSubstitution::getInstance()->forgetName(name_key(listClass, key, category));
+    CWorkspaceManager::GetInstance()->SaveCurrentWorkspaceSettings();
 }
 
 std::string item_name(LibraryKind kind, const std::string& key) {

@@ -17,6 +17,8 @@ class Node;
 // category, or its CVariantWorkspacePath.
 std::optional<std::string> name_given_by_user(const std::string& listClass, const std::string& key,
                                               const std::string& category = {});
+// It was deleted: the next one with that key has a name of its own.
+void forget_name_given_by_user(const std::string& listClass, const std::string& key, const std::string& category = {});
 std::string item_name(LibraryKind kind, const std::string& key); // as the user has it
 
 class CWSMElement {

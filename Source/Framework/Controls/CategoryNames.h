@@ -24,6 +24,7 @@ public:
 
     // Names that the user gave in the current workspace.
     void setName(const unsigned char* key, const unsigned char* name);
+    void forgetName(const std::string& key) { overrides.erase(key); }
     bool isOverrideKey(const std::string& key) const { return overrides.contains(key); }
     void clearOverrides() { overrides.clear(); }
 

@@ -48,6 +48,7 @@ public:
 
     // Names that the user gave in the current workspace.
     void setDisplayString(const std::string& stored, const std::string& display) { overrides[stored] = display; }
+    void forgetName(const std::string& stored) { overrides.erase(stored); }
     bool isOverrideKey(const std::string& stored) const { return overrides.contains(stored); }
     bool getOverrideValue(const std::string& stored, std::string& display) const;
     void clearOverrides() { overrides.clear(); }
