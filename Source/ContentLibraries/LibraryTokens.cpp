@@ -223,11 +223,12 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
         return true;
     }
     const bool begins = state.settings == playback_state::Settings::Playing;
-    auto& own = outermost(state).items;
+    playback_state& whole = outermost(state);
+    if (begins && kind == Papers && whole.papers.empty()) whole.papers = all_paper_states();
     if (begins)
-        own.try_emplace(kind, chosen_item(kind));
+        whole.items.try_emplace(kind, chosen_item(kind));
     else
-        own.erase(kind);
+        whole.items.erase(kind);
     if (!switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
     take_item(kind, *item, state);
@@ -341,6 +342,10 @@ void rec_library_change(LibraryKind kind) {
 void put_back_library_items(const playback_state& state) {
     const int16_t fill = fill_with;
     bool taken = false;
+    if (auto papers = state.papers; !papers.empty()) {
+        if (!state.items.contains(Papers)) papers[cur_grain_name] = paper_state; // the script's choice
+        taken = take_paper_states(std::move(papers));
+    }
     for (const auto& [kind, own] : state.items) {
         if (own.empty() || own == chosen_item(kind)) continue;
         const RecordingPause pause;

@@ -242,6 +242,7 @@ public:
         if (!cur_grain_name.empty()) states_[cur_grain_name] = paper_state;
     }
     grain_state of(const std::string& name) { return states_[name]; }
+    std::map<std::string, grain_state>& all() { return states_; }
 
     void write() {
         const int16_t file = SettingsFile();
@@ -273,10 +274,8 @@ private:
     std::map<std::string, grain_state> states_;
 };
 
-void choose_paper(const std::string& name) {
-    PaperStates& states = PaperStates::instance();
-    states.keep_current();
-    const grain_state previous = std::exchange(paper_state, states.of(name));
+void take_paper(const std::string& name) {
+    const grain_state previous = std::exchange(paper_state, PaperStates::instance().of(name));
     if (load_fill_pattern(name))
         cur_grain_name = name;
     else
@@ -287,7 +286,24 @@ void choose_paper(const std::string& name) {
     show_paper();
 }
 
+void choose_paper(const std::string& name) {
+    PaperStates::instance().keep_current();
+    take_paper(name);
+}
+
 } // namespace
+
+std::map<std::string, grain_state> all_paper_states() {
+    PaperStates::instance().keep_current();
+    return PaperStates::instance().all();
+}
+
+bool take_paper_states(std::map<std::string, grain_state> states) {
+    PaperStates::instance().all() = std::move(states);
+    if (cur_grain_name.empty() || PaperStates::instance().of(cur_grain_name) == paper_state) return false;
+    take_paper(cur_grain_name);
+    return true;
+}
 
 void save_paper_states() {
     PaperStates::instance().keep_current();

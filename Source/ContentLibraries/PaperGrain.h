@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <map>
 #include <string>
 
 // Rows of grain_x_ncols bytes. Each repeats its start behind its end, so that 240 bytes can be read from any column on.
@@ -25,6 +26,7 @@ struct grain_state {
     Fixed scale = kFixedOne;
     Fixed contrast = kFixedOne;
     Fixed brightness = kFixedOne / 2; // which changes nothing
+    bool operator==(const grain_state&) const = default;
 };
 extern grain_state paper_state; // of the current paper
 extern bool directional_grain;
@@ -37,5 +39,8 @@ void set_paper(const std::string& name);
 // stays as it was.
 bool load_fill_pattern(const std::string& name);
 void invert_grain();
-void show_paper();        // the controls show its name, size and grain
+void show_paper(); // the controls show its name, size and grain
+// By name. The second is true when the current paper looks different then.
+std::map<std::string, grain_state> all_paper_states();
+bool take_paper_states(std::map<std::string, grain_state> states);
 void save_paper_states(); // to the user's settings, when the program ends

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Files.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Scripting/SessionChannel.h"
 
 #include <map>
@@ -51,6 +52,7 @@ struct playback_state {
     enum class Brush : int8_t { Users, Chosen, Used };
     Brush in_hand = Brush::Users;                      // the others are the script's
     std::map<LibraryKind, std::vector<uint8_t>> items; // that gave way to those the recording began with
+    std::map<std::string, grain_state> papers;         // as the user had set them
 
     // Kept by the player of strokes.
     bool in_stroke = false;
