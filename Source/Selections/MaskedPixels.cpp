@@ -235,9 +235,13 @@ void CMDSelectionDelete(const CMDParams&) {
     if (delete_with_shape_tool()) return;
     canvas* doc = canvas::main_buffer;
     if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::PathAdjuster) return clear_out_frisket();
-    constexpr int16_t kSelectFirst = 308;
-    if (!is_selection(doc, nullptr) && !is_floating(doc)) return doc ? show_hint(kSelectFirst) : void();
+    constexpr int16_t kSelectFirst = 308, kWentWhole = 362;
+    const bool selected = is_selection(doc, nullptr);
+    if (!selected && !is_floating(doc)) return doc ? show_hint(kSelectFirst) : void();
     tell_what_selection_takes(*doc);
+    // The selection went with the last Delete, which is easily missed when the same part is to go from the next layer.
+    if (!selected && !is_channel(doc->get_selected_mask()) && check_last_undo(kUndoPixels, token_backspace))
+        show_hint(kWentWhole);
     do_pixel_delete(doc, false, false);
     rec_token(token_backspace);
 }
