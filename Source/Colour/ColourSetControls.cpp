@@ -192,9 +192,11 @@ void fit_card_to_swatches(int room) {
     constexpr int kShareOfScreen = 5;
     score_card_object* card = CScoreCardMgr::GetAt(CardNumber::ColourSets);
     const SwatchGrid grid = SwatchGrid::of_card();
-    const int most = RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen / grid.height();
+    const int most = std::min(RectHeightOf(Monitors::instance().getMain(false)) / kShareOfScreen,
+                              RectHeightOf(grid.area) + room) /
+                     grid.height(); // whole rows
     const int taller = std::min(grid.rows(), most) * grid.height() - RectHeightOf(grid.area);
-    card->OnParentResize(0, std::max(std::min(taller, room), card->min_content_height - card->content_height));
+    card->OnParentResize(0, std::max(taller, card->min_content_height - card->content_height));
 }
 
 void ShowEntry(int16_t index) {

@@ -57,10 +57,11 @@ void Stack(palette* p) {
     Invalidate(p);
 }
 
-// In the dock the colour set takes the height that it needs and the other cards leave, and the list of layers the rest.
-// Where the column has to scroll anyway, neither needs to be the shortest.
+// In the dock the colour set takes the height that it needs and the other cards leave, and the list of layers the rest,
+// at least three rows. Where the column has to scroll anyway, neither needs to be short, but the buttons below the
+// layers stay in sight.
 void ShareHeight(palette* p) {
-    constexpr int kBelowDock = 8, kThreeRows = 114;
+    constexpr int kBelowDock = 8, kTwoRows = 76, kFiveRows = 190; // beside the one that it always has
     if (!is_docked(p)) return;
     const auto open_card = [p](int16_t number) {
         score_card_object* card = CScoreCardMgr::GetAt(number);
@@ -71,9 +72,24 @@ void ShareHeight(palette* p) {
     };
     score_card_object *colours = open_card(CardNumber::ColourSets), *layers = open_card(CardNumber::Layers);
     const int room = Monitors::instance().getMain(false).bottom - kBelowDock - palette_bounds(p).top;
-    const auto spare = [&] { return room - score_card_list_metrics(p).total + above_least(layers); };
-    if (colours) fit_card_to_swatches(spare() + above_least(colours) < 0 ? room : spare());
-    if (layers) layers->OnParentResize(0, (spare() < 0 ? kThreeRows : spare()) - above_least(layers));
+    const int rows = layers ? kTwoRows : 0;
+    const auto left_below = [&](const score_card_object* last) { // null for all; with one layer
+        int left = room + above_least(layers);
+        for (const score_card_object* card : score_cards(p)) {
+            if (card->Visible()) left -= card->full_height();
+            if (card == last) break;
+        }
+        return left;
+    };
+    const auto spare = [&] { return left_below(nullptr) - rows; };
+    if (colours) {
+        const int least = -above_least(colours), in_sight = left_below(layers);
+        fit_card_to_swatches(spare() >= least ? spare() : in_sight >= least ? in_sight : room);
+    }
+    if (!layers) return;
+    const int in_sight = left_below(layers);
+    const int more = spare() >= 0 ? spare() + rows : in_sight >= 0 ? std::min(in_sight, kFiveRows) : kFiveRows;
+    layers->OnParentResize(0, more - above_least(layers));
 }
 
 // No header is cut at the top: the column goes on past it, or back to where it begins.
