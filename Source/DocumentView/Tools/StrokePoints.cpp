@@ -307,21 +307,22 @@ std::optional<Line> LineThrough(std::span<const BrushSavePnt> way) {
         return p;
     };
     const double back = std::min(kCurve * (end - along(Offset(first, first))), kMostCurve);
-    return Line{place(end - back), place(end - back / 2), h, v};
+    return Line{place(end - back), place(end), h, v};
 }
 
 } // namespace
 
-// A mouse tells whole pixels, and a slow line would show their steps. The hand's way is somewhere in those pixels, and
-// as straight as they allow.
+// A mouse tells whole pixels, and a line would show their steps, most of all a slow one, and one that is drawn in a
+// small view. The hand's way is somewhere in those pixels, and as straight as they allow.
 BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p) {
-    constexpr double kSlow = 5, kSharp = 0.5;
-    constexpr size_t kMost = 50, kSide = 5; // of a corner
+    constexpr double kQuick = 16, kSharp = 0.5, kSide = 4; // of a corner
+    constexpr size_t kMost = 50, kLeast = 3;
     constexpr Fixed kPartOfPixel = kFixedOne - 1;
     const bool whole = ((p.x | p.y) & kPartOfPixel) == 0;
-    if (!whole || (!latest_way.empty() && Offset(latest_way.back(), p).Length() > kSlow)) latest_way.clear();
+    if (!whole || (!latest_way.empty() && Offset(latest_way.back(), p).Length() > kQuick)) latest_way.clear();
     if (global_damping == 0 || !whole) return p;
-    const std::optional<Line> before = latest_way.size() < kSide ? std::nullopt : LineThrough(latest_way);
+    const bool is_side = latest_way.size() >= kLeast && Offset(latest_way.front(), latest_way.back()).Length() >= kSide;
+    const std::optional<Line> before = is_side ? LineThrough(latest_way) : std::nullopt;
     if (latest_way.size() == kMost) latest_way.erase(latest_way.begin());
     latest_way.push_back(p);
     for (; latest_way.size() > 1; latest_way.erase(latest_way.begin())) {

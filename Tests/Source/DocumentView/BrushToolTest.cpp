@@ -53,7 +53,7 @@ protected:
         Desktop().idle = nullptr;
     }
     // As a mouse does, which tells whole pixels.
-    void DrawSlowly(int steps, const std::function<std::pair<int, int>(int step)>& place) const {
+    void DrawWithMouse(int steps, const std::function<std::pair<int, int>(int step)>& place) const {
         ASSERT_TRUE(init_stroke());
         stroke_record = true;
         global_damping = to_fixed(0.3);
@@ -182,17 +182,17 @@ TEST_F(BrushTool, RakesOnlyTakeStepsThatTellTheirWay) {
     }
 }
 
-// From pixel to pixel, level for a while and then down by one.
-TEST_F(BrushTool, ASlowMouseDrawsWithoutSteps) {
-    for (const int level : {6, 20}) {
-        DrawSlowly(120, [level](int x) { return std::pair(x, x / level); });
+// Level for a while and then down by one.
+TEST_F(BrushTool, AMouseDrawsWithoutSteps) {
+    for (const auto& [level, step] : {std::pair(6, 1), std::pair(20, 1), std::pair(20, 6), std::pair(20, 12)}) {
+        DrawWithMouse(120 / step, [=](int i) { return std::pair(i * step, i * step / level); });
         double highest = -1, lowest = 1;
         for (int i = 0; i < nstroke; ++i) {
             const double x = (stroke_array[i].x - stroke_array[0].x) / 65536.0;
             const double off = (stroke_array[i].y - stroke_array[0].y) / 65536.0 - x / level;
             if (x > 20 && x < 110) highest = std::max(highest, off), lowest = std::min(lowest, off);
         }
-        EXPECT_LT(highest - lowest, 0.4) << level;
+        EXPECT_LT(highest - lowest, 0.4) << level << ' ' << step;
         EXPECT_EQ(stroke_array[nstroke - 1].x - stroke_array[0].x, 120 * kFixedOne);
     }
 }
@@ -200,7 +200,7 @@ TEST_F(BrushTool, ASlowMouseDrawsWithoutSteps) {
 TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
     static constexpr int kRound[] = {0, 1, 2, 3, 4, 4, 4, 3, 2, 1, 0, 0};
     constexpr int kSteps = std::size(kRound);
-    DrawSlowly(4 * kSteps, [](int i) { return std::pair(kRound[i % kSteps], kRound[(i + kSteps - 3) % kSteps]); });
+    DrawWithMouse(4 * kSteps, [](int i) { return std::pair(kRound[i % kSteps], kRound[(i + kSteps - 3) % kSteps]); });
     const std::span<const BrushSavePnt> drawn(stroke_array + nstroke / 2, nstroke / 4);
     const auto [left, right] = std::ranges::minmax_element(drawn, {}, &BrushSavePnt::x);
     EXPECT_GT(right->x - left->x, to_fixed(3.2));
@@ -209,7 +209,8 @@ TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
 TEST_F(BrushTool, AMouseDrawsCorners) {
     for (const int step : {1, 3, 4}) {
         const int side = 48 / step;
-        DrawSlowly(2 * side, [&](int i) { return std::pair(step * std::min(i, side), step * std::max(i - side, 0)); });
+        DrawWithMouse(2 * side,
+                      [&](int i) { return std::pair(step * std::min(i, side), step * std::max(i - side, 0)); });
         double nearest = 48;
         for (const BrushSavePnt& p : std::span(stroke_array, static_cast<size_t>(nstroke)))
             nearest = std::min(
