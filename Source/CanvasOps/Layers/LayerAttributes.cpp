@@ -37,6 +37,8 @@
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
 
+#include <set>
+
 bool dont_flo_reset = false;
 int16_t algorithm = 0;
 int16_t depth_algorithm = 0;
@@ -113,15 +115,16 @@ void show_method_of_shapes() {
     if (std::ranges::any_of(methods, differs)) update_short_dispatcher(UpdateCategory::CompositeMethod, -1, false);
 }
 
-// A group shows that of its lowest member; texts have controls of their own.
+// A group shows what its members have in common, else full opacity; texts have controls of their own.
 uint16_t opacity_of(cruiser* item) {
     if (const auto* pixels = dynamic_cast<layer*>(item)) return pixels->opacity;
     if (const auto* path = dynamic_cast<shape*>(item))
         return is_outline(*path) ? path->stroke_opacity : path->fill_opacity;
+    std::set<uint16_t> opacities;
     if (cruiser_group* group = item ? as_container(item) : nullptr)
         for (cruiser* member : listed<cruiser>(group->children))
-            if (member->kind != CruiserKind::Text) return opacity_of(member);
-    return UINT16_MAX;
+            if (member->kind != CruiserKind::Text) opacities.insert(opacity_of(member));
+    return opacities.size() == 1 ? *opacities.begin() : UINT16_MAX;
 }
 
 void show_values_of(cruiser* item) {
