@@ -75,6 +75,16 @@ Rect RectOfSelected() {
     return all;
 }
 
+// A text snaps as it did where it was begun: with the line that it stands on, and with its start, middle or end.
+Rect snapping_part(const Rect& all) {
+    const std::vector<cruiser*> chosen = selected_floaters();
+    if (chosen.size() != 1 || chosen.front()->kind != CruiserKind::Text) return all;
+    const text_parameters& text = static_cast<const text_cruiser*>(chosen.front())->text->Parameters();
+    if (text.curve_mode != kNoCurve) return all;
+    const auto across = static_cast<int16_t>(text.centre.x), down = static_cast<int16_t>(text.centre.y);
+    return {down, across, down, across};
+}
+
 // Shows the selected layers moved as far as the pointer, or their outline in another document's window.
 class LayerDrag {
 public:
@@ -88,8 +98,9 @@ public:
 
         moves = moves || is_drag(e, local);
         if (!moves) return;
-        const Point now = snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(e.docPoint.h - start.left),
-                                              static_cast<int16_t>(e.docPoint.v - start.top));
+        const Point now =
+            snap_rect_to_guides(*e.area, &local, snapping, static_cast<int16_t>(e.docPoint.h - snapping.left),
+                                static_cast<int16_t>(e.docPoint.v - snapping.top));
         // The place that the pointer holds stays on the page, or comes no farther from it than it was.
         const auto way = [pixel = screen_pixel_picture_width(*e.area)](int at, int from, int size) {
             return static_cast<int16_t>(std::clamp(at, std::min(from, 0), std::max(from, size - pixel)) - from);
@@ -124,7 +135,7 @@ private:
     }
 
     const DocEvent& e;
-    const Rect start = RectOfSelected();
+    const Rect start = RectOfSelected(), snapping = snapping_part(start);
     Rect shown = start;
     bool moves = false, over_portfolio = false;
     DragToOtherPicture other{e.canvas, start};

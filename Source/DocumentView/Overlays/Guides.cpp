@@ -82,7 +82,8 @@ Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t 
         int nearest = reach;
         for (const one_guide_rec* guide : listed<const one_guide_rec>(list)) {
             const int line = (guide->position + kFixedOne / 2) >> 16;
-            for (const int before : {from_start, 0, from_start - length}) {
+            const int held = length ? 0 : from_start; // without sides it is a place, and the pointer doesn't count
+            for (const int before : {from_start, held, from_start - length}) {
                 const int away = std::max(std::abs(pointed - before - line), kReach - 1);
                 if (away >= nearest) continue;
                 nearest = away;

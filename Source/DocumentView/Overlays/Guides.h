@@ -42,6 +42,6 @@ struct GuidedPlace {
 };
 GuidedPlace place_at_guides(const UmbrEditArea& area, Point window);
 void snap_to_guides(canvas* doc, Point* window); // the same for tools that go on in the window
-// The pointer that drags a rectangle of the picture by a place within it, so that the rectangle's sides snap. Returns
-// the picture's pixel there.
+// The pointer that drags a rectangle of the picture by a place within it, so that the rectangle's sides snap, or an
+// empty one's place. Returns the picture's pixel there.
 Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv);
