@@ -89,7 +89,6 @@ void Restore(const save_palette_state_info& record, int gained) {
                     std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
     move_on_screen(p, place, edges, true);
     ShowHidePaletteWindow(p, record.visible);
-    FindPaletteWindowObj(p)->was_shown = record.was_shown;
 }
 
 // Palettes that have lost all their cards go.
@@ -155,6 +154,9 @@ void restore_palette_layout(const interface_data& data) {
     palettes_hidden = data.header.all_hidden;
     PaletteModeVisibilityHandler::instance().setVisible(
         std::ranges::any_of(all_palettes(), [](const palette* p) { return is_docked(p) && is_palette_visible(p); }));
+    for (const save_palette_state_info& record : data.palettes)
+        if (menu_window_object* object = FindPaletteWindowObj(CPaletteMgr::GetAt(record.number)))
+            object->was_shown = record.was_shown;
 }
 
 void RestoreDefaultPalettes() {

@@ -11,6 +11,7 @@
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -296,6 +297,20 @@ TEST_F(Layouts, AreKeptBetweenRunsUnlessDamaged) {
     WhenStarted([] {
         EXPECT_FALSE(is_score_card_shown(CardNumber::Size));
         EXPECT_TRUE(is_score_card_shown(CardNumber::Colour));
+    });
+}
+
+TEST_F(Layouts, CardsThatWereHiddenTogetherComeBackInTheNextRun) {
+    WhenStarted([] {
+        ToggleScoreCard(CardNumber::Size);
+        toggle_all_palettes();
+        save_interface_data(2, "", 'PLOC');
+    });
+    WhenStarted([] {
+        EXPECT_FALSE(any_cards_in_sight());
+        toggle_all_palettes();
+        EXPECT_TRUE(is_score_card_shown(CardNumber::Size) && is_score_card_shown(CardNumber::Colour));
+        EXPECT_FALSE(is_score_card_shown(CardNumber::General));
     });
 }
 
