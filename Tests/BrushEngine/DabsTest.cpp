@@ -30,6 +30,23 @@ TEST(Dabs, SmallOnesAreBuiltBetweenThePixels) {
         EXPECT_NEAR(half->coverage()[6 * 12 + 6 - i], half->coverage()[6 * 12 + 7 + i], 2);
 }
 
+// Else a slanting line of watercolour has dots for a rim.
+TEST(Dabs, TheWateryRimOfNarrowOnesPassesSmoothlyFromPixelToPixel) {
+    EngineHost host(240, 240);
+    host.brush.profile = DabProfile::WaterColor;
+    for (const float radius : {2.0f, 2.7f, 4.0f}) {
+        host.brush.radius = radius;
+        ASSERT_EQ(host.build(), BuildResult::Built);
+        const aa_pen& pen = *(*glbUmbrane.pen_vector)[0];
+        ASSERT_EQ(pen.n, 4);
+        for (int i = 0; i < 3; ++i) {
+            const PlannedDab &here = pen.pens[i], &next = pen.pens[i + 1];
+            for (int k = 0; k < here->nrows * here->ncols; ++k)
+                EXPECT_NEAR(here->coverage()[k], next->coverage()[k], 90) << radius;
+        }
+    }
+}
+
 TEST(Dabs, LargeOnesReachTheirRimAllRound) {
     EngineHost host(240, 240);
     host.brush.radius = 700;

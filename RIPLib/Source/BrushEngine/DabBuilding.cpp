@@ -62,6 +62,21 @@ struct WaterTable {
     }
 };
 
+// The dark rim of a narrow tip is thinner than a pixel: unless each place takes the mean of a pixel around it, the rim
+// of a slanting line is a row of dots.
+WaterTable narrow_water_table(double width) {
+    const WaterTable fine(width);
+    WaterTable soft = fine;
+    const int middle = RoundHalfUp(width * 16);
+    for (int k = 0; k <= middle; ++k) {
+        int sum = 0;
+        for (int from = k - 8; from < k + 8; ++from)
+            sum += from < 0 ? 0 : fine.values[std::min(from, 2 * middle - from)];
+        soft.values[k] = static_cast<uint8_t>((sum / 16 & ~1) | (fine.values[k] & 1));
+    }
+    return soft;
+}
+
 // The progress window and the wait cursor while the pens are built.
 class BuildProgress {
 public:
@@ -241,7 +256,7 @@ std::unique_ptr<aa_pen> make_aa_pen(const SharedDabPicture& penpic, Fixed radius
     const bool narrow =
         radius <= kNarrowWater && (uses_water_profile(brush) || brush.profile == DabProfile::WaterColor);
     std::optional<WaterTable> own;
-    if (narrow) own.emplace(radius / 65536.0);
+    if (narrow) own = narrow_water_table(radius / 65536.0);
     for (int j = 0; j < n; ++j) {
         for (int i = 0; i < n; ++i) {
             pen->pens.push_back(make_pen(penpic, radius, angle, subpixel_shift(i, n), subpixel_shift(j, n),
