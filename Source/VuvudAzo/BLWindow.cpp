@@ -80,6 +80,7 @@ public:
     }
 
     void activate_event(bool active, bool) override {
+        if (!active && in_modal_menu_state) return; // behind a dialog the settings stay in sight
         if (active) activate_brush_lab_ui();
         root_.activate_event(active);
         root_.invalidate();

@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/RecentDocuments.h"
 #include "Source/Workspaces/NewWorkspaceDialog.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/Workspaces/WorkspaceManager.h"
@@ -263,29 +264,30 @@ private:
     }
 
     void ChangeWorkspace(int16_t item) {
-        if (item == kExport) {
-            CommitName();
-            return manager().ExportWorkspace();
-        }
+        CommitName();
+        if (item == kExport) return manager().ExportWorkspace();
+        const std::string before = manager().GetCurrentWSFolderName().UTF8();
+        std::string name;
+        if (item == kImport && !manager().ImportWorkspace(name, nullptr)) return;
+        if (item == kAdd) name = ask_for_new_workspace().value_or("");
+        if (item == kWorkspaces && popup_respond(&workspaces)) name = workspaces.Chosen();
+        if (item == kDelete) name = AskToDelete(before);
+        if (name.empty()) return;
         // A change of workspace takes all elements away.
         ListChildrenOf(nullptr);
         branches.clear();
-        std::string name;
-        if (item == kImport) manager().ImportWorkspace(nullptr);
-        if (item == kAdd) name = ask_for_new_workspace().value_or("");
-        if (item == kWorkspaces && popup_respond(&workspaces)) name = workspaces.Chosen();
-        if (item == kDelete) DeleteCurrent();
-        if (!name.empty()) manager().SelectWorkspaceByName(name);
+        const bool changed = manager().SelectWorkspaceByName(name);
+        if (changed && item == kImport) remove_missing_files_from_recent_documents_list();
+        if (changed && item == kDelete) manager().DeleteWorkspace(before);
         ShowWorkspace();
     }
 
-    static void DeleteCurrent() {
-        const std::string doomed = manager().GetCurrentWSFolderName().UTF8();
+    // The workspace to go on in; empty when it is to stay.
+    static std::string AskToDelete(const std::string& doomed) {
         std::vector<std::string> others = manager().GetWorkspaceNames();
         std::erase(others, doomed);
         ParamTextUTF8(0, doomed);
-        if (!others.empty() && caution_alrt(kAskToDelete) == 1 && manager().SelectWorkspaceByName(others.front()))
-            manager().DeleteWorkspace(doomed);
+        return !others.empty() && caution_alrt(kAskToDelete) == 1 ? others.front() : "";
     }
 
     struct Closer {
