@@ -137,9 +137,12 @@ void ShowPassingHelp(const std::string& text) {
     tags.until = SecondsSinceStart() + kTimeToRead;
 }
 
-void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item) {
-    if (const MenuItem* found = menu ? menu->item(item) : nullptr) ShowPassingHelp(found->help);
+std::string GetMenuItemHelp(MenuRef menu, MenuItemIndex item) {
+    const MenuItem* found = menu ? menu->item(item) : nullptr;
+    return found ? found->help : "";
 }
+
+void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item) { ShowPassingHelp(GetMenuItemHelp(menu, item)); }
 
 OSStatus HMDisplayTag(const HMHelpContent* content) {
     if (!content) return paramErr;

@@ -33,6 +33,7 @@ OSStatus HMSetTagDelay(uint32_t milliseconds);
 // What an item of a menu does, or why it can't be chosen now, in UTF-8. Shown while the pointer rests on it, or at
 // once.
 void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text);
+std::string GetMenuItemHelp(MenuRef menu, MenuItemIndex item);
 void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item);
 
 // The pointer rests at or leaves a control; called by the control layer.

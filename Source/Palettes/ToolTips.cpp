@@ -13,6 +13,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
@@ -195,8 +196,9 @@ std::string object_tool_tip(palette_obj* control, Point where) {
             constexpr int16_t kHowItMoves = 266;
             constexpr int kInset = 2;
             const bool cut_short = label_width(control->name) > RectWidthOf(control->hit_rect) - 2 * kInset;
+            const std::string why_not = reason_against_command(control->names().command_name);
             return (cut_short ? control->name + '\r' : "") + IndexedString(kTextList, kHowItMoves) +
-                   reason_to_be_dim(*control);
+                   (why_not.empty() ? "" : '\r' + MacRomanFromUTF8(why_not));
         }
         break;
     case ControlType::DrawingArea:

@@ -232,7 +232,8 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
     deactivate_obj_with_focus();
     Point where = event.where, delta;
     LocalToGlobal(&where);
-    const DragResult result = DoDragDropRect(global_rect(button.window(), button.draw_rect), where, kSlop, delta, [] {
+    Rect outline = global_rect(button.window(), button.draw_rect);
+    const DragResult result = DoDragDropRect(outline, where, kSlop, delta, [] {
         Point pointer;
         GetGlobalMouse(&pointer);
         SetThemeCursor(custom_card_at(pointer) ? kThemeOpenHandCursor : kThemePoofCursor);
@@ -255,7 +256,8 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
                                     score_card_object::kGridCell);
     };
     const Rect area = global_rect(target->window(), target->draw_rect);
-    CustomPalettes::MoveButton(target, *command, cell(where.h - area.left),
+    OffsetRect(&outline, delta.h, delta.v);
+    CustomPalettes::MoveButton(target, *command, cell(outline.left + score_card_object::kGridCell / 2 - area.left),
                                cell(where.v - area.top - score_card_object::kHeaderHeight));
     return true;
 }

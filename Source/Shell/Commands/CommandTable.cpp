@@ -133,6 +133,10 @@ CommandLook look_of_command(const std::string& guid) {
     return look;
 }
 
+std::string reason_against_command(const std::string& guid) {
+    return is_command_enabled(guid) ? "" : GetMenuItemHelp(hidden_menu(), 1);
+}
+
 bool can_run_by_hand(const std::string& guid) {
     if (is_command_enabled(guid)) return true;
     ShowMenuItemHelp(hidden_menu(), 1);

@@ -58,6 +58,8 @@ struct CommandLook {
     std::string text;
 };
 CommandLook look_of_command(const std::string& guid);
+// Why its menu item can't be chosen now, in UTF-8; empty when it can.
+std::string reason_against_command(const std::string& guid);
 // For a command whose key or own button was pressed; when it can't run, that is explained beside the pointer.
 bool can_run_by_hand(const std::string& guid);
 bool CanExecute(const UIITEM_DATA& row);
