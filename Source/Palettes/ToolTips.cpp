@@ -159,8 +159,10 @@ static int16_t dim_because(const palette_obj& control) {
 // On a line of its own, where it doesn't show by itself.
 static std::string reason_to_be_dim(const palette_obj& control) {
     if (control.IsEnabled()) return {};
-    if (const std::string fact = reason_against_function(control.names().command_name); !fact.empty())
-        return '\r' + MacRomanFromUTF8(fact);
+    const std::string& command = control.names().command_name;
+    std::string fact = reason_against_function(command);
+    if (fact.empty()) fact = reason_against_command(command); // on a palette of the user's own
+    if (!fact.empty()) return '\r' + MacRomanFromUTF8(fact);
     const int16_t reason = dim_because(control);
     return reason ? '\r' + IndexedString(kTextList, reason) : "";
 }
@@ -195,10 +197,12 @@ std::string object_tool_tip(palette_obj* control, Point where) {
         if (dynamic_cast<CCustomPalCommand*>(control->command.get())) {
             constexpr int16_t kHowItMoves = 266;
             constexpr int kInset = 2;
-            const bool cut_short = label_width(control->name) > RectWidthOf(control->hit_rect) - 2 * kInset;
-            const std::string why_not = reason_against_command(control->names().command_name);
+            constexpr size_t kLines = 2;
+            const int width = RectWidthOf(control->hit_rect) - 2 * kInset;
+            const bool cut_short =
+                Look::lines(UTF8FromMacRoman(control->name), Look::panelFont(), width).size() > kLines;
             return (cut_short ? control->name + '\r' : "") + IndexedString(kTextList, kHowItMoves) +
-                   (why_not.empty() ? "" : '\r' + MacRomanFromUTF8(why_not));
+                   reason_to_be_dim(*control);
         }
         break;
     case ControlType::DrawingArea:
