@@ -111,8 +111,8 @@ SelectorDataCache::Cells SelectorDataCache::get(const std::string& key, const st
 void SelectorDataCache::finalize() {
     selectors.cache.clear();
     selectors.workspace_variants.clear();
-    for (const char* name : {"main", "favorites"})
-        if (const auto& list = get_tracker_buddy(name)) list->forgetPictures();
+    for (BLTrackerBuddy* list : tracker_lists())
+        list->forgetPictures();
 }
 
 MenuRef brush_menu() { return GetMenuInfo("A8C98340-ABDA-432B-9D07-AC24FDD789E0").menu; }

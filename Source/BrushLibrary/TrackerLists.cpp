@@ -155,11 +155,16 @@ std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name) {
     return name == "favorites" ? favourites : recent;
 }
 
+std::vector<BLTrackerBuddy*> tracker_lists() {
+    std::vector lists{get_tracker_buddy("main").get(), get_tracker_buddy("favorites").get()};
+    std::erase(lists, nullptr);
+    return lists;
+}
+
 DabFile find_dab_of(const BLTrackerItem& brush) {
-    for (const char* name : {"main", "favorites"})
-        if (const auto& list = get_tracker_buddy(name))
-            for (int index = 1; const BLTrackerItem* item = list->GetItem(index); ++index)
-                if (item->dab && item->variantIsEqual(brush)) return item->dab;
+    for (BLTrackerBuddy* list : tracker_lists())
+        for (int index = 1; const BLTrackerItem* item = list->GetItem(index); ++index)
+            if (item->dab && item->variantIsEqual(brush)) return item->dab;
     return nullptr;
 }
 
@@ -168,18 +173,17 @@ void AddCurrentBrushToRecent() {
 }
 
 void save_tracker_list() {
-    for (const char* name : {"main", "favorites"})
-        if (const auto& list = get_tracker_buddy(name)) list->SaveList();
+    for (BLTrackerBuddy* list : tracker_lists())
+        list->SaveList();
 }
 
 void reload_tracker_lists() {
-    for (const std::string_view name : {"main", "favorites"})
-        if (const auto& list = get_tracker_buddy(name)) {
-            list->clearAll(true);
-            list->LoadList(false);
-            if (name == "favorites" && !list->HasFile()) add_first_favorites(*list);
-            list->NotifyUserInterface(true);
-        }
+    for (BLTrackerBuddy* list : tracker_lists()) {
+        list->clearAll(true);
+        list->LoadList(false);
+        if (list == get_tracker_buddy("favorites").get() && !list->HasFile()) add_first_favorites(*list);
+        list->NotifyUserInterface(true);
+    }
 }
 
 // --- Commands

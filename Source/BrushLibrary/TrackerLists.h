@@ -84,6 +84,7 @@ private:
 
 // The place of the list "favorites"; for any other name that of the recent brushes. Empty without a brush drawer.
 std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name);
+std::vector<BLTrackerBuddy*> tracker_lists();    // both, where there is a drawer
 DabFile find_dab_of(const BLTrackerItem& brush); // where the lists have the same brush with its captured dab
 void AddCurrentBrushToRecent();
 void save_tracker_list();    // both

@@ -140,8 +140,8 @@ bool delete_current_variant(bool ask) {
         remove_file(user_file(brush, file));
     forget_changes_of(brush);
     if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources)) {
-        for (const char* name : {"main", "favorites"})
-            if (const auto& list = get_tracker_buddy(name)) list->forgetVariant(brush.category, brush.variant);
+        for (BLTrackerBuddy* list : tracker_lists())
+            list->forgetVariant(brush.category, brush.variant);
         forget_name_given_by_user("brushcategory", brush.variant, brush.category);
     }
     brush_is_taken(); // so that leaving it keeps nothing
