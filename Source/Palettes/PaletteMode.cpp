@@ -130,8 +130,11 @@ static void bring_cards_back() {
         return !(p->flags & PaletteFlag::ScoreCards) || !FindPaletteWindowObj(p)->was_shown;
     });
     if (away.empty() || std::ranges::any_of(away, is_docked)) PaletteModeVisibilityHandler::instance().setVisible(true);
-    for (palette* p : away)
-        if (!is_docked(p)) ShowHidePaletteWindow(p, true);
+    for (palette* p : away) {
+        if (is_docked(p)) continue;
+        if (lies_over_palette(p)) take_free_column(p, true); // of one that was opened meanwhile
+        ShowHidePaletteWindow(p, true);
+    }
     palettes_follow_screen(); // which may be narrower by now
 }
 

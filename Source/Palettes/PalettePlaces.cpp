@@ -117,6 +117,8 @@ static bool covers_palette(const palette* p, const Rect& place, bool hidden_own_
     });
 }
 
+bool lies_over_palette(const palette* p) { return covers_palette(p, palette_bounds(p), false); }
+
 void take_free_place(const palette* p) {
     constexpr int kLeft = 100, kTop = 132, kStep = 8, kFoot = 40; // of pictures, with the zoom
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);

@@ -83,7 +83,8 @@ bool is_in_property_bar(const palette* p);
 // Palettes of cards open in columns beside the docked ones, until the user moves them. Where only one column has room,
 // the others give way: for now, until the screen is wide again.
 void take_free_column(palette* p, bool for_now);
-void take_free_place(const palette* p); // over a picture, but over no other palette and no title or ruler
+bool lies_over_palette(const palette* p); // over one in sight
+void take_free_place(const palette* p);   // over a picture, but over no other palette and no title or ruler
 // What the palettes in sight take of the screen's left, top and right.
 Rect palette_margins();
 void palettes_follow_screen(); // after its size changed
