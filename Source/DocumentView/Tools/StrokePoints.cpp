@@ -277,11 +277,16 @@ struct Line {
     double h, v;                // the direction
 };
 
+// Such samples lie too far apart to show how the line bends between them.
+bool AreQuick(std::span<const BrushSavePnt> way) {
+    constexpr double kQuick = 5;
+    return Offset(way.front(), way.back()).Length() > kQuick * static_cast<double>(way.size() - 1);
+}
+
 // The straight line through the latest samples. Nothing when one of them lies beside its own pixel then, or when they
 // come back.
 std::optional<Line> LineThrough(std::span<const BrushSavePnt> way) {
     constexpr double kPixel = 0.7, kBack = 0.3;
-    constexpr double kCurve = 0.2113, kMostCurve = 3; // an arc meets its straight line a little before its end
     const BrushSavePnt& first = way.front();
     const double count = static_cast<double>(way.size());
     double x = 0, y = 0, h = 0, v = 0, weight = 1 - count;
@@ -306,8 +311,11 @@ std::optional<Line> LineThrough(std::span<const BrushSavePnt> way) {
         p.y = first.y + ToFixed(y + at * v);
         return p;
     };
-    const double back = std::min(kCurve * (end - along(Offset(first, first))), kMostCurve);
-    return Line{place(end - back), place(end), h, v};
+    // An arc meets its straight line a little before its end.
+    constexpr double kMostCurve = 3;
+    const double curve = AreQuick(way) ? 0 : (1 - std::sqrt((count + 1) / (3 * (count - 1)))) / 2;
+    const double back = std::min(curve * (end - along(Offset(first, first))), kMostCurve);
+    return Line{place(end - back), place(end - back / 2), h, v};
 }
 
 } // namespace
@@ -315,13 +323,13 @@ std::optional<Line> LineThrough(std::span<const BrushSavePnt> way) {
 // A mouse tells whole pixels, and a line would show their steps, most of all a slow one, and one that is drawn in a
 // small view. The hand's way is somewhere in those pixels, and as straight as they allow.
 BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p) {
-    constexpr double kQuick = 16, kSharp = 0.5, kSide = 4; // of a corner
-    constexpr size_t kMost = 50, kLeast = 3;
+    constexpr double kLongest = 16, kSharp = 0.5;
+    constexpr size_t kMost = 50, kSide = 5; // of a corner
     constexpr Fixed kPartOfPixel = kFixedOne - 1;
     const bool whole = ((p.x | p.y) & kPartOfPixel) == 0;
-    if (!whole || (!latest_way.empty() && Offset(latest_way.back(), p).Length() > kQuick)) latest_way.clear();
+    if (!whole || (!latest_way.empty() && Offset(latest_way.back(), p).Length() > kLongest)) latest_way.clear();
     if (global_damping == 0 || !whole) return p;
-    const bool is_side = latest_way.size() >= kLeast && Offset(latest_way.front(), latest_way.back()).Length() >= kSide;
+    const bool is_side = latest_way.size() >= kSide && !AreQuick(latest_way);
     const std::optional<Line> before = is_side ? LineThrough(latest_way) : std::nullopt;
     if (latest_way.size() == kMost) latest_way.erase(latest_way.begin());
     latest_way.push_back(p);

@@ -207,15 +207,18 @@ TEST_F(BrushTool, ASlowMouseDrawsTinyCirclesToo) {
 }
 
 TEST_F(BrushTool, AMouseDrawsCorners) {
-    for (const int step : {1, 3, 4}) {
+    for (const auto& [step, rounding] : {std::pair(1, 1.4), std::pair(3, 1.4), std::pair(4, 1.4), std::pair(12, 4.5)}) {
         const int side = 48 / step;
         DrawWithMouse(2 * side,
                       [&](int i) { return std::pair(step * std::min(i, side), step * std::max(i - side, 0)); });
-        double nearest = 48;
-        for (const BrushSavePnt& p : std::span(stroke_array, static_cast<size_t>(nstroke)))
-            nearest = std::min(
-                nearest, std::hypot((p.x - stroke_array[0].x) / 65536.0 - 48, (p.y - stroke_array[0].y) / 65536.0));
-        EXPECT_LT(nearest, 1.4) << step;
+        double nearest = 48, farthest = 0;
+        for (const BrushSavePnt& p : std::span(stroke_array, static_cast<size_t>(nstroke))) {
+            const double x = (p.x - stroke_array[0].x) / 65536.0, y = (p.y - stroke_array[0].y) / 65536.0;
+            nearest = std::min(nearest, std::hypot(x - 48, y));
+            farthest = std::max(farthest, x);
+        }
+        EXPECT_LT(nearest, rounding) << step;
+        EXPECT_LT(farthest, 48.4) << step;
     }
 }
 
