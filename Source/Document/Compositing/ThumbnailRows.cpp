@@ -56,8 +56,17 @@ bool is_all(std::span<const uint32_t> pixels, uint32_t colour) {
 int Shares::First(int i) const { return std::min(static_cast<int>(std::lround(i * step)), length - 1); }
 int Shares::Count(int i) const { return std::max(1, First(i + 1) - First(i)); }
 
-// A pixel shows the first one of its share. Where that is bare ground it shows what lies on it elsewhere, or thin
-// letters and lines would vanish. That is mixed with the ground, or a fine pattern would hide it.
+void MeanColour::Add(std::span<const uint32_t> pixels) {
+    for (const uint32_t pixel : pixels)
+        for (size_t i = 0; i < 3; ++i)
+            sums_[i] += pixel >> 8 * i & 0xFF;
+    count_ += static_cast<uint32_t>(pixels.size());
+}
+
+uint32_t MeanColour::Get() const { return sums_[2] / count_ << 16 | sums_[1] / count_ << 8 | sums_[0] / count_; }
+
+// A pixel shows the mean of its share. Where the first one of that is bare ground it shows what lies on it elsewhere,
+// or thin letters and lines would vanish. That is mixed with the ground, or a fine pattern would hide it.
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
                 std::optional<uint32_t> colour, std::span<uint32_t> line,
                 const std::function<void(int row, std::span<uint32_t> line)>& source) {
@@ -69,18 +78,20 @@ void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shar
     };
     std::vector<bool> is_bare(shown.size(), true);
     std::vector<Marks> marks(shown.size());
-    for (int look = 0; look < looks && std::ranges::count(is_bare, true); ++look) {
+    std::vector<MeanColour> means(shown.size());
+    for (int look = 0; look < looks; ++look) {
         for (size_t h = 0; h < shown.size(); ++h)
             std::ranges::fill(share(h), ground(h));
         source(rows.First(v) + look * rows.Count(v) / looks, line);
         for (size_t h = 0; h < shown.size(); ++h) {
             const uint32_t bare = ground(h);
-            if (look == 0) is_bare[h] = Contrast(shown[h] = share(h).front(), bare) == 0;
+            if (look == 0) is_bare[h] = Contrast(share(h).front(), bare) == 0;
+            if (!is_bare[h]) means[h].Add(share(h));
             if (!is_bare[h] || is_all(share(h), bare)) continue;
             for (const uint32_t pixel : share(h))
                 if ((pixel ^ bare) & kColourBits) marks[h].Add(pixel, bare);
         }
     }
     for (size_t h = 0; h < shown.size(); ++h)
-        if (is_bare[h]) shown[h] = marks[h].On(ground(h), looks * columns.Count(static_cast<int>(h)));
+        shown[h] = is_bare[h] ? marks[h].On(ground(h), looks * columns.Count(static_cast<int>(h))) : means[h].Get();
 }

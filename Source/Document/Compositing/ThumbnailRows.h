@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <array>
 #include <functional>
 #include <optional>
 #include <span>
@@ -17,6 +18,16 @@ struct Shares {
 };
 
 constexpr int kMostLooks = 16; // at rows of the large picture for one of the small
+
+class MeanColour {
+public:
+    void Add(std::span<const uint32_t> pixels);
+    uint32_t Get() const;
+
+private:
+    std::array<uint32_t, 3> sums_{};
+    uint32_t count_ = 0;
+};
 
 // A row of the small picture. `line` has room for one of the large, which `source` puts onto the ground; without a
 // colour that is a checkerboard.

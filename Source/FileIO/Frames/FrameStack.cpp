@@ -28,7 +28,6 @@
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
-#include <array>
 
 multiframe_file* frame_chan = nullptr;
 
@@ -72,19 +71,15 @@ void compute_frame_stack_thumbnail(multiframe_file& frames, int slot, const auto
     std::vector<uint32_t>& thumbnail = frames.thumbnails[slot];
     thumbnail.clear();
     for (int y = 0; y < frames.thumb_height; ++y) {
-        std::vector<std::array<uint32_t, 3>> sums(static_cast<size_t>(frames.thumb_width));
+        std::vector<MeanColour> means(static_cast<size_t>(frames.thumb_width));
         const int looks = std::min(kMostLooks, rows.Count(y));
         for (int look = 0; look < looks; ++look) {
             get_row(rows.First(y) + look * rows.Count(y) / looks, row);
             for (int x = 0; x < frames.thumb_width; ++x)
-                for (const uint32_t pixel : std::span(row).subspan(columns.First(x), columns.Count(x)))
-                    for (int channel = 0; channel < 3; ++channel)
-                        sums[x][channel] += pixel >> 8 * channel & 255;
+                means[x].Add(std::span(row).subspan(columns.First(x), columns.Count(x)));
         }
-        for (int x = 0; x < frames.thumb_width; ++x) {
-            const uint32_t count = looks * columns.Count(x);
-            thumbnail.push_back(sums[x][2] / count << 16 | sums[x][1] / count << 8 | sums[x][0] / count);
-        }
+        for (const MeanColour& mean : means)
+            thumbnail.push_back(mean.Get());
     }
 }
 

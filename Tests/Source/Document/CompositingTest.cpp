@@ -237,3 +237,15 @@ TEST(ThumbnailRows, AFinePatternLeavesTheGroundItsColour) {
         EXPECT_LT(pixel >> 16, 0xC0u) << "the dots don't vanish";
     }
 }
+
+TEST(ThumbnailRows, AThinLineOverPaintHasNoGaps) {
+    constexpr uint32_t kGround = 0xFFFFFF, kPaint = 0xA0A0A0, kLine = 0x000000;
+    const Shares shares{10, 100};
+    std::vector<uint32_t> line(100), shown(10);
+    reduce_row(0, shown, shares, shares, kGround, line, [](int row, std::span<uint32_t> out) {
+        for (size_t x = 0; x < out.size(); ++x)
+            out[x] = static_cast<int>(x / 12) == row ? kLine : kPaint; // it falls slowly
+    });
+    for (const uint32_t pixel : shown)
+        EXPECT_EQ(pixel, 0x909090u);
+}
