@@ -8,46 +8,24 @@
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Text/TextLayer.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace {
 
 bool is_vector(const cruiser* item) { return item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text; }
 
-// What lies over a shape or text forces it into pixels when it is pixels itself.
-bool forces_raster(cruiser* over, const Rect& bounds) {
-    Rect common;
-    if (!SectRect(&over->bounds, &bounds, &common)) return false;
-    return over->kind == CruiserKind::Layer || (is_vector(over) && over->flags & kCruiserRaster);
-}
-
-bool any_forces_raster(cruiser_group* group, const Rect& bounds) {
-    CruiserIterator walk(&group->children, false, true);
-    while (cruiser* item = walk.next_item())
-        if (forces_raster(item, bounds)) return true;
-    return false;
-}
-
-bool is_under_pixels(cruiser_group* root, cruiser* item) {
-    const Rect bounds = item->bounds;
-    for (cruiser* place = item;;) {
-        cruiser_group* group = find_tightest_enclosing_group(root, place);
-        if (!group) return false;
-        for (queue* over = place->next; over != &group->children; over = over->next)
-            if (forces_raster(static_cast<cruiser*>(over), bounds)) return true;
-        if (group == root) return false;
-        if (any_forces_raster(group, bounds)) return true;
-        place = group;
-    }
-}
-
-bool vector_needs_raster(picture* doc, cruiser* item) {
+bool vector_needs_raster(cruiser* item, const std::vector<Rect>& pixels_above) {
     if (cruiser_has_transparency(item)) return true;
     if (item->kind == CruiserKind::Text) {
         const CText* text = static_cast<const text_cruiser*>(item)->text;
         if (text && (text->IsBlurred() || text->HasShapelessShadow())) return true;
     }
-    return is_under_pixels(doc, item);
+    return std::ranges::any_of(pixels_above, [&](const Rect& pixels) {
+        Rect common;
+        return SectRect(&pixels, &item->bounds, &common);
+    });
 }
 
 bool layer_needs_raster(const layer& item) {
@@ -64,12 +42,13 @@ int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
     fafg_group(
         doc, [](cruiser* item) { item->flags &= ~kCruiserRaster; }, true);
     int unmarked = 0;
+    std::vector<Rect> pixels_above; // outlines are printed over all pixels, so what lies under some becomes pixels too
     CruiserIterator walk(&doc->children, true, false);
     while (cruiser* item = walk.prev_item()) {
         bool needed = false;
         if (is_vector(item) && !item->is_hidden()) {
             if (release && item->kind == CruiserKind::Shape) dispose_raster_copies(*static_cast<shape*>(item));
-            needed = vector_needs_raster(doc, item);
+            needed = vector_needs_raster(item, pixels_above);
         } else if (item->kind == CruiserKind::Layer) {
             needed = layer_needs_raster(*static_cast<layer*>(item));
         }
@@ -77,6 +56,8 @@ int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
             item->flags |= kCruiserRaster;
         else
             ++unmarked;
+        if (!item->is_hidden() && item->kind != CruiserKind::Group && (needed || !is_vector(item)))
+            pixels_above.push_back(item->bounds);
     }
     return static_cast<int16_t>(unmarked);
 }

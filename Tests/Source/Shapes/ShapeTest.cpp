@@ -8,6 +8,7 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Text/Geometry/SmoothLine.h"
 #include "Source/Text/Outline/OffsetAffine.h"
 #include "Source/Text/Outline/OutlineFont.h"
@@ -328,4 +329,30 @@ TEST_F(ShapesInPictures, AreSampledAnewAfterAChange) {
         item->fill_color = colour;
         EXPECT_EQ(pb_get_tmap_composited(doc, 30 * kFixedOne, 30 * kFixedOne) & kWhite, colour);
     }
+}
+
+TEST_F(ShapesInPictures, PrintAsOutlinesUnlessPixelsCoverThem) {
+    canvas* doc = Open(60, 60);
+    const auto add = [](cruiser* item, cruiser_group* into) { insqueue(into->children.prev, item); };
+    const auto oval = [&](cruiser_group* into) {
+        shape* item = Oval(10, 10, 50, 50).release();
+        shape_bounds(item);
+        add(item, into);
+        return item;
+    };
+    const shape* covered = oval(doc);
+    cruiser_group* panel = make_empty_cruiser_group();
+    add(panel, doc);
+    layer* paint = AddLayer({0, 0, 60, 60}, 0xFFFFFF, panel);
+    const shape* balloon = oval(panel);
+    for (const int16_t kind : {CruiserKind::Layer, CruiserKind::WaterColor}) {
+        paint->kind = kind;
+        mark_cruisers_needing_rasterization(doc, false);
+        EXPECT_TRUE(covered->flags & kCruiserRaster);
+        EXPECT_FALSE(balloon->flags & kCruiserRaster);
+    }
+    paint->kind = CruiserKind::Layer;
+    paint->flags |= kCruiserHidden;
+    mark_cruisers_needing_rasterization(doc, false);
+    EXPECT_FALSE(covered->flags & kCruiserRaster);
 }
