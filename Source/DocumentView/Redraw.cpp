@@ -20,7 +20,6 @@
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
@@ -30,7 +29,6 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/TransferTables.h"
-#include "Source/WetMedia/WatercolourDrying.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -50,8 +48,6 @@ void update_canvas(UmbrEditArea& area) {
         draw_picture(area, nullptr, nullptr);
     }
     draw_overlays(area);
-    // Flowing paint is redrawn more often than the outline moves on.
-    if (flowing_layer(*area.GetCanvas())) restore_marquee(area);
     if (outline) outline->Xor();
     if (!area.vuvudAzo) UpdateWindowModification(area.GetWindow(), area.GetCanvas()->dirty);
 }

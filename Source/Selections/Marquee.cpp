@@ -178,17 +178,18 @@ void render_outline(const UmbrEditArea& area, const Rect& view) {
     }
 }
 
-void blit_marquee(CGrafPtr port) {
+void blit_marquee(CGrafPtr port, const Rect& area) {
     const Rect& bounds = (*GetPortPixMap(port))->bounds;
     uint32_t* pixels = PortPixels(port);
     const ptrdiff_t row_words = PortRowWords(port);
     for (const Point p : outline.pixels) {
+        if (!PtInRect(p, &area)) continue;
         const bool dash = (p.h + p.v + tick_org) % kPhases < kPhases / 2;
         uint32_t& pixel = pixels[(p.v - bounds.top) * row_words + p.h - bounds.left];
         pixel = dash ? pixel & ~kColourBits : pixel | kColourBits;
     }
     for (const Rect& r : outline.damage.rects())
-        AddPortDamage(port, r);
+        if (Rect changed; SectRect(&r, &area, &changed)) AddPortDamage(port, changed);
     on_screen[outline.doc] = outline.damage;
 }
 
@@ -297,13 +298,13 @@ void put_marquee(UmbrEditArea& area, bool animate) {
         render_outline(area, view);
     else if (animate)
         tick_org = (tick_org + 1) % kPhases;
-    blit_marquee(GetWindowPort(area.GetWindow()));
+    blit_marquee(GetWindowPort(area.GetWindow()), view);
 }
 
-void restore_marquee(const UmbrEditArea& area) {
+void restore_marquee(const UmbrEditArea& area, const Rect& drawn) {
     const Rect view = view_of_outline(area);
     if (!EmptyRect(&view) && outline.doc == area.GetCanvas() && outline.view == view)
-        blit_marquee(GetWindowPort(area.GetWindow()));
+        blit_marquee(GetWindowPort(area.GetWindow()), drawn);
 }
 
 void draw_picture_polyline(const UmbrEditArea& area, std::span<const CFixedPoint2> points) {

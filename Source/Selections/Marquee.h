@@ -13,10 +13,10 @@ void inval_marquee_bits();
 
 // Draws the outline, one step further when it is to move.
 void put_marquee(UmbrEditArea& area, bool animate);
-void restore_marquee(const UmbrEditArea& area); // over what has been drawn since its last frame
-extern uint32_t last_marquee_ticks;             // 0: the next frame comes at once
-void inval_marquee(canvas* doc);                // where it is shown
-void remove_marquee();                          // around the current document's effect rectangle
+void restore_marquee(const UmbrEditArea& area, const Rect& drawn); // over what has just been drawn
+extern uint32_t last_marquee_ticks;                                // 0: the next frame comes at once
+void inval_marquee(canvas* doc);                                   // where it is shown
+void remove_marquee();                                             // around the current document's effect rectangle
 
 // Each takes away the band that it drew last, and draws one around or within a picture rectangle.
 void xor_marquee(UmbrEditArea& area, const Rect* r, bool erase_only);

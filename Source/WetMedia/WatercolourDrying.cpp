@@ -139,6 +139,8 @@ water_color_layer* flowing_layer(const canvas& doc) {
     return nullptr;
 }
 
+bool paint_runs(const canvas& doc) { return (drying_layer && drying_layer->DriesIn() == &doc) || flowing_layer(doc); }
+
 water_color_layer* layer_free_to_flow() {
     const canvas* doc = canvas::main_buffer;
     water_color_layer* wet = doc ? flowing_layer(*doc) : nullptr;

@@ -10,6 +10,7 @@ struct water_color_layer;
 
 // The layer whose flow belongs to the newest step of undo, or null.
 water_color_layer* flowing_layer(const canvas& doc);
+bool paint_runs(const canvas& doc); // also what dries while the painter does something else
 // The same in the active document, when it may flow on now: not while something else than its strokes waits for Redo,
 // which would bring back a part of the water.
 water_color_layer* layer_free_to_flow();

@@ -37,6 +37,7 @@
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
@@ -46,6 +47,7 @@
 #include "Source/Text/TextLayer.h"
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 Region visible_region;
 
@@ -573,6 +575,8 @@ bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const
     }
     draw_text_selections(doc, pixels, band);
     show_band(pixels, band, target.port);
+    // Running paint is redrawn more often than the outline moves on, and the band may be seen at once.
+    if (target.area && paint_runs(*doc)) restore_marquee(*target.area, band);
     return false;
 }
 
