@@ -70,6 +70,28 @@ TEST_F(Bristles, LinesHaveNoSeams) {
         EXPECT_NEAR(Paint(h, 90, h + 1, 110), 0.5, 0.02) << h;
 }
 
+// Thick paint has no steps that the light would turn into rows of dots.
+TEST_F(Bristles, RaiseSlopingRidges) {
+    host.document.add_depth();
+    host.brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    host.brush.depth = 1;
+    host.brush.radius = 20;
+    host.brush.feature_size = 10; // hairs apart from each other
+    Stroke({host.point(160, 60), host.point(220, 100), host.point(280, 140)});
+    const auto height = [&](int h, int v) {
+        return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768;
+    };
+    int highest = 0, steepest = 0;
+    for (int v = 80; v < 120; ++v)
+        for (int h = 200; h < 240; ++h) {
+            highest = std::max(highest, height(h, v));
+            steepest = std::max(
+                {steepest, std::abs(height(h, v) - height(h - 1, v)), std::abs(height(h, v) - height(h, v - 1))});
+        }
+    EXPECT_GT(highest, 0);
+    EXPECT_LT(steepest, highest * 0.7);
+}
+
 TEST_F(Bristles, LinesCoverFullyAndSeeWhatTheyCover) {
     Fill(0);
     line.Paint({{200, 100}, 1, 0xFFFFFF}, {{280, 100}, 1, 0xFFFFFF}, nullptr, changed);

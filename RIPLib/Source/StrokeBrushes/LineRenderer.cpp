@@ -45,12 +45,15 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
 } // namespace
 
 // The pixels under a line, as a run along its longer direction: columns for flat lines, rows for steep ones. Each
-// column has a band of at most three pixels.
+// column has a band of at most three pixels. A ridge of thick paint is broader and slopes to both sides: the light
+// would sparkle on each step of a narrow one.
 class LineCoverage {
 public:
-    void Cover(CPoint2D from, CPoint2D to) {
-        if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y) return;
-        ends_ = {from, to};
+    void Cover(CPoint2D from, CPoint2D to, bool ridge) {
+        if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y &&
+            ridge == ridge_)
+            return;
+        ends_ = {from, to}, ridge_ = ridge;
         count_ = 0;
         area_.Nullify();
         if (!Orient(from, to)) return;
@@ -116,19 +119,22 @@ private:
         if (!(length_ > 0 && length_ < kFar && std::abs(from.x) + std::abs(from.y) + std::abs(to.y) < kFar))
             return false;
         slope_ = (to.y - from.y) / length_;
-        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (kFixedOne / 2));
+        constexpr double kRidge = 1.5, kLine = 0.5; // pixels to each side
+        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (ridge_ ? kRidge : kLine) * kFixedOne);
         first_ = static_cast<int>(Floor(from.x)), last_ = static_cast<int>(-Floor(-to.x)) - 1;
         begin_ = std::max(first_, INT16_MIN), end_ = std::min(last_, INT16_MAX) + 1;
         return begin_ < end_;
     }
 
     void ListPixels() {
-        if (const auto most = 3 * static_cast<size_t>(end_ - begin_); pixels_.size() < most) pixels_.resize(most);
+        const int highest = ridge_ ? kMostRows : 3;
+        if (const auto most = static_cast<size_t>(highest * (end_ - begin_)); pixels_.size() < most)
+            pixels_.resize(most);
         Pixel* next = pixels_.data();
         for (int column = begin_; column < end_; ++column) {
-            int row, shares[3] = {};
-            const int rows = band(column, row, shares);
-            for (int i = 0; i < 3; ++i)
+            int row, shares[kMostRows] = {};
+            const int rows = ridge_ ? ridge(column, row, shares) : band(column, row, shares);
+            for (int i = 0; i < highest; ++i)
                 next[i] = {steep_ ? row + i : column, steep_ ? column : row + i, static_cast<uint16_t>(column - begin_),
                            static_cast<int16_t>(shares[i]), column == first_ || column == last_};
             next += rows;
@@ -162,6 +168,16 @@ private:
         return 3;
     }
 
+    int ridge(int column, int& first_row, int* shares) const {
+        const int64_t centre = middle(column) - kFixedOne / 2; // from the middle of a pixel
+        first_row = static_cast<int>((centre - half_ + 0xFFFF) >> 16);
+        const auto last_row = static_cast<int>((centre + half_) >> 16);
+        for (int row = first_row; row <= last_row; ++row)
+            shares[row - first_row] =
+                static_cast<int>(kFull - std::abs(int64_t{row} * kFixedOne - centre) * kFull / half_);
+        return last_row - first_row + 1;
+    }
+
     int capped(int share, const Pixel& pixel) const {
         if (!pixel.at_end) [[likely]]
             return share;
@@ -193,7 +209,10 @@ private:
         }
     }
 
+    static constexpr int kMostRows = 5;
+
     CLineState ends_{{NAN, NAN}, {}};
+    bool ridge_ = false;
     CPoint2D from_, to_; // in the order of their columns; x along the run, y across it
     bool steep_ = false, forward_ = true;
     float length_ = 0;
@@ -238,7 +257,7 @@ template <typename Visit>
 void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit visit) {
     PaintTarget& painted = Painted();
     for (int16_t copy = 0;;) {
-        coverage_->Cover(from, to);
+        coverage_->Cover(from, to, override_depth);
         if (!coverage_->area().Null()) painted.ForTiles(coverage_->area(), use, visit);
         int16_t same = copy;
         if (!repeats_ || !document_ || !CBrush::NextWrapAroundAlias(copy, from.x, from.y, document_)) return;
