@@ -295,13 +295,25 @@ void show_layer_mask_change(canvas* doc, const layer_mask* mask) {
         if (item->layer_mask == mask) item->SetCacheDirty(true);
 }
 
+// A command that changes a mask everywhere has kept all tiles; what the mask has got since has to follow, too.
+void exchange_outside(layer_mask& mask, picture_database& copy) {
+    const uint32_t before = copy->GetConstValue(), now = mask.pixels->GetConstValue();
+    if (before == now) return;
+    for (int i = 0; i < copy->GetXTiles() * copy->GetYTiles(); ++i)
+        copy->GetTileControl(i)->SetUndone();
+    copy->SetConstValue(now);
+    mask.pixels->SetConstValue(before);
+    mask.outside_value = static_cast<uint8_t>(before);
+}
+
 void exchange_saved_tiles(step& entry) {
     picture& target = *entry.target;
     undo_redraw = kNoTiles;
     Point place{target.offset_v, target.offset_h};
     if (entry.mask_only && entry.mask) {
-        if (const auto* mask = dynamic_cast<layer_mask*>(entry.mask)) {
+        if (auto* mask = dynamic_cast<layer_mask*>(entry.mask)) {
             match_layer_mask_tiles(entry.color, {entry.saved_offset[1], entry.saved_offset[0]}, *mask);
+            exchange_outside(*mask, entry.color);
             place = {mask->GetFullRect().top, mask->GetFullRect().left};
             entry.saved_offset[0] = place.h;
             entry.saved_offset[1] = place.v;

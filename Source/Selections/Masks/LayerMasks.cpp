@@ -31,6 +31,18 @@ const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
     return block.data();
 }
 
+void layer_mask::SetOutside(uint8_t value) {
+    outside_value = value;
+    pixels->SetConstValue(value * 0x01010101u);
+    // The last tiles reach further than the mask does yet.
+    const int width = RectWidthOf(mask_rect), height = RectHeightOf(mask_rect);
+    const std::vector<uint8_t> row(pixels->GetXTiles() * kMaskTileWidth, value);
+    for (int y = 0; y < pixels->GetYTiles() * kTileSide; ++y) {
+        const int x = y < height ? width : 0;
+        pixels->pb_put_mask_packed(y, x, static_cast<int>(row.size()) - x, row.data());
+    }
+}
+
 namespace {
 
 struct Origin {
