@@ -322,7 +322,7 @@ std::optional<Line> LineThrough(std::span<const BrushSavePnt> way) {
 
 // A mouse tells whole pixels, and a line would show their steps, most of all a slow one, and one that is drawn in a
 // small view. The hand's way is somewhere in those pixels, and as straight as they allow.
-BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p) {
+BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p, bool snap) {
     constexpr double kLongest = 16, kSharp = 0.5;
     constexpr size_t kMost = 50, kSide = 5; // of a corner
     constexpr Fixed kPartOfPixel = kFixedOne - 1;
@@ -336,8 +336,12 @@ BrushSavePnt StrokePoints::Evened(const BrushSavePnt& p) {
     for (; latest_way.size() > 1; latest_way.erase(latest_way.begin())) {
         const std::optional<Line> line = LineThrough(latest_way);
         if (!line) continue;
-        // The curve has yet to come to the point before: that goes on into the corner.
-        if (before && before->h * line->h + before->v * line->v < kSharp) Latest() = before->corner;
+        // The curve has yet to come to the point before: that goes on into the corner, and stays although it may be too
+        // near for a broad brush.
+        if (before && before->h * line->h + before->v * line->v < kSharp) {
+            Latest() = before->corner;
+            if (std::exchange(is_near, false)) DrawLatest(snap);
+        }
         return line->place;
     }
     return p;
@@ -357,7 +361,7 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     }
     last[0] = p.x;
     last[1] = p.y;
-    const BrushSavePnt evened = Evened(p), before = Latest();
+    const BrushSavePnt evened = Evened(p, snap), before = Latest();
     if (!is_near) ++npoints;
     BrushSavePnt& newest = Latest();
     newest = evened;
@@ -379,11 +383,14 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         direction = nearest_octant(origin, at);
     }
     is_near = Offset(Latest(1), newest).Length() < LeastWay();
-    if (is_near) return;
+    if (!is_near) DrawLatest(snap);
+}
+
+void StrokePoints::DrawLatest(bool snap) {
     if (g_use_brush_inbetweens && g_brush_inbetweens > 0) {
         if (npoints > 3) DrawCurve(snap);
     } else {
-        Draw(ToPicture(newest), snap);
+        Draw(ToPicture(Latest()), snap);
     }
 }
 

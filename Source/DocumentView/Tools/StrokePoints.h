@@ -58,7 +58,8 @@ public:
 
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
-    BrushSavePnt Evened(const BrushSavePnt&);
+    BrushSavePnt Evened(const BrushSavePnt&, bool snap);
+    void DrawLatest(bool snap);
     BrushSavePnt ToPicture(BrushSavePnt p) const;
     bool IsStillDot(const BrushSavePnt& picture);
     void BeginPiece(const BrushSavePnt& picture);

@@ -222,6 +222,18 @@ TEST_F(BrushTool, AMouseDrawsCorners) {
     }
 }
 
+TEST_F(BrushTool, BroadBrushesReachTheTipsOfAZigzag) {
+    const ScopedValue rake(bdef.stroke_type, StrokeType::Rake);
+    const ScopedValue width(bdef.bristle_scale, 10.0f);
+    for (int side = 15; side < 25; ++side) {
+        DrawWithMouse(2 * side, [=](int i) { return std::pair(3 * (side - std::abs(i - side)), i); });
+        double farthest = 0;
+        for (const BrushSavePnt& p : std::span(stroke_array, static_cast<size_t>(nstroke)))
+            farthest = std::max(farthest, (p.x - stroke_array[0].x) / 65536.0);
+        EXPECT_NEAR(farthest, 3 * side, 2) << side;
+    }
+}
+
 TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     ASSERT_TRUE(init_stroke());
     stroke_record = true;
