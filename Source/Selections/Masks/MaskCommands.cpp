@@ -209,7 +209,7 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     if (to_new) {
         target = add_channel(doc, nullptr, token_copy_mask);
     } else {
-        save_mask_for_undo(doc, target, doc->whole(), token_copy_mask);
+        save_mask_for_undo(doc, target, mask_extent(doc, *target), token_copy_mask);
         if (!can_be_undone()) return;
         add_undo_item(std::make_unique<channel_look>(target->mask));
     }
@@ -218,6 +218,9 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     const uint8_t nothing = by_polarity(*source, 0);
     target->mask->view_masked = nothing || target->kind == MaskKind::LayerMask;
     const Rect to = mask_extent(doc, *target);
+    // A channel holds nothing beyond the page.
+    if (auto* mask = dynamic_cast<layer_mask*>(target->mask); mask && source->kind == MaskKind::DocumentChannel)
+        copied = to, mask->SetOutside(0);
     SectRect(&copied, &to, &copied);
     std::vector<uint8_t> row(RectWidthOf(copied));
     for (int y = copied.top; y < copied.bottom; ++y) {
