@@ -95,6 +95,19 @@ TEST(Dabs, StepsAreBounded) {
     }
 }
 
+// Sizes that grow by a ratio leave a pen thin up to a nearly full pressure, and each peak a knob.
+TEST(Dabs, OfPensGrowEvenlyWithThePressure) {
+    EngineHost host(240, 240);
+    host.brush.profile = DabProfile::Trapezoid;
+    host.brush.behavior_flags = BehaviorFlag::FullEdge;
+    host.brush.radius = 40;
+    host.brush.min_radius_fraction = 0.05f;
+    const std::vector<Fixed> radii = compute_pen_steps().radii;
+    EXPECT_NEAR(radii.front(), to_fixed(2.5), 2);
+    EXPECT_NEAR(radii[radii.size() / 2], to_fixed(21.5), to_fixed(0.5));
+    EXPECT_NEAR(radii.back(), to_fixed(40.5), 2);
+}
+
 TEST(Dabs, OfABrushTooLargeForTheMemoryLeaveNone) {
     EngineHost host(240, 240);
     ASSERT_EQ(host.build(), BuildResult::Built);

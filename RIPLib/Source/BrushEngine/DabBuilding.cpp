@@ -27,9 +27,13 @@ std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush, int most) {
     const double ratio = std::log(std::max<double>(brush.radius_log, kSmallestRatio));
     const int steps = std::min(RoundHalfUp(whole / ratio), most - 1);
     if (steps == 0) return {to_fixed(radius)};
+    // A pen's line swells as evenly as the hand presses, or a short peak of pressure would leave a knob.
+    const bool evenly = has_smooth_edge(brush);
     std::vector<Fixed> radii;
-    for (int k = 0; k <= steps; ++k)
-        radii.push_back(to_fixed(first * std::exp(whole * k / steps)));
+    for (int k = 0; k <= steps; ++k) {
+        const double share = double(k) / steps;
+        radii.push_back(to_fixed(evenly ? std::lerp(first, radius, share) : first * std::exp(whole * share)));
+    }
     return radii;
 }
 
