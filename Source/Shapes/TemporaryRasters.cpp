@@ -1,6 +1,7 @@
 #include "Source/Shapes/TemporaryRasters.h"
 
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/Paths/SelectionPath.h"
@@ -17,7 +18,7 @@ namespace {
 bool is_vector(const cruiser* item) { return item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text; }
 
 bool vector_needs_raster(cruiser* item, const std::vector<Rect>& pixels_above) {
-    if (cruiser_has_transparency(item)) return true;
+    if (cruiser_has_transparency(item) || mask_in_force(item)) return true;
     if (item->kind == CruiserKind::Text) {
         const CText* text = static_cast<const text_cruiser*>(item)->text;
         if (text && (text->IsBlurred() || text->HasShapelessShadow())) return true;

@@ -2,6 +2,7 @@
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/CurveFitting.h"
 #include "Source/Shapes/PackedShape.h"
@@ -331,7 +332,7 @@ TEST_F(ShapesInPictures, AreSampledAnewAfterAChange) {
     }
 }
 
-TEST_F(ShapesInPictures, PrintAsOutlinesUnlessPixelsCoverThem) {
+TEST_F(ShapesInPictures, PrintAsOutlinesUnlessPixelsOrAMaskCoverThem) {
     canvas* doc = Open(60, 60);
     const auto add = [](cruiser* item, cruiser_group* into) { insqueue(into->children.prev, item); };
     const auto oval = [&](cruiser_group* into) {
@@ -340,7 +341,7 @@ TEST_F(ShapesInPictures, PrintAsOutlinesUnlessPixelsCoverThem) {
         add(item, into);
         return item;
     };
-    const shape* covered = oval(doc);
+    shape* covered = oval(doc);
     cruiser_group* panel = make_empty_cruiser_group();
     add(panel, doc);
     layer* paint = AddLayer({0, 0, 60, 60}, 0xFFFFFF, panel);
@@ -355,4 +356,7 @@ TEST_F(ShapesInPictures, PrintAsOutlinesUnlessPixelsCoverThem) {
     paint->flags |= kCruiserHidden;
     mark_cruisers_needing_rasterization(doc, false);
     EXPECT_FALSE(covered->flags & kCruiserRaster);
+    ASSERT_TRUE(new_layer_mask(covered, {0, 0, 60, 60}, 255));
+    mark_cruisers_needing_rasterization(doc, false);
+    EXPECT_TRUE(covered->flags & kCruiserRaster);
 }
