@@ -6,6 +6,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/MaskOperations.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
@@ -20,7 +21,6 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
@@ -223,9 +223,7 @@ void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters) {
     if (!layers_first && target && is_selection(doc, nullptr)) {
         delete_selected_pixels(doc, *target);
     } else if (!layers_first && target && target->mask()) {
-        save_mask_for_undo(doc, target->mask(), doc->whole(), token_clear);
-        clear_mask_rect(target->mask(), doc->whole());
-        finish_mask_command(doc);
+        clear_the_mask();
     } else if (is_floating(doc)) {
         delete_layers(doc, token_backspace);
     }

@@ -185,6 +185,13 @@ bool starts_on_clear_pixel(const PixelTarget& target, Point seed) {
 // what covers nine tenths holds the colour back; and what is clear always fills.
 int least_clearness_between_lines() { return std::clamp(bucket.mask_threshold / 257, 25, 254); }
 
+bool is_all_marked(const FillRegion& region, const Rect& area) {
+    int64_t marked = 0;
+    for (int y = area.top; y < area.bottom; ++y)
+        region.for_each_run(y, area.left, area.right, [&](int, int count) { marked += count; });
+    return marked == int64_t{RectWidthOf(area)} * RectHeightOf(area);
+}
+
 bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& limit, bool within_selection) {
     const bool on_clear = starts_on_clear_pixel(target, seed);
     if (target.as_layer() && get_prefs_preserve_transparency() && (cel || on_clear)) {
@@ -210,6 +217,8 @@ bool fill_region(const PixelTarget& target, bool cel, Point seed, const Rect& li
         if (cel) show_hint(kNothingClear);
         return SysBeep(1), true;
     }
+    if (const Rect page = target.document().whole(); target.mask() && is_all_marked(region, page))
+        return fill_through(target, page, seed, Through::everything, 1, false, kClick);
     if (fill_with == kFillGradient) bitsetextents(region.totrect, seed, region.row(0), region.bitrowbytes);
     const bool plain = target.mask() || (!cel && !soft);
     const bool done = plain ? fillbitset(target, region)
