@@ -65,8 +65,8 @@ void MeanColour::Add(std::span<const uint32_t> pixels) {
 
 uint32_t MeanColour::Get() const { return sums_[2] / count_ << 16 | sums_[1] / count_ << 8 | sums_[0] / count_; }
 
-// A pixel shows the mean of its share. Where the first one of that is bare ground it shows what lies on it elsewhere,
-// or thin letters and lines would vanish. That is mixed with the ground, or a fine pattern would hide it.
+// A pixel shows the mean of its share. Where most of that is bare ground it shows what lies on it, or thin letters and
+// lines would vanish. That is mixed with the ground, or a fine pattern would hide it.
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
                 std::optional<uint32_t> colour, std::span<uint32_t> line,
                 const std::function<void(int row, std::span<uint32_t> line)>& source) {
@@ -76,22 +76,22 @@ void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shar
         const auto column = static_cast<int>(h);
         return line.subspan(columns.First(column), columns.Count(column));
     };
-    std::vector<bool> is_bare(shown.size(), true);
     std::vector<Marks> marks(shown.size());
     std::vector<MeanColour> means(shown.size());
+    const auto pixels_of = [&](size_t h) { return looks * columns.Count(static_cast<int>(h)); };
+    const auto is_mostly_covered = [&](size_t h) { return 2 * marks[h].count > pixels_of(h); };
     for (int look = 0; look < looks; ++look) {
         for (size_t h = 0; h < shown.size(); ++h)
             std::ranges::fill(share(h), ground(h));
         source(rows.First(v) + look * rows.Count(v) / looks, line);
         for (size_t h = 0; h < shown.size(); ++h) {
             const uint32_t bare = ground(h);
-            if (look == 0) is_bare[h] = Contrast(share(h).front(), bare) == 0;
-            if (!is_bare[h]) means[h].Add(share(h));
-            if (!is_bare[h] || is_all(share(h), bare)) continue;
+            means[h].Add(share(h));
+            if (is_mostly_covered(h) || is_all(share(h), bare)) continue;
             for (const uint32_t pixel : share(h))
                 if ((pixel ^ bare) & kColourBits) marks[h].Add(pixel, bare);
         }
     }
     for (size_t h = 0; h < shown.size(); ++h)
-        shown[h] = is_bare[h] ? marks[h].On(ground(h), looks * columns.Count(static_cast<int>(h))) : means[h].Get();
+        shown[h] = is_mostly_covered(h) ? means[h].Get() : marks[h].On(ground(h), pixels_of(h));
 }

@@ -239,13 +239,15 @@ TEST(ThumbnailRows, AFinePatternLeavesTheGroundItsColour) {
 }
 
 TEST(ThumbnailRows, AThinLineOverPaintHasNoGaps) {
-    constexpr uint32_t kGround = 0xFFFFFF, kPaint = 0xA0A0A0, kLine = 0x000000;
-    const Shares shares{10, 100};
-    std::vector<uint32_t> line(100), shown(10);
-    reduce_row(0, shown, shares, shares, kGround, line, [](int row, std::span<uint32_t> out) {
-        for (size_t x = 0; x < out.size(); ++x)
-            out[x] = static_cast<int>(x / 12) == row ? kLine : kPaint; // it falls slowly
-    });
-    for (const uint32_t pixel : shown)
-        EXPECT_EQ(pixel, 0x909090u);
+    constexpr uint32_t kGround = 0xFFFFFF, kPaint = 0xA0A0A0;
+    for (const auto& [colour, expected] : {std::pair(0x000000u, 0x909090u), std::pair(kGround, 0xA9A9A9u)}) {
+        const Shares shares{10, 100};
+        std::vector<uint32_t> line(100), shown(10);
+        reduce_row(0, shown, shares, shares, kGround, line, [&](int row, std::span<uint32_t> out) {
+            for (size_t x = 0; x < out.size(); ++x)
+                out[x] = static_cast<int>(x / 12) == row ? colour : kPaint; // it falls slowly
+        });
+        for (const uint32_t pixel : shown)
+            EXPECT_EQ(pixel, expected);
+    }
 }
