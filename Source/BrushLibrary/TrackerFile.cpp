@@ -4,6 +4,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantXml.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Core/Digest.h"
@@ -37,10 +38,7 @@ std::string escaped(const std::string& name) {
 }
 
 void EncodePenPic(std::ostream& out, const BLTrackerItem& item) {
-    std::vector<uint8_t> bytes;
-    if (item.dab) bytes = *item.dab;
-    for (const ContentDomain domain : kUsersThenShipped)
-        if (bytes.empty()) ReadFile(compute_variant_path(keys_of(item), VariantFile::PenPicture, domain), &bytes);
+    const std::vector<uint8_t> bytes = item.dab ? *item.dab : stored_dab_file(keys_of(item));
     if (!bytes.empty())
         out << "\t<captured-dab size=\"" << bytes.size() << "\" data=\"\n\t\t" << Base64Encode(bytes)
             << "\t\n\"></captured-dab>\n";

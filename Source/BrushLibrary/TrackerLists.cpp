@@ -1,6 +1,8 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -19,8 +21,15 @@ BLTrackerItem BLTrackerItem::ofCurrentBrush() {
             .dab = bdef.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
 }
 
+// From its file a brush comes back with a few decimals of each setting.
+static bool read_alike(const BrushDefinition& one, const BrushDefinition& other) {
+    return std::ranges::all_of(brush_fields(), [&](const BrushField& field) {
+        return field.group == FieldGroup::Plugin || field_text(one, field) == field_text(other, field);
+    });
+}
+
 bool BLTrackerItem::variantIsEqual(const BLTrackerItem& other) const {
-    return brush_style == other.brush_style && key == other.key && brush == other.brush;
+    return brush_style == other.brush_style && key == other.key && read_alike(brush, other.brush);
 }
 
 bool BLTrackerItem::dabIsEqual(const BLTrackerItem& other) const { return !dab || !other.dab || *dab == *other.dab; }
@@ -33,7 +42,7 @@ bool BLTrackerItem::brushIsEqual(const BLTrackerItem& other) const {
     mine.foreground_color = other.brush.foreground_color;
     mine.background_color = other.brush.background_color;
     mine.clone_sample = other.brush.clone_sample;
-    return mine == other.brush && dabIsEqual(other);
+    return read_alike(mine, other.brush) && dabIsEqual(other);
 }
 
 bool BLTrackerItem::isInHand() const {
@@ -43,6 +52,10 @@ bool BLTrackerItem::isInHand() const {
 std::string BLTrackerItem::getName() const {
     return name_given_by_user("brushcategory", key, brush_style).value_or(display_name);
 }
+
+std::string BLTrackerItem::getNameAndSize() const { return getName() + ", " + std::to_string(getSize()); }
+
+int BLTrackerItem::getSize() const { return std::max(1, RoundHalfUp(2 * brush.painted_radius())); }
 
 const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {
     if (!picture) picture = GetBrushPreview({brush_library_name, brush_style, key});
@@ -130,6 +143,24 @@ void BLTrackerBuddy::forgetVariant(const std::string& category, const std::strin
 void BLTrackerBuddy::forgetPictures() {
     for (const BLTrackerItem& item : items)
         item.picture = nullptr;
+    NotifyUserInterface(false);
+}
+
+void BLTrackerBuddy::followVariant(const BLTrackerItem& stored, int size_before) {
+    std::vector<BLTrackerItem> followed;
+    for (BLTrackerItem& item : std::exchange(items, {})) {
+        if (item.brush_style == stored.brush_style && item.key == stored.key) {
+            const float own_radius = item.brush.radius;
+            const bool has_own_size = item.getSize() != size_before && item.getSize() != stored.getSize();
+            item.brush = stored.brush;
+            item.dab = stored.dab;
+            if (has_own_size) item.brush.radius = own_radius;
+            if (std::ranges::any_of(followed, [&](const BLTrackerItem& other) { return other.variantIsEqual(item); }))
+                continue;
+        }
+        followed.push_back(std::move(item));
+    }
+    items = std::move(followed);
     NotifyUserInterface(false);
 }
 

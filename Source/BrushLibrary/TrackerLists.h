@@ -18,6 +18,8 @@ struct BLTrackerItem {
     bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known
     bool isInHand() const;
     std::string getName() const; // as the user has it now
+    std::string getNameAndSize() const;
+    int getSize() const; // across, as the user reads it
     // Null when there is none.
     const Tessary::Umbrane::Framework::NativePicture* getPicture() const;
 
@@ -54,7 +56,9 @@ public:
     void clearAll(bool locked_too);                                          // tells nobody
     void forgetVariant(const std::string& category, const std::string& key); // which was deleted
     void forgetPictures();                                                   // which may have changed on the disk
-    bool SetSelected(int index);                                             // its brush becomes the current one
+    // A variant is stored anew: it paints so from here, too, but for a size that was not the one stored before.
+    void followVariant(const BLTrackerItem& stored, int size_before);
+    bool SetSelected(int index); // its brush becomes the current one
     void NotifyUserInterface(bool redraw);
 
     // The file lies among the user's content. A file that the program did not write is not read.

@@ -53,6 +53,21 @@ bool may_replace(const BrushKeys& brush) {
     return caution_alrt(kReplace) == 1;
 }
 
+int stored_size(const BrushKeys& brush) {
+    return BLTrackerItem{.brush = open_base_variant_file(brush).value_or(BrushDefinition{})}.getSize();
+}
+
+// After the files of a variant have changed.
+void let_lists_follow(const BrushKeys& brush, int size_before) {
+    const auto stored = open_base_variant_file(brush);
+    if (!stored) return;
+    BLTrackerItem item{brush.category, brush.variant, {}, *stored};
+    if (stored->dab_type == DabType::Captured)
+        item.dab = std::make_shared<std::vector<uint8_t>>(stored_dab_file(brush));
+    for (BLTrackerBuddy* list : tracker_lists())
+        list->followVariant(item, size_before);
+}
+
 } // namespace
 
 void restore_category(const std::string& folder, bool previews_too) {
@@ -71,6 +86,7 @@ void restore_category(const std::string& folder, bool previews_too) {
 bool save_variant(const std::string& variant, bool with_colors, bool ask, bool under_own_name) {
     const BrushKeys brush{brush_library_name, CurrentBrushSelection::getCategoryKey(), variant};
     if (ask && !may_replace(brush)) return false;
+    const int size_before = stored_size(brush);
     if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
     if (under_own_name) bdef.substitution_table = bdef.substitution_index = -1;
     if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
@@ -81,6 +97,7 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
     if (lacks_dab || !save_category_data_file(brush)) say_file_not_saved(variant);
     if (variant == CurrentBrushSelection::getVariantKey()) brush_is_taken();
     save_variant_pictures(brush);
+    let_lists_follow(brush, size_before);
     CVariantSelector::VariantSetChanged(brush.category);
     return true;
 }
@@ -89,6 +106,7 @@ void copy_variant(const std::string& category) {
     const BrushKeys source = CurrentBrushSelection::keys();
     const BrushKeys copy{source.library, category, source.variant};
     if (source.variant.empty() || !may_replace(copy)) return;
+    const int size_before = stored_size(copy);
     update_brush_cache();
     // The copy is stored as the brush is now: saving another one from it, or restoring it, loses nothing.
     const ContentDomain domain = GetBrushDomain(source, false);
@@ -106,6 +124,7 @@ void copy_variant(const std::string& category) {
         }
     }
     save_variant_pictures(copy);
+    let_lists_follow(copy, size_before);
     CVariantSelector::VariantSetChanged(category);
 }
 
@@ -135,9 +154,11 @@ bool delete_current_variant(bool ask) {
                   PStr(CurrentBrushSelection::getCategoryDisplayName()), note);
         if (caution_alrt(kDelete) != 1) return false;
     }
+    const int size_before = stored_size(brush);
     const bool deleted = remove_file(user_file(brush, VariantFile::Definition));
     for (const VariantFile file : {VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
         remove_file(user_file(brush, file));
+    let_lists_follow(brush, size_before);
     forget_changes_of(brush);
     if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources)) {
         for (BLTrackerBuddy* list : tracker_lists())

@@ -106,6 +106,13 @@ bool CreateUserCategoryFolders(const std::string& library) {
     return made;
 }
 
+std::vector<uint8_t> stored_dab_file(const BrushKeys& brush) {
+    std::vector<uint8_t> bytes;
+    for (const ContentDomain domain : kUsersThenShipped)
+        if (bytes.empty()) ReadFile(compute_variant_path(brush, VariantFile::PenPicture, domain), &bytes);
+    return bytes;
+}
+
 PenPicture decode_pen_picture(std::span<const uint8_t> file) {
     const std::optional<ImagePixels> image = DecodeImage(file);
     if (!image || image->width > INT16_MAX || image->height > INT16_MAX) return {};

@@ -35,5 +35,6 @@ struct PenPicture {
     int16_t rows = 0, columns = 0;
     OwnedHandle pixels;
 };
+std::vector<uint8_t> stored_dab_file(const BrushKeys& brush); // empty when there is none
 PenPicture decode_pen_picture(std::span<const uint8_t> file); // without pixels when it can't be read
 std::vector<uint8_t> encode_pen_picture(std::span<const uint8_t> pixels, int columns);

@@ -1,6 +1,5 @@
 #include "Source/Framework/Controls/TrackerBrushes.h"
 
-#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Appearance.h"
 #include "Platform/Look/Look.h"
@@ -116,7 +115,7 @@ void Brush_MRU::showInSlot(Slot& slot, BLTrackerBuddy& list, int index, int32_t 
     slot.list = &list;
     slot.index = index;
     slot.button->setPicture(item.getPicture());
-    slot.button->setTooltip(mb_to_w(item.getName()));
+    slot.button->setTooltip(mb_to_w(item.getNameAndSize()));
     slot.button->allowDragDrop(&list == &favorites);
     slot.button->move(xInset, top);
     slot.button->show();
@@ -132,11 +131,8 @@ void Brush_MRU::take(BLTrackerBuddy& list, int index) {
 void Brush_MRU::chooseHiddenFavorite() {
     constexpr MenuID kMenu = 8157;
     const MenuRef menu = NewMenu(kMenu, PStr(""));
-    for (int index = shown.favorites + 1; index <= favorites.Count(); ++index) {
-        const BLTrackerItem& item = *favorites.GetItem(index); // the same brush may be there in several sizes
-        const int size = std::max(1, RoundHalfUp(2 * item.brush.painted_radius()));
-        AppendMenuItemText(menu, PStr(item.getName() + ", " + std::to_string(size)));
-    }
+    for (int index = shown.favorites + 1; index <= favorites.Count(); ++index)
+        AppendMenuItemText(menu, PStr(favorites.GetItem(index)->getNameAndSize()));
     const Rect at = Mac::toGlobal(getWindowRef(), moreButton->getWindowBounds());
     const int choice =
         PopUpMenuSelect(menu, static_cast<int16_t>(at.top), static_cast<int16_t>(at.left + at.width), 1) & 0xFFFF;

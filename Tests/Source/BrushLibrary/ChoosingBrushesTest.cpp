@@ -248,7 +248,7 @@ TEST_F(ChoosingBrushes, CanBeScripted) {
 TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourites) {
     BLTrackerBuddy recent("", nullptr), favourites("", "Favorites.xml");
     favourites.AllowDuplicates();
-    for (const float radius : {5.f, 9.f, 9.f}) {
+    for (const float radius : {5.f, 9.001f, 9.f}) { // in its file the second is 9, too
         bdef.radius = radius;
         recent.addCurrentBrush();
         favourites.addCurrentBrush();
@@ -308,6 +308,34 @@ TEST_F(ChoosingBrushes, AFavouriteWhoseVariantIsGoneSpoilsNoOther) {
     goto_brush_by_key("Erasers", "Ink Pen");
     EXPECT_TRUE(delete_current_variant(false));
     EXPECT_EQ(favourites->Count(), 0);
+    get_tracker_buddy("favorites").reset();
+}
+
+TEST_F(ChoosingBrushes, AFavouritePaintsAsItsVariantWasStoredLastButInASizeOfItsOwn) {
+    const auto& favourites = get_tracker_buddy("favorites") = std::make_unique<BLTrackerBuddy>("", "Favorites.xml");
+    favourites->AllowDuplicates();
+    goto_brush_by_key("Pens", "Fineliner");
+    const BrushDefinition shipped = bdef;
+    favourites->addCurrentBrush();
+    bdef.grain = 0.4f; // never stored
+    favourites->addCurrentBrush();
+    bdef.radius = 20;
+    favourites->addCurrentBrush();
+    ASSERT_EQ(favourites->Count(), 3);
+
+    bdef.grain = 0.7f;
+    bdef.radius = 9;
+    ASSERT_TRUE(save_variant("Fineliner", false, false));
+    ASSERT_EQ(favourites->Count(), 2) << "the first two are one now";
+    for (const auto& [place, radius] : {std::pair{1, 20.f}, {2, 9.f}}) {
+        goto_brush_by_key("Pencils");
+        ASSERT_TRUE(favourites->SetSelected(place));
+        EXPECT_EQ(bdef.radius, radius);
+        EXPECT_EQ(bdef.grain, 0.7f);
+    }
+    EXPECT_TRUE(delete_current_variant(false)); // the one that ships takes its place
+    ASSERT_TRUE(favourites->SetSelected(2));
+    EXPECT_EQ(bdef, shipped);
     get_tracker_buddy("favorites").reset();
 }
 
