@@ -259,7 +259,9 @@ protected:
     }
 
     void keyPressEvent(QKeyEvent* event) override {
-        AddKey(IsRepeat(*event) ? Kind::keyRepeat : Kind::keyDown, *event);
+        if (IsRepeat(*event)) return AddKey(Kind::keyRepeat, *event);
+        pressTime = event->timestamp();
+        AddKey(Kind::keyDown, *event);
     }
     void keyReleaseEvent(QKeyEvent* event) override {
         if (event->isAutoRepeat()) return;
@@ -380,11 +382,14 @@ private:
         Add(std::move(input));
     }
 
-    // The server repeats a held key by a release and a press at the same time, which the library may take for real
-    // ones.
+    // An X server repeats a held key by a release and a press at the same time, which the library may take for real
+    // ones, and for a repeat what a program types as fast. On Wayland a busy desktop may give both figures of "44" one
+    // time.
     bool IsRepeat(const QKeyEvent& press) const {
-        return press.isAutoRepeat() ||
-               (releaseTime && press.timestamp() == releaseTime && press.nativeScanCode() == releasedKey);
+        constexpr quint64 kShortestHold = 100;
+        if (QGuiApplication::platformName() != "xcb") return press.isAutoRepeat();
+        const bool atRelease = press.timestamp() == releaseTime && press.nativeScanCode() == releasedKey;
+        return (press.isAutoRepeat() || atRelease) && press.timestamp() - pressTime >= kShortestHold;
     }
 
     void AddKey(Kind kind, const QKeyEvent& event) {
@@ -409,7 +414,7 @@ private:
     }
 
     quint32 releasedKey = 0;
-    quint64 releaseTime = 0;
+    quint64 releaseTime = 0, pressTime = 0; // in milliseconds
     std::optional<double> clockOffset;
     double lastTime = 0;
     uint8_t heldButton = 0; // of the mouse

@@ -174,4 +174,15 @@ TEST_F(DesktopHostTest, AReleasedKeyDoesNotRepeat) {
     }
 }
 
+// A desktop that was busy may give all that was typed meanwhile the same time.
+TEST_F(DesktopHostTest, AFigureTypedTwiceCountsTwice) {
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease, QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent key(type, Qt::Key_4, Qt::NoModifier, 13, 0, 0, "4");
+        key.setTimestamp(5000);
+        QCoreApplication::sendEvent(window, &key);
+    }
+    EXPECT_TRUE(Next(Kind::keyDown));
+    EXPECT_TRUE(Next(Kind::keyDown));
+}
+
 } // namespace
