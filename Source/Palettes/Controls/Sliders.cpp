@@ -379,15 +379,25 @@ void edit_text_object::ShowValue(Fixed value, bool redraw) {
     const int16_t kind = whole                                      ? int16_t{Readout::Whole}
                          : sldr_reportproc_dispatcher(readout_kind) ? readout_kind
                                                                     : int16_t{Readout::ThreeDecimals};
-    shown = Reported(kind, value, true);
-    SetString(PStr(shown), redraw);
+    Show(shown = Reported(kind, value, true), redraw);
 }
 
 void edit_text_object::SetShort(int16_t value, bool redraw) { SetFixed(value * kFixedOne, redraw); }
-void edit_text_object::SetFixed(Fixed value, bool redraw) { ShowValue(is_bound() ? *record->value : value, redraw); }
+
+void edit_text_object::SetFixed(Fixed value, bool redraw) {
+    value_before = is_bound() ? *record->value : value;
+    if (is_typed_into()) return;
+    ShowValue(value_before, redraw);
+    text_before = box.Text();
+}
 
 void edit_text_object::SetString(const unsigned char* text, bool redraw) {
-    box.SetText(TextOf(text));
+    if (!is_typed_into()) Show(TextOf(text), redraw);
+    text_before = TextOf(text);
+}
+
+void edit_text_object::Show(std::string_view text, bool redraw) {
+    box.SetText(text);
     Refresh(draw_rect, redraw);
 }
 

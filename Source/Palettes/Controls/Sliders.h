@@ -117,11 +117,14 @@ struct edit_text_object : packed_control<packed_edit_text_object, dimmable>, foc
 private:
     void split(const Rect& whole);
     bool is_bound() const { return record && record->value != &own_value; }
+    // Then what is told from elsewhere waits for who gives the typing up.
+    bool is_typed_into() const { return box.IsActive() && box.Text() != text_before; }
+    void Show(std::string_view text, bool redraw);
 
     Fixed own_value = 0; // what the pop-up slider moves while no setting is bound
     std::string shown;   // the text of own_value, which is more exact than its text
     Fixed value_before = 0;
-    std::string text_before; // both as the editing began
+    std::string text_before; // both without what is being typed
     std::unique_ptr<CDropDownSliderControl> drop_down;
 };
 
