@@ -14,6 +14,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -29,7 +30,7 @@
 
 namespace {
 
-constexpr int16_t kNotStored = 246;
+constexpr int16_t kNotStored = 246, kLayerIsEmpty = 363;
 
 // What the current layer or group shows on the paper, or all that the canvas shows. The top byte tells what is clear.
 class CapturedRows {
@@ -61,6 +62,12 @@ public:
         read_shown(*static_cast<layer*>(source_.target), {false, y, x, count}, row.data());
         for (uint32_t& pixel : row)
             pixel = on_paper(source_, pixel);
+    }
+
+    // What was read is an empty part of a layer.
+    bool IsEmpty(std::span<const uint32_t> pixels) const {
+        const auto is_clear = [](uint32_t pixel) { return pixel >> 24 == 255; };
+        return (group_ || source_.on_layer()) && std::ranges::all_of(pixels, is_clear);
     }
 
     Rect area; // of the document
@@ -109,6 +116,7 @@ void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
     for (int y = line.top; y < line.bottom; ++y)
         shown->Read(y, line.left,
                     std::span(ramp.colors).subspan((y - line.top) * RectWidthOf(line), RectWidthOf(line)));
+    if (!from_script && shown->IsEmpty(ramp.colors)) return show_hint(kLayerIsEmpty);
     for (uint32_t& colour : ramp.colors)
         colour &= kColourBits;
     if (!store_library_item(LibraryKind::Gradients, GetRampRsrcid(), name, pack_ramp(ramp))) {
@@ -153,10 +161,13 @@ OwnedLayer copy_selected(canvas& doc, bool from_script) {
     }
     copy->bounds = copy->whole();
     std::vector<uint32_t> row(static_cast<size_t>(copy->width));
+    bool is_empty = !from_script;
     for (int16_t y = area.top; y < area.bottom; ++y) {
         shown->Read(y, area.left, row);
+        is_empty = is_empty && shown->IsEmpty(row);
         copy->color_plane->pb_put(y - area.top, 0, copy->width, row.data());
     }
+    if (is_empty) return show_hint(kLayerIsEmpty), nullptr;
     return copy;
 }
 

@@ -78,6 +78,17 @@ PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
     return paper;
 }
 
+void spread_greys(PaperCells& paper) {
+    std::vector<uint8_t> sorted = paper.cells;
+    std::ranges::sort(sorted);
+    const size_t few = sorted.size() / 100;
+    int darkest = sorted[few], lightest = sorted[sorted.size() - 1 - few];
+    if (darkest == lightest) darkest = sorted.front(), lightest = sorted.back(); // thin lines
+    if (darkest == lightest) return;
+    for (uint8_t& cell : paper.cells)
+        cell = static_cast<uint8_t>(std::clamp((cell - darkest) * 255 / (lightest - darkest), 0, 255));
+}
+
 bool save_texture(const PaperCells& paper, const std::string& name) { return store_paper(name, pack_paper(paper)); }
 
 bool keep_paper(const PaperCells& paper, const std::string& name) {
@@ -113,6 +124,7 @@ void do_capture_texture() {
     PaperName dialog;
     if (!dialog.DoModal()) return;
     conversion.Keep();
-    if (keep_paper(capture_texture(from, area, chosen_crossfade), dialog.name))
-        goto_library_item(LibraryKind::Papers, dialog.name);
+    PaperCells paper = capture_texture(from, area, chosen_crossfade);
+    spread_greys(paper);
+    if (keep_paper(paper, dialog.name)) goto_library_item(LibraryKind::Papers, dialog.name);
 }
