@@ -206,8 +206,9 @@ bool brush_has_own_paint() {
 }
 
 bool brush_builds_up() {
-    return brush_has_own_paint() && !bdef.opacity_is_of_stroke() && bdef.stroke_type <= StrokeType::Multi &&
-           bdef.dab_type <= DabType::Projection && bdef.dab_type != DabType::Captured;
+    const bool even = bdef.dab_type > DabType::Projection || bdef.dab_type == DabType::Captured;
+    return brush_has_own_paint() && !only_changes_paint() && !bdef.opacity_is_of_stroke() &&
+           bdef.stroke_type <= StrokeType::Multi && (!even || bdef.is_water_color_brush());
 }
 
 bool show_brush_caution_icon = false;
