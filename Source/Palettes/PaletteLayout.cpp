@@ -110,21 +110,26 @@ void palette_grow_box_hit(palette* p, const EventRecord& event) {
 }
 
 void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool freeWidth) {
+    namespace CustomPalettes = Tessary::Umbrane::UI::Palettes::CustomPalettes;
     constexpr int kWidestCards = 270, kWidest = 16000;
     if (!(p->flags & PaletteFlag::ScoreCards)) return; // others never grow beyond their controls
     const int width = p->width, height = p->height, around = 1 + kCardStrip;
     const CardMetrics metrics = score_card_list_metrics(p);
     const int down = std::max(0, score_card_get_max_grow(p).screen_down);
-    const Point buttons = card ? Tessary::Umbrane::UI::Palettes::CustomPalettes::RoomForButtons(card) : Point{};
-    const int lowest = card ? height - card->content_height + std::max(card->min_content_height, buttons.v)
-                            : std::min(height, kGrowBoxHeight + 16);
+    const int around_card = height - (card ? card->content_height : 0);
+    const auto lowest = [&] {
+        return card ? around_card + std::max<int>(card->min_content_height, CustomPalettes::RoomForButtons(card).v)
+                    : std::min(height, kGrowBoxHeight + 16);
+    };
     const int tallest = height + (card ? down : std::clamp(metrics.total - metrics.visible, 0, down));
     const bool fixed = card && !freeWidth;
-    const int narrowest = fixed ? width : std::max<int>(score_card_object::kWidth, buttons.h) + around;
+    const int narrowest = fixed ? width : score_card_object::kWidth + around;
     const int widest = fixed ? width : card ? kWidest : kWidestCards + around;
+    CustomPalettes::ButtonWrapping wrapping(card);
     follow_pointer(p->window, [&](Point where) {
         const int dh = std::clamp(width + where.h - start.h, narrowest, widest) - p->width;
-        const int dv = std::clamp(height + where.v - start.v, lowest, std::max(lowest, tallest)) - p->height;
+        wrapping.FitTo(p->width + dh - around);
+        const int dv = std::clamp(height + where.v - start.v, lowest(), std::max(lowest(), tallest)) - p->height;
         if (!dh && !dv) return;
         resize_palette(p, dv, dh);
         if (card) card->OnParentResize(dh, dv);

@@ -174,7 +174,7 @@ void get_object_function(palette_obj* object, unsigned char* name) {
 }
 
 void set_object_label(palette_obj* object, const unsigned char* text) {
-    const std::string_view label = TextOf(text).substr(0, palette_obj::kLongestName);
+    const std::string_view label = TextOf(text);
     if (!object || object->name == label) return;
     object->name = label;
     object->Update(false);

@@ -196,13 +196,9 @@ std::string object_tool_tip(palette_obj* control, Point where) {
     case ControlType::PushButton: // on a palette of the user's own, where it already says what it does
         if (dynamic_cast<CCustomPalCommand*>(control->command.get())) {
             constexpr int16_t kHowItMoves = 266;
-            constexpr int kInset = 2;
-            constexpr size_t kLines = 2;
-            const int width = RectWidthOf(control->hit_rect) - 2 * kInset;
-            const bool cut_short =
-                Look::lines(UTF8FromMacRoman(control->name), Look::panelFont(), width).size() > kLines;
-            return (cut_short ? control->name + '\r' : "") + IndexedString(kTextList, kHowItMoves) +
-                   reason_to_be_dim(*control);
+            const std::string name =
+                static_cast<push_btn_object*>(control)->ShowsWholeName() ? "" : control->name + '\r';
+            return name + IndexedString(kTextList, kHowItMoves) + reason_to_be_dim(*control);
         }
         break;
     case ControlType::DrawingArea:

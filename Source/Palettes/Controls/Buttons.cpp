@@ -187,9 +187,15 @@ bool push_btn_object::hit(const EventRecord& event) {
 void push_btn_object::IdealResize() { FitToLabel(*this, 16); }
 
 void push_btn_object::MakeRoomForLabel() {
-    if (label_width(name) > RectWidthOf(LabelRoom(*this)))
-        hit_rect.bottom = static_cast<int16_t>(hit_rect.top + kTwoLines);
+    const bool fits = label_width(name) <= RectWidthOf(LabelRoom(*this));
+    hit_rect.bottom = static_cast<int16_t>(hit_rect.top + (fits ? Look::kPanelControlHeight : kTwoLines));
     draw_rect = hit_rect;
+}
+
+bool push_btn_object::ShowsWholeName() const {
+    const int width = RectWidthOf(LabelRoom(*this));
+    if (RectHeightOf(hit_rect) != kTwoLines) return label_width(name) <= width;
+    return Look::lines(UTF8FromMacRoman(name), Look::panelFont(), width).size() <= 2;
 }
 
 int16_t push_btn_object::GetCursor(const EventRecord& event) {

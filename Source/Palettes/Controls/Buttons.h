@@ -46,6 +46,7 @@ struct push_btn_object : packed_control<packed_push_btn_object> {
     bool hit(const EventRecord& event) override;
     void IdealResize() override;
     void MakeRoomForLabel(); // on two lines where it is too long for the button's width
+    bool ShowsWholeName() const;
     int16_t GetCursor(const EventRecord& event) override;
     void show_on(bool on); // what its command switches
 

@@ -63,6 +63,14 @@ void MakeRoomFor(score_card_object& card, const CCustomPalCommand& command) {
     card.OnParentResize(std::max(0, room.h - RectWidthOf(card.hit_rect)), std::max(0, room.v - card.content_height));
 }
 
+void Place(score_card_object& card, CCustomPalCommand& command, int16_t column, int16_t row) {
+    command.row = -1; // so that it is not in its own way
+    while (!CustomPalettes::IsGridPositionEmpty(&card, column, row, command.span))
+        ++column;
+    command.column = column, command.row = row;
+    MakeRoomFor(card, command);
+}
+
 } // namespace
 
 namespace Tessary::Umbrane::UI::Palettes::CustomPalettes {
@@ -104,14 +112,19 @@ push_btn_object* AddMenuCommand(score_card_object* card, std::unique_ptr<CCmdMen
                            .type = ControlType::PushButton,
                            .flags = ControlFlag::Clickable | ControlFlag::TopPinned | ControlFlag::LeftPinned,
                            .hit_rect = make_rect(kMargin, kMargin, kMargin + kCell, kMargin + kCell),
-                           .name = command->GetName().substr(0, packed_palette_obj::kLongestName)},
+                           .name = command->GetName()},
         part);
     command->AddToUpdateTable(button.get());
     button->IdealResize();
-    command->span = RectWidthOf(button->hit_rect) > kCell ? 2 : 1;
-    button->hit_rect.right = static_cast<int16_t>(button->hit_rect.left + command->span * kCell);
-    button->MakeRoomForLabel();
-    MakeRoomFor(*card, *command);
+    const auto cover = [&](int cells) {
+        command->span = static_cast<int16_t>(cells);
+        button->hit_rect.right = static_cast<int16_t>(button->hit_rect.left + cells * kCell);
+        button->MakeRoomForLabel();
+    };
+    cover(RectWidthOf(button->hit_rect) > kCell ? 2 : 1);
+    while (!button->ShowsWholeName())
+        cover(command->span + 1);
+    Place(*card, *command, command->column, command->row);
     button->command = std::move(command);
     auto* added = static_cast<push_btn_object*>(card->adopt(std::move(button)));
     card->LayoutCustomControls();
@@ -154,12 +167,28 @@ Point RoomForButtons(const score_card_object* card) {
     return most;
 }
 
+ButtonWrapping::ButtonWrapping(const score_card_object* itsCard) : card(itsCard) {
+    for (const palette_obj* control : card ? card->controls.Items() : std::vector<palette_obj*>())
+        if (CCustomPalCommand* command = CommandOf(control)) places.push_back({command, command->row, command->column});
+}
+
+void ButtonWrapping::FitTo(int width) {
+    const int columns = (width - 2 * kMargin) / kCell;
+    for (const auto& [command, row, column] : places)
+        command->row = row, command->column = column;
+    for (const auto& [command, row, column] : places) {
+        if (column == 0 || column + command->span <= columns) continue;
+        command->row = -1; // so that it is not in its own way
+        int16_t down = row, across = column;
+        do {
+            if (++across + command->span > columns) across = 0, ++down;
+        } while (!IsGridPositionEmpty(card, across, down, command->span));
+        command->column = across, command->row = down;
+    }
+}
+
 void MoveButton(score_card_object* card, CCustomPalCommand& command, int16_t column, int16_t row) {
-    command.row = -1; // so that it is not in its own way
-    while (!IsGridPositionEmpty(card, column, row, command.span))
-        ++column;
-    command.column = column, command.row = row;
-    MakeRoomFor(*card, command);
+    Place(*card, command, column, row);
     LayOut(card->owner);
 }
 
@@ -264,7 +293,6 @@ void tear_off_menu(int32_t choice, score_card_object* target, std::string_view n
     if (!guid) return;
     Str255 text;
     get_command_title(*guid, text);
-    const std::string_view title = TextOf(text).substr(0, packed_palette_obj::kLongestName);
-    if (push_btn_object* button = CustomPalettes::AddMenuCommand(target, title, title, *guid))
+    if (push_btn_object* button = CustomPalettes::AddMenuCommand(target, TextOf(text), TextOf(text), *guid))
         button->Enable(is_command_enabled(*guid), false);
 }

@@ -29,6 +29,21 @@ Point RoomForButtons(const score_card_object* card); // the height and width tha
 // Moves a button to the first place that is free from that cell on; the card grows where it has to.
 void MoveButton(score_card_object* card, Commands::CCustomPalCommand& command, int16_t column, int16_t row);
 
+// While a card is drawn narrower, the buttons that it would cut off go into the rows below; drawn wider they come back.
+class ButtonWrapping {
+public:
+    explicit ButtonWrapping(const score_card_object* card); // without one, or with another card, it does nothing
+    void FitTo(int width);
+
+private:
+    struct Place {
+        Commands::CCustomPalCommand* command;
+        int16_t row, column;
+    };
+    const score_card_object* card;
+    std::vector<Place> places;
+};
+
 std::string NextTitle(); // that of a new one without a name
 void Rename(score_card_object* card, std::string_view name);
 void DeleteCustomPalettes(std::span<score_card_object*> cards); // and clears the entries

@@ -359,7 +359,7 @@ TEST_F(Layouts, CustomPalettesKeepTheirButtonsFromRunToRun) {
     namespace Custom = Tessary::Umbrane::UI::Palettes::CustomPalettes;
     WhenStarted([] {
         score_card_object* card = Custom::Create({300, 300, 400, 400}, Custom::kNextFreeNumber, "Mine", 64, true);
-        for (const char* text : {"In", "A long title", "Another long title"})
+        for (const char* text : {"In", "A long title", "Lift Canvas to Watercolour Layer"})
             Custom::AddMenuCommand(card, text, text, "Zoom In");
         Custom::Create({300, 300, 400, 400}, kFirstCustomCard, "Empty", 64, true);
         EXPECT_EQ(custom_palettes().size(), 2u);
@@ -371,7 +371,8 @@ TEST_F(Layouts, CustomPalettesKeepTheirButtonsFromRunToRun) {
         EXPECT_EQ(cards[0]->name, "Mine");
         EXPECT_TRUE(is_score_card_shown(kFirstCustomCard));
         EXPECT_EQ(palette_bounds(cards[0]->owner).left, 300);
-        EXPECT_EQ(Custom::FindLastGridPos(cards[0]).h, 4); // one cell, two and two
+        EXPECT_EQ(Custom::FindLastGridPos(cards[0]).h, 5); // one cell, two and three
+        EXPECT_EQ(cards[0]->controls.Items().back()->name, "Lift Canvas to Watercolour Layer");
         EXPECT_LE(cards[0]->controls.Items().back()->hit_rect.right, cards[0]->owner->width);
         const size_t palettes = all_palettes().size();
         Custom::DeleteCustomPalettes(cards);
