@@ -205,7 +205,6 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
         inval_picture_rect(doc, &area);
     }
     put_float(nullptr, recorded);
-    flo_accomodate();
     return true;
 }
 
@@ -395,7 +394,6 @@ bool duplicate_selected_floaters(canvas* doc) {
     done_with_undo();
     doc->dirty = true;
     rec_token(token_float_duplicate);
-    flo_accomodate();
     return true;
 }
 

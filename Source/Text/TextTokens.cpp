@@ -1,7 +1,6 @@
 #include "Source/Text/TextTokens.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -250,7 +249,6 @@ void delete_typed_shapes(canvas* doc, int16_t count) {
     rec_fields(token_text_backspace, kBackspaceFields, &count);
     const std::vector<cruiser*> left = selected_items();
     set_floating_picture(doc, left.empty() ? nullptr : left.front());
-    if (!left.empty()) flo_accomodate();
     layers_changed();
 }
 

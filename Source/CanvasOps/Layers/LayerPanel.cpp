@@ -71,6 +71,15 @@ void scroll_to(int row) {
     redraw_list();
 }
 
+// Of an open group the member that is chosen.
+cruiser* chosen_item() {
+    const std::vector<cruiser*> chosen = selected_floaters();
+    return chosen.empty() ? active_item() : chosen.back();
+}
+
+// The choice that the list has followed; one that was made in its rows is in sight.
+const cruiser* followed_choice = nullptr;
+
 std::string name_of(const cruiser* item) {
     constexpr int16_t kCanvasLabel = 123;
     Str255 label;
@@ -438,6 +447,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     } else {
         HitRow(window, area, where, row, modifiers & (shiftKey | cmdKey));
     }
+    followed_choice = chosen_item();
     note_change(Change::layers);
     return true;
 }
@@ -523,10 +533,13 @@ void show_water_color_flow(const cruiser* item, float fallen) {
         list->OnWaterColorFlow(*area, item, fallen);
 }
 
-void init_flo_list() { scroll_to(first_row()); }
+void init_flo_list() {
+    const cruiser* chosen = chosen_item();
+    std::exchange(followed_choice, chosen) == chosen ? scroll_to(first_row()) : flo_accomodate();
+}
 
 void flo_accomodate() {
     if (!canvas::main_buffer) return;
-    const int row = get_floating_picture_index(canvas::main_buffer->current_layer);
+    const int row = get_floating_picture_index(chosen_item());
     if (row < first_row() || row >= first_row() + visible_rows()) scroll_to(row - visible_rows() / 2);
 }

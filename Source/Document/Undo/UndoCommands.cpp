@@ -1,6 +1,5 @@
 #include "Source/Document/Undo/UndoCommands.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Picture.h"
@@ -39,11 +38,9 @@ undo_stack_entry* first_of(queue& steps) {
 }
 
 void restore(canvas* doc, undo_stack_entry* step) {
-    const cruiser* chosen = doc->current_layer;
     undo_redraw = doc->whole();
     inval_layer_choices(); // their marks may come to stand elsewhere
     undo_redo_inner(step);
-    if (doc->current_layer != chosen) flo_accomodate();
     note_step(*step);
     if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
     if (doc->thumbnails) doc->thumbnails->Empty(); // of more than one layer, perhaps
