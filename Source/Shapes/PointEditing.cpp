@@ -59,6 +59,12 @@ void end_pick(const DocEvent& e, bool drag) {
     if (drag) control_point_trans_down(e);
 }
 
+// Who just misses the curve of a text keeps the text.
+bool misses_text(const canvas& doc) {
+    const bool is_text = doc.current_layer && doc.current_layer->kind == CruiserKind::Text;
+    return is_text && selected_items().size() == 1 && control_point_scan().empty();
+}
+
 // Without a shape the press begins a marquee.
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
@@ -67,7 +73,8 @@ void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_sha
         selshape(item, extend);
     else
         shapes_rt_select_down(e, whole_shapes);
-    if (canvas::main_buffer == e.canvas) end_pick(e, item && all_points_selected(item));
+    if (canvas::main_buffer != e.canvas || (!item && misses_text(*e.canvas))) return;
+    end_pick(e, item && all_points_selected(item));
 }
 
 void set_open_path(shape* path, point_list points) {
@@ -167,7 +174,8 @@ void choose_shape_at(const UmbrEditArea& area, fixed_pair place) {
 } // namespace
 
 void shapes_pointer_down(const DocEvent& e) {
-    if (const auto* item = dynamic_cast<text_cruiser*>(e.canvas->current_layer)) return item->text->MoveCPDown(e);
+    const auto* item = dynamic_cast<text_cruiser*>(e.canvas->current_layer);
+    if (item && item->text->MoveCPDown(e)) return;
     const fixed_pair place = picture_place(e);
     if (shapes_vertex_down(e, false)) return control_point_shape_selection_scan();
     if (const point_hit hit = find_control_point(*e.area, place, false); hit.path) {

@@ -2,6 +2,7 @@
 
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/OutlineStroke.h"
@@ -65,7 +66,8 @@ bool follow_points(cruiser_group* group, cruiser*& front) {
     bool changed = false;
     for (cruiser* item : listed<cruiser>(group->children)) {
         const bool selected = any_selected_cpts_in(item);
-        if (std::exchange(item->selected, selected) != selected) changed = true, inval_shape_with_wings(as_shape(item));
+        if (std::exchange(item->selected, selected) != selected)
+            changed = true, inval_layer_choice(canvas::main_buffer, item);
         if (item->kind == CruiserKind::Group) changed |= follow_points(static_cast<cruiser_group*>(item), front);
         if (selected) front = item;
     }

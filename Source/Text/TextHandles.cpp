@@ -136,16 +136,16 @@ void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
     if (text.GetCurve().fAngle != curve_angle) rec_text_curve_change(item);
 }
 
-void CText::MoveCPDown(const DocEvent& e) {
+bool CText::MoveCPDown(const DocEvent& e) {
     constexpr float kJitter = 3;
-    if (fLayer->flags & kCruiserLocked) return;
+    if (fLayer->flags & kCruiserLocked) return false;
     const Vector2D pressed = FromFixed(picture_place(e));
     const float zoom = zoom_of(*e.canvas);
     const int id = fCurveTransform.FindHandle(pressed, zoom);
     if (fCurveTransform.SelectBezierPoint(id)) RedrawChange(fLayer->bounds, true);
     const uint32_t keys = e.modifiers & kToolModifiers;
     const bool whole = id < 0;
-    if (whole && !(keys & (cmdKey | controlKey) && PtInRect(e.docPoint, &fLayer->bounds))) return;
+    if (whole && !(keys & (cmdKey | controlKey) && PtInRect(e.docPoint, &fLayer->bounds))) return false;
 
     const text_stand first(*fLayer);
     bool moved = false;
@@ -162,7 +162,9 @@ void CText::MoveCPDown(const DocEvent& e) {
         RedrawChange(before, true);
     };
     follow_pointer(e, {}, step, nullptr);
-    if (!moved) return;
-    take_mask_along(*fLayer, first);
-    rec_text_curve_change(fLayer);
+    if (moved) {
+        take_mask_along(*fLayer, first);
+        rec_text_curve_change(fLayer);
+    }
+    return true;
 }

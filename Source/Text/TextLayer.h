@@ -72,7 +72,7 @@ public:
     void AdjustDown(const DocEvent& e, int handle);
     void SkewDown(const DocEvent& e, int handle);
     void RotateDown(const DocEvent& e);
-    void MoveCPDown(const DocEvent& e); // of the curve
+    bool MoveCPDown(const DocEvent& e); // of the curve; false when nothing of it is under the pointer
 
     // --- Its look. The view leads from the picture to the pixels, of which those in `rect` are drawn.
 
