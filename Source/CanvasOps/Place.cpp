@@ -45,9 +45,8 @@ public:
     PlaceDialog(UmbrEditArea& area, const canvas& source)
         : OutlineDialog(65, area, position ? &*position : nullptr), size{double(source.width), double(source.height)} {
         if (!Dialog()) return;
-        const Rect& view = area.GetCanvas()->image_rect;
-        centre = middle = InPicture(
-            {static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
+        const Fixed* seen = area.GetCanvas()->picture_centre;
+        centre = middle = {seen[0] / double{kFixedOne}, seen[1] / double{kFixedOne}};
         GetGlobalMouse(&resting.emplace());
         percent[0] = percent[1] = fitting_scale(area, source);
         PutDouble(kAcross, percent[0]);
@@ -79,8 +78,9 @@ private:
         return pointed || length < page ? corner : std::clamp(corner, Truncate<int16_t>(page - length), int16_t{0});
     }
     void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
+    // On its way to the dialog the pointer has only crossed the page.
     void OnNullEvent(const EventRecord& event) override {
-        if (UmbrEditArea::GetFromPoint(event.where) == &area) return;
+        if (IsOver(edit_window, event)) return;
         Show({});
         centre = middle;
     }
@@ -110,6 +110,9 @@ private:
     }
     bool OnOk() override {
         if (!std::exchange(clicked, false)) {
+            EventRecord now;
+            GetGlobalMouse(&now.where);
+            OnNullEvent(now);
             position.emplace();
             GetDialogPosition(Dialog(), &position->h, &position->v);
         }

@@ -58,6 +58,7 @@ protected:
     void DisableDItem(int16_t item) { ReportHits(item, false); }
     void Hide(int16_t item) { HideDialogItem(dialog, item); }
     void FrameTitledBox(int16_t item, bool with_title);
+    bool IsOver(WindowRef window, const EventRecord& event) const; // and no other window lies above it there
 
     WindowRef edit_window;
     bool return_means_ok = true;
@@ -68,7 +69,6 @@ private:
     DialogChoice HandleEvent(EventRecord& event);
     DialogChoice HandleDialogEvent(EventRecord& event);
     void HandleOtherNullEvent(const EventRecord& event);
-    bool IsOver(WindowRef window, const EventRecord& event) const;
     void ReportHits(int16_t item, bool report);
     slider* SliderIn(int16_t item) const;
 
