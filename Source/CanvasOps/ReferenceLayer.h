@@ -34,6 +34,7 @@ void rec_duplicate_transform();
 // What dialogs say of a transform: percent and degrees. A mirrored picture has a height below 0.
 struct plain_transform {
     double width = 100, height = 100, slant = 0, angle = 0;
+    bool operator==(const plain_transform&) const = default;
 };
 plain_transform plain_form(const ref_trans& t);
 Fixed radians_of(double degrees);

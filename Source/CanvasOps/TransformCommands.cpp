@@ -2,14 +2,20 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Distort.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerPixels.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 
@@ -39,8 +45,8 @@ protected:
         SelectDialogItemText(Dialog(), kFirstField, 0, INT16_MAX);
         ShowOutline();
     }
-    void ShowFields() {
-        for (size_t i = 0; i < fields_.size(); ++i)
+    void ShowFields(size_t first = 0) {
+        for (size_t i = first; i < fields_.size(); ++i)
             PutDouble(ItemOf(i), *fields_[i].value);
     }
     virtual void ShowOutline() = 0;
@@ -109,7 +115,8 @@ class TransformDialog : public NumbersWithOutline {
 public:
     TransformDialog(UmbrEditArea& area, const layer& item)
         : NumbersWithOutline(1312, area), now_(item.ref_transform), source_(reference_source(&item)->bounds),
-          values_(plain_form(now_)), corner_{now_.dest_x / double{kFixedOne}, now_.dest_y / double{kFixedOne}} {
+          values_(plain_form(now_)),
+          shown_(values_), corner_{now_.dest_x / double{kFixedOne}, now_.dest_y / double{kFixedOne}} {
         constexpr double kSteepest = 89, kLargest = 1000;
         const bool mirrored = values_.height < 0;
         smooth = item.ref_interpolation != 0;
@@ -132,6 +139,18 @@ public:
 
 private:
     void ShowOutline() override {
+        std::vector<Place> corners = Corners();
+        const Place middle{(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2};
+        if (std::exchange(shown_, values_) == values_) {
+            middle_ = middle;
+        } else { // it turns and grows about its middle
+            corner_ = {std::round(corner_.x + middle_.x - middle.x), std::round(corner_.y + middle_.y - middle.y)};
+            ShowFields(4);
+            corners = Corners();
+        }
+        Show(std::move(corners), false);
+    }
+    std::vector<Place> Corners() const {
         const ref_trans t = Answer();
         std::vector<Place> corners;
         for (const auto& [x, y] : {std::pair{source_.left, source_.top},
@@ -142,22 +161,36 @@ private:
             reference_to_instance(&t, place);
             corners.push_back({place[0] / double{kFixedOne}, place[1] / double{kFixedOne}});
         }
-        Show(std::move(corners), false);
+        return corners;
     }
 
     const ref_trans now_;
     const Rect source_;
-    plain_transform values_;
-    Place corner_;
+    plain_transform values_, shown_;
+    Place corner_, middle_{};
 };
 
 } // namespace
 
+// Of what is selected on a layer it takes that part alone, as the layer adjuster does.
+static bool lift_selected_part(canvas& doc) {
+    if (!is_plain_layer(doc.current_layer) || !hint_of_whole_layer(doc)) return true;
+    if (!float_current_selection(&doc, false)) return false;
+    if (!is_blank(*static_cast<const layer*>(doc.current_layer))) return true;
+    show_hint(LayerHint::OnAnotherLayer);
+    return false;
+}
+
 void CMDFreeTransform(const CMDParams&) {
-    if (!canvas::main_buffer) return;
-    reshape_by_hand(*canvas::main_buffer, [] {
-        floater_to_reference();
-        return current_reference() != nullptr;
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    all_or_nothing(*doc, L"Free Transform", [doc] {
+        if (!lift_selected_part(*doc)) return false;
+        reshape_by_hand(*doc, [] {
+            floater_to_reference();
+            return current_reference() != nullptr;
+        });
+        return true;
     });
 }
 void CMDCommitTransform(const CMDParams&) { reference_to_floater(current_reference()); }

@@ -213,10 +213,9 @@ bool is_plain_layer(const cruiser* item) {
 }
 
 bool float_current_selection(canvas* doc, bool copy) {
-    cruiser* current = doc->current_layer;
-    if (!float_selection(doc, is_plain_layer(current) ? static_cast<picture*>(current) : doc, doc->rect_selection, copy,
-                         true, true))
-        return false;
+    cruiser* current = is_plain_layer(doc->current_layer) ? doc->current_layer : doc;
+    if (!copy && is_locked(current)) return show_hint(LayerHint::Locked), false;
+    if (!float_selection(doc, static_cast<picture*>(current), doc->rect_selection, copy, true, true)) return false;
     remove_selection_with_undo(doc);
     return true;
 }
