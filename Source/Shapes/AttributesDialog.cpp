@@ -105,7 +105,7 @@ public:
         for (const auto& [item, attribute] : kSwitches)
             SetControlValue(item, Is(attribute, 1));
         for (const slider_item& s : kSliders) {
-            Fixed& shown = sliders.number[s.attribute] = shared[s.attribute] ? values.number[s.attribute] : 0;
+            Fixed& shown = sliders.number[s.attribute] = shared[s.attribute] ? values.number[s.attribute] : -1;
             MakeSlider(s.item, 0, s.max, shown, IndexedString(kLabels, s.label), s.report, 72);
         }
         applied_sliders = sliders;
