@@ -21,6 +21,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
@@ -48,10 +49,11 @@ void show_document() {
     if (document) update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }
 
-// The colours in hand are grey while a channel is painted on.
+// The colours in hand are grey while a channel is painted on, and where paint lands while nothing is selected.
 void show_greyness() {
     static bool shown = false;
     if (const bool grey = is_grayscale_mode(); std::exchange(shown, grey) != grey) redraw_color_squares();
+    enable_disable_objects_in_updt_cat(is_selection(canvas::main_buffer, nullptr), UpdateCategory::MaskMode, false);
 }
 
 // Maximised documents fill what the palettes leave; without a document it says how to begin.

@@ -247,13 +247,13 @@ bool sel_trans_down(const DocEvent& e) {
 int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
     constexpr int16_t kDragMoves = 354;
     UmbrEditArea& area = *e.area;
-    // A selection tool doesn't select here, which a click without a drag may have been meant for.
-    const auto hint_after_click = [handles_allowed](bool dragged) {
-        if (!dragged && !handles_allowed) show_hint(kDragMoves);
+    // A selection tool doesn't select here, which the press may have been meant for; a click always was.
+    const auto tell_what_it_does = [handles_allowed](bool dragged) {
+        if (!handles_allowed) (dragged ? show_hint_once : show_hint)(kDragMoves);
     };
     if (emptyqueue(&e.canvas->friskets)) {
         const bool converts = (e.modifiers & kToolModifiers) == (cmdKey | optionKey);
-        if (!converts && in_a_selection(e.canvas, e.docPoint, nullptr)) hint_after_click(sel_trans_down(e));
+        if (!converts && in_a_selection(e.canvas, e.docPoint, nullptr)) tell_what_it_does(sel_trans_down(e));
         return 0;
     }
     if (int16_t handle = 0; handles_allowed && rt_frisket_hotspots(area, e.docPoint, &handle)) {
@@ -271,7 +271,7 @@ int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
         selfrisket(hit);
         show_hotspots_of_path_adjuster(area);
     }
-    if (!shift) hint_after_click(frisket_trans_down(e));
+    if (!shift) tell_what_it_does(frisket_trans_down(e));
     return 0;
 }
 
