@@ -22,11 +22,23 @@ enum Label : int16_t { kGrain = 4, kPull, kOpacity, kStrength, kSize, kUsualTip 
 struct ToolState {
     int16_t tool, state;
     bool own_brush;
-    Label opacity_tip = kUsualTip;
 };
-constexpr ToolState kToolStates[] = {
-    {1, 4, false},  {19, 16, true, kLightens}, {20, 17, true, kDarkens}, {24, 14, false},
-    {25, 13, true}, {26, 15, true, kErases}};
+constexpr ToolState kToolStates[] = {{1, 4, false},   {19, 16, true}, {20, 17, true},
+                                     {24, 14, false}, {25, 13, true}, {26, 15, true}};
+
+Label opacity_tip(const BrushDefinition& brush) {
+    switch (brush.pen_type) {
+    case PenMethod::RemoveDensity:
+        return kLightens;
+    case PenMethod::IncreaseDensity:
+        return kDarkens;
+    case PenMethod::WetRemoveDensity:
+    case PenMethod::DigitalWetRemoveDensity:
+        return kErases;
+    default:
+        return kUsualTip;
+    }
+}
 
 void RemoveTempBrushControls(palette_state& state) {
     for (const palette_obj* control : state.controls.Items()) {
@@ -107,7 +119,7 @@ void UpdateBrushPropBar() {
     subst_controls_on = tool->own_brush;
     row.AddSetting(kSize, UpdateCategory::BrushSize);
     row.AddSetting(round && get_methods_category() == MethodCategory::Plugin ? kStrength : kOpacity,
-                   UpdateCategory::BrushOpacity, tool->opacity_tip);
+                   UpdateCategory::BrushOpacity, opacity_tip(brush));
     if (brush.uses_grain())
         row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain,
                        UpdateCategory::BrushGrain);
