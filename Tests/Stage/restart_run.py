@@ -50,14 +50,20 @@ control "Text"
 control "Text Font" choose "Inter Bold"
 control "Set Text Point Size" type "36"
 """
+PAGE = """
+menu "File" "Page Setup…"
+item "Wide"
+type "87"
+key return
+"""
 
 
-def comes_back(choices, tool="p"):
+def comes_back(choices, look="key p"):
     with tempfile.TemporaryDirectory() as folder:
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         for start in range(2):
             with open(f"{folder}/run.scenario", "w") as file:
-                file.write(f"{'' if start else choices}key {tool}\nmove 600 600\nwait 1\npicture {start}\n")
+                file.write(f"{'' if start else choices}{look}\nmove 600 600\nwait 1\npicture {start}\nkey escape\n")
             subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
                            env=dict(environment, HOME=folder), check=True)
         pictures = [open(f"{folder}/{start}.png", "rb").read() for start in range(2)]
@@ -68,5 +74,7 @@ if not comes_back(CHOICES):
     sys.exit("what was chosen does not come back")
 if not comes_back(LOADED):
     sys.exit("a nozzle that was loaded does not come back")
-if not comes_back(LETTERING, "t"):
+if not comes_back(LETTERING, "key t"):
     sys.exit("the font and its size do not come back")
+if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
+    sys.exit("the page that was set up does not come back")

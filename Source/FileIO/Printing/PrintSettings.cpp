@@ -7,6 +7,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/Shell/SettingsRecords.h"
 
 namespace {
 
@@ -158,6 +159,38 @@ private:
     }
 };
 
+// The page that was set up last. The next start begins with it.
+constexpr ResType kPageSetup = 'PGSU';
+constexpr size_t kPageSetupSize = 441, kNameSize = 128;
+
+template <class Format, class Printer, class Field>
+void VisitPageSetup(Format& format, Printer& printer, Field field) {
+    field(0, printer, kNameSize);
+    field(128, format.paper.name, kNameSize);
+    field(256, format.paper.title, kNameSize);
+    field(384, format.paper.width);
+    field(392, format.paper.height);
+    field(400, format.paper.left);
+    field(408, format.paper.top);
+    field(416, format.paper.right);
+    field(424, format.paper.bottom);
+    field(432, format.scale);
+    field(440, format.landscape);
+}
+
+void remember_page_setup(const PrintChoices& choices) {
+    std::array<uint8_t, kPageSetupSize> record{};
+    VisitPageSetup(choices.format, choices.settings.printer, FieldWriter{record.data()});
+    WriteRecord(kPageSetup, 0, record);
+}
+
+PrintChoices first_choices() {
+    PrintChoices choices{{DescribePrinter("").papers.front()}, {Destination::printer}};
+    const std::vector<uint8_t> record = LoadRecord(kPageSetup, 0, kPageSetupSize);
+    if (!record.empty()) VisitPageSetup(choices.format, choices.settings.printer, FieldReader{record.data()});
+    return choices;
+}
+
 } // namespace
 
 bool name_printed_file(PMPrintSettings& settings) {
@@ -174,7 +207,7 @@ bool name_printed_file(PMPrintSettings& settings) {
 }
 
 PrintChoices& print_choices() {
-    static PrintChoices choices{{DescribePrinter("").papers.front()}, {Destination::printer}};
+    static PrintChoices choices = first_choices();
     return choices;
 }
 
@@ -182,6 +215,7 @@ bool page_setup_dialog(PrintChoices& choices) {
     PageSetupDialog asking(choices);
     if (!asking.DoModal()) return false;
     choices = asking.choices;
+    remember_page_setup(choices);
     return true;
 }
 

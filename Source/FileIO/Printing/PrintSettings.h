@@ -1,4 +1,5 @@
-// What the user has chosen for printing, and the two dialogs in which he does. It lasts while the program runs.
+// What the user has chosen for printing, and the two dialogs in which he does. It lasts while the program runs; the
+// page also comes back at the next start.
 #pragma once
 
 #include "Platform/Printing/Jobs.h"
