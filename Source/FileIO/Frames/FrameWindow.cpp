@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
@@ -34,6 +35,7 @@ namespace {
 enum Item : int16_t { kIndex = 1, kCount, kFirst, kPrevious, kStop, kPlay, kNext, kLast, kRate, kSlots };
 enum SlotItem : int16_t { kThumbnail, kLabel, kMarker, kItemsOfSlot };
 constexpr int16_t kRateTitle = 230, kRateWidth = 16; // its number has two figures
+constexpr int16_t kStopForRate = 395;
 constexpr uint32_t kTicksBeforeRepeat = 12;
 
 Fixed FPS_value = MovieNotes().rate * kFixedOne;
@@ -218,6 +220,15 @@ bool FrameWindow::TrackButton(int16_t item, bool (*repeat)()) {
     return inside && !repeated;
 }
 
+// Keys go to the picture, so the number beside the slider is typed in a dialog.
+void ask_for_rate() {
+    constexpr int16_t kDialog = 1322;
+    int rate = movie_rate();
+    FormDialog asking(kDialog);
+    asking.AddNumber(3, rate, 1, 40);
+    if (asking.DoModal()) set_movie_rate(rate);
+}
+
 void FrameWindow::process_item(int16_t item, const EventRecord& event) {
     if (!doing_frame_stack() || item < kFirst) return;
     if (item >= kSlots) {
@@ -226,7 +237,7 @@ void FrameWindow::process_item(int16_t item, const EventRecord& event) {
         const PortGuard port(GetDialogPort(dialog));
         Point where;
         GetMouse(&where);
-        if (pt_in_slider(where, fps_slider)) track_slider(fps_slider, &where);
+        pt_in_slider(where, fps_slider) ? track_slider(fps_slider, &where) : ask_for_rate();
     } else if (item == kPrevious) {
         if (TrackButton(item, frame_page_down)) frame_page_down();
     } else if (item == kNext) {
@@ -245,9 +256,10 @@ Playing WhatTheUserWants() {
     if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return Playing::goBack;
     EventRecord event;
     if (!GetNextEvent(mDownMask, &event)) return Playing::goOn;
-    const Rect stop = ItemArea(fs_object->dialog, kStop);
-    if (!PtInRect(LocalEvent(fs_object->window, event).where, &stop) || !fs_object->TrackButton(kStop))
-        return Playing::goOn;
+    const Point where = LocalEvent(fs_object->window, event).where;
+    const Rect stop = ItemArea(fs_object->dialog, kStop), rate = ItemArea(fs_object->dialog, kRate);
+    if (PtInRect(where, &rate)) show_hint(kStopForRate);
+    if (!PtInRect(where, &stop) || !fs_object->TrackButton(kStop)) return Playing::goOn;
     return event.modifiers & optionKey ? Playing::stay : Playing::goBack;
 }
 
