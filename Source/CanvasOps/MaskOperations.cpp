@@ -264,7 +264,7 @@ void invert_the_mask() {
                 value ^= 255;
         });
         auto* mask = dynamic_cast<layer_mask*>(entry->mask);
-        if (mask && !is_selection(doc, nullptr)) mask->SetOutside(mask->outside_value ^ 255);
+        if (mask && !is_selection(doc, nullptr)) mask->SetOutside(mask->Outside() ^ 255);
     } else if (!invert_selected_bytes(doc, token_invert_mask)) {
         return;
     }

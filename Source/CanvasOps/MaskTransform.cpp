@@ -113,8 +113,7 @@ void transform_layer_mask(cruiser& item, const place_map& moved) {
     UnionRect(&item.bounds, &canvas::main_buffer->bounds, &area);
     SectRect(&item.bounds, &area, &shown);
     picture_database made;
-    if (!new_mask_database(made, dynamic_cast<picture*>(&item), RectHeightOf(area), RectWidthOf(area),
-                           mask->outside_value))
+    if (!new_mask_database(made, dynamic_cast<picture*>(&item), RectHeightOf(area), RectWidthOf(area), mask->Outside()))
         return;
     const Rect before = mask->mask_rect;
     const bool begins = !is_as_rendered(*mask);

@@ -31,7 +31,7 @@ uint32_t mask_value(canvas& doc, Point at) {
     if (entry->kind == MaskKind::LayerMask) {
         const auto& mask = *static_cast<layer_mask*>(entry->mask);
         const Rect covered = mask.GetFullRect();
-        if (!PtInRect(at, &covered)) return mask.outside_value;
+        if (!PtInRect(at, &covered)) return mask.Outside();
         return mask.pixels->GetMaskPixel(at.v - covered.top, at.h - covered.left) >> 24;
     }
     if (entry->kind == MaskKind::Image) return 0;

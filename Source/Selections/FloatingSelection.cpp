@@ -186,7 +186,6 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16
 std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer_mask& own, const Rect& area) {
     auto rest = std::make_unique<layer_mask>();
     if (!new_mask_database(rest->pixels, nullptr, RectHeightOf(area), RectWidthOf(area), 255)) return nullptr;
-    rest->outside_value = 255;
     rest->mask_rect = area;
     rest->enabled = false;
     std::vector<uint8_t> shown(RectWidthOf(area)), there(shown.size());

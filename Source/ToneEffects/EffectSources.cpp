@@ -21,7 +21,7 @@ Point within(const mask_entry& entry, Point place) {
 void read_mask_row(const mask_entry& entry, Point place, std::span<uint32_t> pixels) {
     if (const auto* mask = dynamic_cast<const layer_mask*>(entry.mask))
         for (uint32_t& pixel : pixels)
-            pixel = (pixel & ~255u) | mask->outside_value;
+            pixel = (pixel & ~255u) | mask->Outside();
     const Point at = within(entry, place);
     entry.mask->pixels->pb_get_mask(at.v, at.h, static_cast<int>(pixels.size()), pixels.data(), 0, false);
 }

@@ -172,8 +172,8 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
         facts[name + "note"] = item->note ? UTF8FromPascal(item->note.get()) : "";
         facts[name + "hidden, locked"] = Listed(item->is_hidden(), (item->flags & kCruiserLocked) != 0);
         if (const layer_mask* mask = item->layer_mask) {
-            facts[name + "mask enabled, outside"] = Listed(mask->enabled, mask->outside_value);
-            const int outside = mask->view_masked ? 255 - mask->outside_value : mask->outside_value;
+            facts[name + "mask enabled, outside"] = Listed(mask->enabled, mask->Outside());
+            const int outside = mask->view_masked ? 255 - mask->Outside() : mask->Outside();
             facts[name + "mask"] = OfMask(*mask, mask->GetFullRect(), page, static_cast<uint8_t>(outside));
         }
         if (const auto* l = dynamic_cast<const layer*>(item)) {

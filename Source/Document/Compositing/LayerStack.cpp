@@ -210,7 +210,7 @@ cruiser* drawn_item(cruiser* item) {
 
 void read_mask_span(const layer_mask& mask, const Span& at, uint8_t* values) {
     const Rect full = mask.GetFullRect();
-    std::fill_n(values, at.count, mask.outside_value);
+    std::fill_n(values, at.count, mask.Outside());
     const SpanPart part = clip_span(at, full);
     if (part.count < 1) return;
     const Span met = at.part(part.skip, part.count);

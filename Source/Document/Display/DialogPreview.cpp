@@ -172,7 +172,7 @@ void read_mask_row(const mask_entry& entry, int row, int col, int count, uint32_
         const Rect full = mask->GetFullRect();
         left = full.left;
         top = full.top;
-        outside = mask->outside_value;
+        outside = mask->Outside();
     } else if (entry.kind == MaskKind::LayerChannel && entry.layer) {
         left = entry.layer->offset_h;
         top = entry.layer->offset_v;

@@ -303,7 +303,6 @@ void exchange_outside(layer_mask& mask, picture_database& copy) {
         copy->GetTileControl(i)->SetUndone();
     copy->SetConstValue(now);
     mask.pixels->SetConstValue(before);
-    mask.outside_value = static_cast<uint8_t>(before);
 }
 
 void exchange_saved_tiles(step& entry) {

@@ -366,7 +366,7 @@ bool document_writer::WriteMask(const layer_mask& mask, bool has_next) {
     head.top = area.top;
     head.left = area.left;
     head.flags = RiffFlag::Item | RiffFlag::LayerMask | kRiffNoLevelTable | RawFlag(head.columns);
-    head.gamma = static_cast<float>(mask.outside_value + (mask.stored_flag ? kMaskStoredFlag : 0) +
+    head.gamma = static_cast<float>(mask.Outside() + (mask.stored_flag ? kMaskStoredFlag : 0) +
                                     (mask.enabled ? kMaskEnabled : 0));
 
     std::vector<uint8_t> values(head.columns);

@@ -273,7 +273,7 @@ BigWriter LayerWriter::Extra(const record& r) {
         out.Int(20);
         PutLongRect(out, mask->GetFullRect());
         const bool is_off = !mask->enabled || r.IsGroup(); // those of groups are not drawn here
-        out.Byte(mask->outside_value).Byte(static_cast<uint8_t>((!mask->stored_flag) | is_off << 1)).Short(0);
+        out.Byte(mask->Outside()).Byte(static_cast<uint8_t>((!mask->stored_flag) | is_off << 1)).Short(0);
     } else {
         out.Int(0);
     }

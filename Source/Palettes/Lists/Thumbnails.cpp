@@ -161,8 +161,8 @@ PixMapHandle CThumbnails::Get(user_mask* channel, int16_t size) {
 
 PixMapHandle CThumbnails::Get(layer_mask* mask, int16_t size) {
     if (!mask) return nullptr;
-    return Get(owners_[mask], document_, size, mask->outside_value * 0x010101,
-               [mask](int row, Pixels line) { LayMask(mask, mask->GetFullRect(), mask->outside_value, row, line); });
+    return Get(owners_[mask], document_, size, mask->Outside() * 0x010101,
+               [mask](int row, Pixels line) { LayMask(mask, mask->GetFullRect(), mask->Outside(), row, line); });
 }
 
 // --- The lists

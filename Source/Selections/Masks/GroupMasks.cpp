@@ -19,7 +19,7 @@ void mask_members(const layer_mask& mask, cruiser* item) {
     if (has_own && !mask.enabled) return;
     if (!has_own) {
         dispose_layer_mask(item); // one that is off gives way
-        if (!initialize_layer_mask(item, area, area, mask.outside_value)) return;
+        if (!initialize_layer_mask(item, area, area, mask.Outside())) return;
     } else if (!layer_mask_cover_oversize(item, area)) {
         return;
     }
@@ -28,8 +28,8 @@ void mask_members(const layer_mask& mask, cruiser* item) {
     const Rect full = own.GetFullRect();
     std::vector<uint8_t> values(RectWidthOf(area)), kept(values.size(), 255);
     for (int y = area.top; y < area.bottom; ++y) {
-        get_mask_values(mask, mask.GetFullRect(), mask.outside_value, y, area.left, values);
-        if (has_own) get_mask_values(own, full, own.outside_value, y, area.left, kept);
+        get_mask_values(mask, mask.GetFullRect(), mask.Outside(), y, area.left, values);
+        if (has_own) get_mask_values(own, full, own.Outside(), y, area.left, kept);
         std::ranges::transform(values, kept, values.begin(),
                                [](int a, int b) { return static_cast<uint8_t>((a * b + 127) / 255); });
         own.pixels->pb_put_mask_packed(y - full.top, area.left - full.left, RectWidthOf(area), values.data());

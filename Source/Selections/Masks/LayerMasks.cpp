@@ -21,7 +21,7 @@ const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
     constexpr int kRow = 4 * kTileSide;
     static std::array<uint8_t, kRow * kTileSide> block;
     for (int i = 0; i < kTileSide; ++i)
-        std::fill_n(&block[i * kRow], kTileSide, outside_value);
+        std::fill_n(&block[i * kRow], kTileSide, Outside());
     const Rect full = GetFullRect();
     const int y = row - full.top, x = column - full.left;
     const int first = std::max(x, 0), count = std::min(RectWidthOf(full), x + kTileSide) - first;
@@ -32,7 +32,6 @@ const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
 }
 
 void layer_mask::SetOutside(uint8_t value) {
-    outside_value = value;
     pixels->SetConstValue(value * 0x01010101u);
     // The last tiles reach further than the mask does yet.
     const int width = RectWidthOf(mask_rect), height = RectHeightOf(mask_rect);
@@ -79,7 +78,6 @@ bool initialize_layer_mask(cruiser* item, const Rect& a, const Rect& b, uint8_t 
         delete mask;
         return false;
     }
-    mask->outside_value = value;
     mask->view_masked = true;
     mask->mask_rect = all;
     item->layer_mask = mask;
@@ -105,11 +103,11 @@ namespace {
 
 // The values of a mask that lie at `from`, in a new database for `to`.
 bool relaid(picture_database& out, const layer_mask& mask, const Rect& from, const Rect& to, picture* owner) {
-    if (!new_mask_database(out, owner, RectHeightOf(to), RectWidthOf(to), mask.outside_value)) return false;
+    if (!new_mask_database(out, owner, RectHeightOf(to), RectWidthOf(to), mask.Outside())) return false;
     std::vector<uint8_t> row(RectWidthOf(from));
     for (int y = from.top; y < from.bottom; ++y) {
         mask.pixels->pb_get_mask_packed(y - from.top, 0, RectWidthOf(from), row.data(), false);
-        if (std::ranges::count(row, mask.outside_value) != std::ssize(row))
+        if (std::ranges::count(row, mask.Outside()) != std::ssize(row))
             out->pb_put_mask_packed(y - to.top, from.left - to.left, RectWidthOf(from), row.data());
     }
     return true;
@@ -142,7 +140,7 @@ void for_rows(picture& pixels, layer_mask& mask, bool write_pixels, bool write_m
     std::vector<uint8_t> values(row.size());
     for (int y = bounds.top; y < bounds.bottom; ++y) {
         pixels.color_plane->pb_get(y - pixels.offset_v, bounds.left - pixels.offset_h, width, row.data());
-        get_mask_values(mask, full, mask.outside_value, y, bounds.left, values);
+        get_mask_values(mask, full, mask.Outside(), y, bounds.left, values);
         for (int x = 0; x < width; ++x)
             change(row[x], values[x]);
         if (write_pixels)
@@ -178,7 +176,7 @@ bool copy_layer_mask(cruiser* source, cruiser* target) {
     if (target->layer_mask == &from) return true;
     dispose_layer_mask(target);
     const Rect full = from.GetFullRect();
-    if (!initialize_layer_mask(target, full, full, from.outside_value)) return false;
+    if (!initialize_layer_mask(target, full, full, from.Outside())) return false;
     layer_mask& to = *target->layer_mask;
     to.stored_flag = from.stored_flag;
     to.enabled = from.enabled;

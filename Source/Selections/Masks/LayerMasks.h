@@ -12,14 +12,15 @@ struct original_mask;
 struct layer_mask : user_mask {
     bool stored_flag = true;
     bool enabled = true;
-    uint8_t outside_value = 0; // of every position beyond the mask
-    Rect mask_rect;            // the extent of the database, in document coordinates
+    Rect mask_rect; // the extent of the database, in document coordinates
     // As it was before it was scaled or turned by its item's handles, and where in the database the result begins.
     std::shared_ptr<const original_mask> original;
     Point original_at;
 
     const Rect& GetFullRect() const { return mask_rect; }
-    void SetOutside(uint8_t value); // of places that it grows over later, too
+    // The value of every place beyond it, also when it grows over that later.
+    uint8_t Outside() const { return static_cast<uint8_t>(pixels->GetConstValue()); }
+    void SetOutside(uint8_t value);
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
     static bool IsLayerMaskSelected(const cruiser* item, const canvas* doc);

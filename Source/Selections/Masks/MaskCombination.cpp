@@ -78,7 +78,7 @@ void store_user_mask(picture& p, const mask_entry& entry, const Rect& extent, Ma
             values[x] = by_polarity(entry, combined(op, by_polarity(entry, values[x]), selected_amount(row[x])));
         entry.mask->pixels->pb_put_mask_packed(y - extent.top, r.left - extent.left, width, values.data());
     }
-    if (auto* mask = dynamic_cast<layer_mask*>(entry.mask)) mask->SetOutside(combined(op, mask->outside_value, 0));
+    if (auto* mask = dynamic_cast<layer_mask*>(entry.mask)) mask->SetOutside(combined(op, mask->Outside(), 0));
 }
 
 void load_into_selection(canvas* doc, MaskOperation op, const std::function<void()>& load) {

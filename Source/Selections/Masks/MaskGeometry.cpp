@@ -90,9 +90,9 @@ void user_mask::Rotate(double angle, Rect* rect, uint8_t fill) {
 void layer_mask::FlipHorizontal(int axis) {
     const int w = RectWidthOf(mask_rect), h = RectHeightOf(mask_rect), before = axis - GetFullRect().left;
     const int width = 2 * std::max(before, w - before);
-    remake(*this, h, w, h, width, fill_of(*this), [&](int y, byte_row& row) {
+    remake(*this, h, w, h, width, Outside(), [&](int y, byte_row& row) {
         std::ranges::reverse(row);
-        row.insert(2 * before > w ? row.begin() : row.end(), width - w, outside_value);
+        row.insert(2 * before > w ? row.begin() : row.end(), width - w, Outside());
         return y;
     });
     if (2 * before <= w) mask_rect.left -= width - w;
@@ -102,8 +102,7 @@ void layer_mask::FlipHorizontal(int axis) {
 void layer_mask::FlipVertical(int axis) {
     const int w = RectWidthOf(mask_rect), h = RectHeightOf(mask_rect), above = axis - GetFullRect().top;
     const int height = 2 * std::max(above, h - above);
-    remake(*this, h, w, height, w, fill_of(*this),
-           [&](int y, byte_row&) { return (2 * above > h ? height : h) - 1 - y; });
+    remake(*this, h, w, height, w, Outside(), [&](int y, byte_row&) { return (2 * above > h ? height : h) - 1 - y; });
     if (2 * above <= h) mask_rect.top -= height - h;
     mask_rect.bottom = mask_rect.top + height;
 }
@@ -121,7 +120,7 @@ void layer_mask::Resample(double x_factor, double y_factor) {
     };
     const int rows = RectHeightOf(mask_rect), height = Truncate(rows * y_factor + 0.5);
     resize_vars from{pixels, RectWidthOf(mask_rect)}, to{{}, Truncate(from.width * x_factor + 0.5)};
-    if (!new_mask_database(to.pixels, pixels.owner(), height, to.width, fill_of(*this))) return;
+    if (!new_mask_database(to.pixels, pixels.owner(), height, to.width, Outside())) return;
     const row_callback getmaskscan = [](void* data, uint32_t* row) -> int16_t {
         auto& in = *static_cast<resize_vars*>(data);
         return in.pixels->pb_get_mask(in.row++, 0, in.width, row, 3, false), 0;
