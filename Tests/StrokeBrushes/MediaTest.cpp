@@ -469,6 +469,21 @@ TEST_F(Media, WashesKeepTheirDarkRimsOnlyBesideBarePaper) {
     EXPECT_EQ(view.digital_wet->GetPixel(180, 150), kRim);
 }
 
+TEST_F(Media, DarkRimsFadeWhereTheGapBetweenTwoWashesCloses) {
+    host.layer.make_watercolour();
+    const PictureView& view = host.layer.view;
+    for (int y = 100; y <= 140; ++y)
+        view.digital_wet->pb_put(y, 60, 140, std::vector(140, y == 119 || y == 121 ? 0xFDC0D0E0 : 0x41C0D0E0).data());
+    for (int x = 110; x < 200; ++x)
+        if (const uint32_t paper = 0; x >= 150 || x / 8 % 2) view.digital_wet->pb_put(120, x, 1, &paper);
+    even_inner_rims(view, {90, 50, 150, 210}, [](const Rect&) {});
+    const auto edge = [&](int x) { return static_cast<int>(view.digital_wet->GetPixel(119, x) >> 24); };
+    EXPECT_EQ(edge(80), 0x45);
+    EXPECT_EQ(edge(180), 0xFD);
+    for (int x = 80; x < 180; ++x)
+        EXPECT_LT(std::abs(edge(x) - edge(x + 1)), 60) << x;
+}
+
 TEST_F(Media, ADropInAWashSpreadsWithoutDots) {
     host.layer.make_watercolour();
     brush.diffusion_amount = 0.8f;

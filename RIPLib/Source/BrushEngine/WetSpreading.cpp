@@ -150,6 +150,47 @@ private:
     std::array<Row, 2 * FlowWindow::kReach + 1> rows_{};
 };
 
+// The dark rims of strokes: those beside bare paper, and inner ones, which become wash. Where a gap between two strokes
+// closes, paper comes and goes: the rims fade there, or they would end in dashes.
+class RimMap {
+public:
+    explicit RimMap(const CRect& bounds)
+        : bounds_(bounds), kinds_(static_cast<size_t>(bounds.Width()) * static_cast<size_t>(bounds.Height())) {}
+
+    void Add(int v, int h, bool inner) {
+        kinds_[At(v, h)] = inner ? kInner : kOuter;
+        has_inner_ |= inner;
+    }
+    // Calls with the darkest edge that a rim may keep.
+    void ForPaler(int reach, const auto& use) const {
+        for (int v = bounds_.top; has_inner_ && v < bounds_.bottom; ++v)
+            for (int h = bounds_.left; h < bounds_.right; ++h)
+                if (kinds_[At(v, h)] != kNone)
+                    if (const uint32_t darkest = DarkestAt(v, h, reach); darkest < 255) use(v, h, darkest);
+    }
+
+private:
+    enum Kind : uint8_t { kNone, kInner, kOuter };
+
+    size_t At(int v, int h) const {
+        return static_cast<size_t>(v - bounds_.top) * static_cast<size_t>(bounds_.Width()) +
+               static_cast<size_t>(h - bounds_.left);
+    }
+    uint32_t DarkestAt(int v, int h, int reach) const {
+        uint32_t near[3] = {};
+        for (int y = std::max(v - reach, bounds_.top); y < std::min(v + reach + 1, bounds_.bottom); ++y)
+            for (int x = std::max(h - reach, bounds_.left); x < std::min(h + reach + 1, bounds_.right); ++x)
+                ++near[kinds_[At(y, x)]];
+        constexpr uint32_t kWash = kEvened >> 24;
+        if (near[kOuter] >= near[kInner]) return 255;
+        return ((kWash + (255 - kWash) * near[kOuter] / near[kInner]) & ~(kFrozen >> 24)) | 1;
+    }
+
+    CRect bounds_;
+    std::vector<uint8_t> kinds_;
+    bool has_inner_ = false;
+};
+
 } // namespace
 
 WetRows find_wet_paint(const PictureView& p, const CRect& area, bool frozen_too) {
@@ -201,23 +242,25 @@ WetRows even_inner_rims(const PictureView& p, const CRect& area,
                 if (const uint32_t pixel = seen_from(place, way, far)) ++(edge(pixel) < kEvened >> 24 ? wash : rims);
         return wash > rims;
     };
-    WetRows rims(p.width, p.height), inner(p.width, p.height);
+    WetRows rims(p.width, p.height), paler(p.width, p.height);
     rims.Find(plane, area, is_rim);
-    std::vector<Step> places;
+    RimMap map(rims.Bounds());
     std::vector<uint32_t> row(static_cast<size_t>(p.width));
     for (int v = 0; v < rims.height(); ++v) {
         const RowSpan span = rims[v];
         plane.pb_get(v, span.begin, span.count(), row.data());
-        for (int h = span.begin; h < span.end; ++h) {
-            if (!is_rim(row[h - span.begin]) || meets_paper({v, h}) || !lies_in_wash({v, h})) continue;
-            places.push_back({v, h});
-            inner[v].Add({h, h + 1});
-        }
+        for (int h = span.begin; h < span.end; ++h)
+            if (is_rim(row[h - span.begin])) map.Add(v, h, !meets_paper({v, h}) && lies_in_wash({v, h}));
     }
-    inner.ForBands(before_change);
-    for (const Step& place : places) {
-        const uint32_t pixel = (plane.GetPixel(place.v, place.h) & (kFrozen | 0xFFFFFF)) | kEvened;
+    std::vector<std::pair<Step, uint32_t>> changed;
+    map.ForPaler(2 * kWidth, [&](int v, int h, uint32_t darkest) {
+        const uint32_t pixel = plane.GetPixel(v, h);
+        if (edge(pixel) <= darkest) return;
+        changed.push_back({{v, h}, (pixel & (kFrozen | 0xFFFFFF)) | darkest << 24});
+        paler[v].Add({h, h + 1});
+    });
+    paler.ForBands(before_change);
+    for (const auto& [place, pixel] : changed)
         plane.pb_put(place.v, place.h, 1, &pixel);
-    }
-    return inner;
+    return paler;
 }
