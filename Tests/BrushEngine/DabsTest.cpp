@@ -47,6 +47,17 @@ TEST(Dabs, TheWateryRimOfNarrowOnesPassesSmoothlyFromPixelToPixel) {
     }
 }
 
+// Two dark rims would make a tube of a mast.
+TEST(Dabs, FineOnesLayAnEvenLineOfWatercolour) {
+    EngineHost host(240, 240);
+    host.brush.profile = DabProfile::WaterColor;
+    host.brush.radius = 4.5f;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    const PlannedDab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
+    const uint8_t* middle = dab->coverage() + dab->nrows / 2 * dab->ncols;
+    EXPECT_LT(*std::max_element(middle, middle + dab->ncols), middle[dab->ncols / 2] + 40);
+}
+
 TEST(Dabs, LargeOnesReachTheirRimAllRound) {
     EngineHost host(240, 240);
     host.brush.radius = 700;

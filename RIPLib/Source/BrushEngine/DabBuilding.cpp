@@ -66,9 +66,13 @@ struct WaterTable {
     }
 };
 
+constexpr double kWidestLine = 9; // the radius of tips whose stroke is a line, not a wash
+
 // The dark rim of a narrow tip is thinner than a pixel: unless each place takes the mean of a pixel around it, the rim
-// of a slanting line is a row of dots.
+// of a slanting line is a row of dots. And the finer the tip, the more even it is: two rims would make its line a tube.
 WaterTable narrow_water_table(double width) {
+    constexpr double kFinest = 4, kEven = 115;
+    const double evenness = std::clamp((kWidestLine - width) / (kWidestLine - kFinest), 0.0, 1.0);
     const WaterTable fine(width);
     WaterTable soft = fine;
     const int middle = RoundHalfUp(width * 16);
@@ -76,7 +80,9 @@ WaterTable narrow_water_table(double width) {
         int sum = 0;
         for (int from = k - 8; from < k + 8; ++from)
             sum += from < 0 ? 0 : fine.values[std::min(from, 2 * middle - from)];
-        soft.values[k] = static_cast<uint8_t>((sum / 16 & ~1) | (fine.values[k] & 1));
+        const int body = fine.values[k] & 1;
+        const double mean = sum / 16.0, even = body ? kEven : mean * kEven / 255;
+        soft.values[k] = static_cast<uint8_t>((static_cast<int>(std::lerp(mean, even, evenness)) & ~1) | body);
     }
     return soft;
 }
@@ -249,7 +255,6 @@ uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy) {
 
 std::unique_ptr<aa_pen> make_aa_pen(const SharedDabPicture& penpic, Fixed radius, Fixed angle, int16_t n,
                                     const uint8_t* water_table, Fixed bristle_scale) {
-    constexpr Fixed kNarrowWater = 334232; // up to here the edge fills the dab
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     auto pen = std::make_unique<aa_pen>();
     pen->radius = radius;
@@ -258,7 +263,7 @@ std::unique_ptr<aa_pen> make_aa_pen(const SharedDabPicture& penpic, Fixed radius
     if (*glbUmbrane.n_ang_steps > 1) pen->backwards = pdef_backwards;
 
     const bool narrow =
-        radius <= kNarrowWater && (uses_water_profile(brush) || brush.profile == DabProfile::WaterColor);
+        radius < kWidestLine * kFixedOne && (uses_water_profile(brush) || brush.profile == DabProfile::WaterColor);
     std::optional<WaterTable> own;
     if (narrow) own = narrow_water_table(radius / 65536.0);
     for (int j = 0; j < n; ++j) {
