@@ -208,6 +208,32 @@ TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     }
 }
 
+// The light would show each upright side as a row of steps, and each hair at an end as a tooth of one pixel.
+TEST_F(Media, ThinStrokesOfThickOilHaveSlopingSidesAndSmoothEnds) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_load = 1, brush.depth = 4, brush.grain = 0, brush.oil_bristling = 0.5f;
+    brush.radius = 14;
+    Take(DabType::DigitalOilTool);
+    Line(100, 100, 200, 100);
+    const auto height = [&](int h, int v) {
+        return static_cast<int>(host.document.view.depth->GetPixel(v, h)) - 32768;
+    };
+    int steepest = 0, teeth = 0;
+    for (int v = 80; v < 120; ++v)
+        steepest = std::max(steepest, std::abs(height(150, v) - height(150, v + 1)));
+    EXPECT_LT(steepest, height(150, 100) * 2 / 5);
+    const auto end = [&](int v) {
+        int h = 200;
+        while ((host.document.pixel(h, v) & 255) < 128)
+            ++h;
+        return h;
+    };
+    for (int v = 92; v < 108; ++v)
+        teeth += std::abs(end(v - 1) - 2 * end(v) + end(v + 1));
+    EXPECT_LT(teeth, 16);
+}
+
 TEST_F(Media, TheEdgeOfThickOilDigsNoPitsIntoWhatLiesThere) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;

@@ -184,7 +184,9 @@ bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) co
 // The ends of a stroke are ragged: single bristles touch first and leave last.
 bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
     if (dab_ == Dab::Ordinary) return true;
-    const float bristling = brush().oil_bristling;
+    constexpr float kRaggedFrom = 60; // pixels: narrower ends would have teeth of single ones
+    const float bristling =
+        brush().oil_bristling * std::min(1.0f, edge_length_ * edge_length_ / (kRaggedFrom * kRaggedFrom));
     float touch, low, high;
     if (dab_ == Dab::Standing) {
         const float scale = 20000 * edge_length_ + 800000;
@@ -256,15 +258,18 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         const float most = std::min(1.0f, fullness + there * depth_inverse_) * depth_scale_;
         const float ploughed = std::min(there, most * (1 - d.profile * d.fall_off));
         height = std::max(fresh, carried + (ploughed - carried) * wetness_ * pressure_) * depth_expression_;
+        const float aside =
+            std::min(d.well_position, static_cast<float>(count_ - 1) - d.well_position) / wells_per_pixel_;
+        const auto slope = [&](float width) {
+            const float along = std::clamp(aside / std::min(width, edge_length_ / 4), 0.0f, 1.0f);
+            return along * along * (3 - 2 * along);
+        };
         float share = spot.coverage;
-        if (height < there) { // a furrow has sloping sides: the light would sparkle on each step of an upright one
-            constexpr float kSlope = 6; // pixels
-            const float aside =
-                std::min(d.well_position, static_cast<float>(count_ - 1) - d.well_position) / wells_per_pixel_;
-            const float along = std::clamp(aside / std::min(kSlope, edge_length_ / 4), 0.0f, 1.0f);
-            share = std::min(along * along * (3 - 2 * along), share);
-        }
+        // A furrow has sloping sides: the light would sparkle on each step of an upright one.
+        if (height < there) share = std::min(slope(6), share);
         if (share < 1 && there > 0) height = std::min(there, there + (height - there) * share);
+        // An upright side would be as dark where it only touches a pixel: a row of steps.
+        if (height > there) height = there + (height - there) * slope(std::min(5.0f, edge_length_ / 5));
     }
     if (d.soft && there > 0 && height > 0 && there > fresh)
         height = std::min(there, there + (height - there) * amount / 255);
