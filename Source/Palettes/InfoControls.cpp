@@ -13,6 +13,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/SettingsRecords.h"
 
 #include <cmath>
 
@@ -24,6 +25,7 @@ Point g_ptMouse;
 Rect g_rInfo;
 int16_t g_nInfoPaletteRGBMode = InfoRGBMode::Values, g_nInfoPalettePreviewMode = InfoPreviewMode::Canvas;
 
+constexpr ResType kChoices = 'INFC'; // the two above
 constexpr int16_t kLabels = 9878, kUnits = 6;
 enum Label : int16_t { kSeparator = 1, kX, kW = 4, kTop = 6, kBottom = 8, kRed = 10, kHue = 13 };
 enum UnitText : int16_t { kPixels = 1, kWidth = 9, kHeight, kResolution, kPerInch, kPerCentimetre };
@@ -180,6 +182,19 @@ void InfoPal_SetPreviewMode(int16_t mode) {
     update_void_dispatcher(UpdateCategory::InfoPreview, false);
 }
 
+void save_info_choices() {
+    WriteRecord(
+        kChoices, 0,
+        std::array{static_cast<uint8_t>(g_nInfoPaletteRGBMode), static_cast<uint8_t>(g_nInfoPalettePreviewMode)});
+}
+
+static void RecallChoices() {
+    const std::vector<uint8_t> record = LoadRecord(kChoices, 0, 2);
+    if (record.empty()) return;
+    InfoPalSetRGBMode(record[0]);
+    InfoPal_SetPreviewMode(record[1]);
+}
+
 void add_info_controls(ControlTables& t) {
     t.draw("Info Preview", InfoPalDrawPreview);
     t.draw("Info Docinfo", InfoPalDrawDimensions);
@@ -187,4 +202,5 @@ void add_info_controls(ControlTables& t) {
     t.draw("Info WH", InfoPalDrawWH);
     t.draw("Info TL", InfoPalDrawTL_HSV);
     t.draw("Info BR", InfoPalDrawBR_RGB);
+    t.atStart(RecallChoices);
 }

@@ -20,3 +20,5 @@ enum : int16_t { Canvas, Page };
 }
 int16_t InfoPal_GetPreviewMode();
 void InfoPal_SetPreviewMode(int16_t mode);
+
+void save_info_choices(); // both, for the next start

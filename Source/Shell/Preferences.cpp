@@ -10,6 +10,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Scripting/Controls.h"
@@ -279,6 +280,7 @@ static void WriteSettings() {
     update_color_prefs();
     save_chosen_script();
     save_text_choice();
+    save_info_choices();
     write_prefs_records();
     const ResFileScope settings(SettingsFile());
     SavedSFState::GetInstance()->SaveLocations();

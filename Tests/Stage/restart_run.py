@@ -50,6 +50,11 @@ control "Text"
 control "Text Font" choose "Inter Bold"
 control "Set Text Point Size" type "36"
 """
+INFORMATION = """
+card "Info"
+card "Info" menu "Preview Layout"
+card "Info" menu "RGB, Hexadecimal"
+"""
 PAGE = """
 menu "File" "Page Setup…"
 item "Wide"
@@ -63,7 +68,7 @@ def comes_back(choices, look="key p"):
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         for start in range(2):
             with open(f"{folder}/run.scenario", "w") as file:
-                file.write(f"{'' if start else choices}{look}\nmove 600 600\nwait 1\npicture {start}\nkey escape\n")
+                file.write(f"{'' if start else choices}{look}\nmove 600 600\nwait 1\npicture {start}\nkey escape\ndiscard\n")
             subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
                            env=dict(environment, HOME=folder), check=True)
         pictures = [open(f"{folder}/{start}.png", "rb").read() for start in range(2)]
@@ -76,5 +81,7 @@ if not comes_back(LOADED):
     sys.exit("a nozzle that was loaded does not come back")
 if not comes_back(LETTERING, "key t"):
     sys.exit("the font and its size do not come back")
+if not comes_back(INFORMATION, "new 900 900\nkey i"):
+    sys.exit("what the Info card tells does not come back")
 if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
