@@ -71,10 +71,13 @@ void scroll_to(int row) {
     redraw_list();
 }
 
-// Of an open group the member that is chosen.
+// Whose row shows what is chosen: an open group's member, or the group in which it lies unseen.
 cruiser* chosen_item() {
     const std::vector<cruiser*> chosen = selected_floaters();
-    return chosen.empty() ? active_item() : chosen.back();
+    if (!chosen.empty()) return chosen.back();
+    cruiser* current = active_item();
+    const bool has_row = !current || get_floating_picture_index(current) < row_count() - 1;
+    return has_row ? current : real_find_enclosing_group(canvas::main_buffer, current);
 }
 
 // The choice that the list has followed; one that was made in its rows is in sight.
@@ -310,7 +313,8 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     cruiser* item = get_indexed_floating_picture(index);
     Rect row = RowOf(index, area);
     const RowParts parts(item, row);
-    const bool selected = item->is_document ? !canvas::main_buffer->current_layer : item->selected;
+    const bool selected =
+        item->is_document ? !canvas::main_buffer->current_layer : item->selected || item == chosen_item();
     DrawItemBackground(selected, row);
     if (drop_fallen) return draw_falling_drop(parts.icon(), *drop_fallen, window);
     DrawEyeBox(window, row, selected, !item->is_hidden());
