@@ -160,17 +160,6 @@ void open_at(shape* path, int index) {
     set_open_path(path, points);
 }
 
-// A cut shows only on a chosen shape, and its pieces are then chosen, too.
-void choose_shape_at(const UmbrEditArea& area, fixed_pair place) {
-    shape* point_of = find_control_point(area, place, false).path;
-    shape* path = point_of ? point_of : rt_pick_path(area, place).path;
-    if (!path || owner_of(path)->selected) return;
-    deselect_all_control_points();
-    select_all_control_points_in(owner_of(path));
-    control_point_shape_selection_scan();
-    rec_full_selection_path();
-}
-
 } // namespace
 
 void shapes_pointer_down(const DocEvent& e) {
@@ -249,6 +238,16 @@ void kill_control_points(bool sever) {
     begin_item_edit(token_delete_control_points);
     delete_selected_points(sever);
     rec_delete_control_points(sever);
+}
+
+void choose_shape_at(const UmbrEditArea& area, fixed_pair place) {
+    shape* point_of = find_control_point(area, place, false).path;
+    shape* path = point_of ? point_of : rt_pick_path(area, place).path;
+    if (!path || owner_of(path)->selected) return;
+    deselect_all_control_points();
+    select_all_control_points_in(owner_of(path));
+    control_point_shape_selection_scan();
+    rec_full_selection_path();
 }
 
 void control_point_add(const UmbrEditArea& area, fixed_pair place) {

@@ -14,6 +14,8 @@ bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area); // a
 
 // Deletes the selected points; the path is cut there, or else closes the gaps.
 void kill_control_points(bool sever);
+// The shape whose outline lies there, as only a chosen one shows its points and its cuts.
+void choose_shape_at(const UmbrEditArea& area, fixed_pair place);
 void control_point_add(const UmbrEditArea& area, fixed_pair place);
 void control_point_sub(const UmbrEditArea& area, fixed_pair place);
 void scissors_down(const DocEvent& e);

@@ -1,6 +1,7 @@
 #include "Source/Shapes/PointSelection.h"
 
 #include "Source/Core/Utilities.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"
@@ -68,7 +69,7 @@ bool follow_points(cruiser_group* group, cruiser*& front) {
         const bool selected = any_selected_cpts_in(item);
         if (std::exchange(item->selected, selected) != selected)
             changed = true, inval_layer_choice(canvas::main_buffer, item);
-        if (item->kind == CruiserKind::Group) changed |= follow_points(static_cast<cruiser_group*>(item), front);
+        if (cruiser_group* container = as_container(item)) changed |= follow_points(container, front);
         if (selected) front = item;
     }
     return changed;

@@ -101,7 +101,8 @@ class CShapeTool : public CTool {
         case ToolNumber::AddPoint:
             return follow_click(e), control_point_add(*e.area, picture_place(e));
         case ToolNumber::RemovePoint:
-            return follow_click(e), control_point_sub(*e.area, picture_place(e));
+            return follow_click(e), choose_shape_at(*e.area, picture_place(e)),
+                   control_point_sub(*e.area, picture_place(e));
         case ToolNumber::ConvertPoint:
             return convert_point_down(e);
         default:
