@@ -53,11 +53,12 @@ void show_frame(const DocEvent& e, bool show) {
     if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit, 0, 0);
 }
 
-// The alert for a fill between lines that finds none, or 0. On a layer a selection stops the colour, too.
-int16_t alert_without_lines(const PixelTarget& target) {
+// Asks before a fill between lines where there are none. On a layer a selection stops the colour, too.
+bool may_fill_without_lines(const PixelTarget& target) {
     constexpr int16_t kBlankLayer = 36, kCanvas = 37;
-    if (!target.as_layer()) return kCanvas;
-    return is_blank(*target.as_layer()) && !is_selection(&target.document(), nullptr) ? kBlankLayer : 0;
+    if (!target.as_layer()) return caution_alrt(kCanvas) == 1;
+    const bool stops = !is_blank(*target.as_layer()) || is_selection(&target.document(), nullptr);
+    return stops || caution_alrt(kBlankLayer) == 1;
 }
 
 // By colour, a click beside the selection fills what isn't selected, which a hint says.
@@ -107,7 +108,7 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     constexpr int16_t kRestIsFilled = 291, kNothingStopsIt = 346;
     pour_no_picture_on_itself(&target.document());
     const WhatToFill what = what_to_fill(target);
-    const int16_t alert = what == WhatToFill::cel && !limit ? alert_without_lines(target) : 0;
+    if (what == WhatToFill::cel && !limit && !may_fill_without_lines(target)) return;
     const bool rest = fills_the_rest(target, what, seed);
     const bool by_colour = what == WhatToFill::region && !target.mask();
     const bool was_blank = by_colour && target.as_layer() && is_blank(*target.as_layer());
@@ -126,7 +127,6 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     if (rest) show_hint(kRestIsFilled);
     if (was_blank && !limit) show_hint_once(kNothingStopsIt);
     tell_if_hidden(&target.pixels());
-    if (alert) caution_alrt(alert);
 }
 
 int16_t whole_setting(Fixed value) {
