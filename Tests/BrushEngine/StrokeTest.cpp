@@ -302,6 +302,21 @@ TEST(Strokes, DirectedDabsWaitForADirection) {
     EXPECT_NE(host.document.pixel(100, 50), host.document.pixel(100, 90)) << "and begin where the stroke does";
 }
 
+TEST(Strokes, DirectedDabsTurnByMoreThanTheFirstPixel) {
+    for (const int down : {8, 30}) { // the stroke ends before it has come far enough, or after
+        EngineHost host(240, 240);
+        host.brush.radius = 40;
+        host.brush.delta_angle = 6.28f;
+        host.brush.thinness = 0.2f;
+        host.brush.angle_animator = Animator::Angle;
+        host.brush.advance = 2;
+        host.build();
+        host.set_color(0);
+        host.stroke({Host::point(100, 100), Host::point(101, 100), Host::point(101, 100 + down)});
+        EXPECT_LT(host.document.pixel(100, 75) & 255, host.document.pixel(125, 100) & 255) << down;
+    }
+}
+
 TEST(Strokes, PensTurnTheShorterWayRound) {
     BrushSavePnt p{.bearing = 0xFFF0};
     const PenRates rates(p, {.bearing = 0x0010}, 32 * kFixedOne);

@@ -170,8 +170,17 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     phase -= left;
 }
 
+// The first steps of a mouse lead along the pixels or aslant: too short a way to turn a large dab by.
+bool waits_for_direction(Fixed dist) {
+    return !nextpointproc && !brush().is_computed_brush() && has_directed_dabs() && !running.to_next_dab &&
+           dist < to_fixed(brush().radius) / 4;
+}
+
 // Dabs that lie far apart would let a line end before the pen, and a frame drawn by hand stay open.
 void lay_last_dab() {
+    StrokeParams params;
+    StructuredCloneParams hose;
+    if (!running.to_next_dab && running.last_state.point) return output_point(&running.last_state, params, hose);
     constexpr Fixed kLeast = kFixedOne / 4;
     const Fixed dx = running.last_point.x - running.last_painted.x, dy = running.last_point.y - running.last_painted.y;
     const Fixed left = FixedVectorLength(dx, dy);
@@ -179,8 +188,6 @@ void lay_last_dab() {
     const Fixed ux = FixedQuotient(dx, left), uy = FixedQuotient(dy, left), radius = *glbUmbrane.cur_radius;
     if (!has_smooth_edge(brush()) || dab_spacing(radius, dab_step(ux, uy)) > radius) return;
     BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
-    StrokeParams params;
-    StructuredCloneParams hose;
     output_point(&ts, params, hose);
 }
 
@@ -255,6 +262,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.velocity = kFirstVelocity;
     running.last_point.time = p->time;
     running.clone_strayed.reset();
+    running.last_state = {};
     BrushTrackingState ts{.point = p, .velocity = kFirstVelocity};
     if (firstpointproc)
         firstpointproc(*glbUmbrane.main_drawing_picture, &ts);
@@ -288,9 +296,15 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
         return new_brush_next_point(p, params);
     }
 
-    taper_resaturation(dist);
     const Fixed ux = dist == 0 ? 0 : FixedQuotient(dx, dist), uy = dist == 0 ? 0 : FixedQuotient(dy, dist);
     BrushTrackingState ts{.point = p, .velocity = dist, .dir_h = ux, .dir_v = uy};
+    if (waits_for_direction(dist)) {
+        running.last_seen = played_back(running.last_point, params);
+        running.last_state = ts;
+        running.last_state.point = &running.last_seen;
+        return;
+    }
+    taper_resaturation(dist);
     if (nextpointproc)
         nextpointproc(&ts);
     else if (brush().is_computed_brush())
