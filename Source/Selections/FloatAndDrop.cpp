@@ -217,6 +217,7 @@ bool float_current_selection(canvas* doc, bool copy) {
     if (!copy && is_locked(current)) return show_hint(LayerHint::Locked), false;
     if (!float_selection(doc, static_cast<picture*>(current), doc->rect_selection, copy, true, true)) return false;
     remove_selection_with_undo(doc);
+    if (is_blank(*static_cast<const layer*>(doc->current_layer))) show_hint(LayerHint::OnAnotherLayer);
     return true;
 }
 
@@ -232,8 +233,7 @@ void CMDFloat(const CMDParams& params) {
     cruiser* current = doc->current_layer;
     const bool needs_pixels = current && current->kind != CruiserKind::Group && !is_plain_layer(current);
     if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
-    if (!float_current_selection(doc, params.keyEvent.modifiers & optionKey)) return;
-    if (is_blank(*static_cast<const layer*>(doc->current_layer))) show_hint(LayerHint::OnAnotherLayer);
+    float_current_selection(doc, params.keyEvent.modifiers & optionKey);
 }
 
 void CMDFloatCopy(const CMDParams& params) {

@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -56,12 +57,21 @@ int16_t hint_of_whole_layer(canvas& doc) {
     return is_plain_layer(item) ? kLayer : 0;
 }
 
+static bool has_no_paint_in(const layer& item, const Rect& selected) {
+    return !item.digital_wet_plane.valid() && is_clear(item.color_plane, own_rect(item, selected));
+}
+
 void tell_what_selection_takes(canvas& doc) {
+    bool plain = false;
     const cruiser* item = doc.current_layer;
-    if (!item || is_channel(doc.get_selected_mask()) || !is_selection(&doc, nullptr)) return;
-    const int16_t takes_whole = item->has_pixels() ? 0 : hint_of_whole_layer(doc);
-    if (takes_whole) return show_hint(takes_whole);
-    if (item->has_pixels() && selected_floaters().size() > 1) show_hint(LayerHint::OneAtATime);
+    if (!item || is_channel(doc.get_selected_mask()) || !is_selection(&doc, &plain)) return;
+    if (!item->has_pixels()) {
+        if (const int16_t takes_whole = hint_of_whole_layer(doc)) show_hint(takes_whole);
+    } else if (selected_floaters().size() > 1) {
+        show_hint(LayerHint::OneAtATime);
+    } else if (has_no_paint_in(*static_cast<const layer*>(item), plain ? doc.effect_rect : doc.selection_bounds)) {
+        show_hint(LayerHint::OnAnotherLayer);
+    }
 }
 
 bool chosen_layers_are_free() {
