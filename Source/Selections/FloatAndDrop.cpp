@@ -273,6 +273,7 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
         if (!init_undo(doc, false, command, nullptr)) return void(stop_alert(kCannotUndoMessage));
         open_undo_step->kind = kUndoLayersDropped;
         open_undo_step->position = doc->current_layer;
+        open_undo_step->chosen = selected_layers(doc);
         background_undo_save(doc, &area, false);
         DigitalWet::DryWithinStep(doc, doc);
     } else if (doc->digital_wet) {

@@ -150,7 +150,7 @@ void put_dropped_layers_back(step& entry) {
     });
     recompute_group_rects(doc);
     cruiser* current = item_at(entry.position);
-    set_floating_picture(doc, current);
+    choose(doc, current, entry.chosen);
     if (auto* pixels = dynamic_cast<layer*>(current); pixels && pixels->floating) {
         doc->floater_mask_on = pixels->mask_on;
         doc->floater_mask_inverted = pixels->mask_inverted;
@@ -175,6 +175,7 @@ void group_again(step& entry) {
     });
     insqueue(entry.position, entry.item);
     recompute_group(entry.item);
+    set_floating_picture(entry.canvas, entry.item);
     redo_floating_picture();
 }
 
