@@ -298,9 +298,8 @@ void feather_mask(bool no_dialog, bool selection) {
         feather_frisket_rendering(&r, feather_amount, doc, false, false);
         doc->rect_selection = false;
         if (!aborted) dirty_selection(&r);
-    }
-    if (mask_entry* entry = doc->get_selected_mask(); is_channel(entry) && !aborted) {
-        if (selection) done_with_undo();
+    } else {
+        mask_entry* entry = doc->get_selected_mask();
         Rect r = mask_extent(doc, *entry);
         save_mask_for_undo(doc, entry, r, token_feather_mask);
         feather_user_mask(doc, &r, feather_amount);
