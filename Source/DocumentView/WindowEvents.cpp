@@ -325,24 +325,16 @@ bool HasPickedShape(cruiser* group) {
 
 void OpenLayerSettings(cruiser* layer) {
     if (layer->kind == CruiserKind::Group && HasPickedShape(layer)) return void(shape_name_dialog(false));
-    switch (layer->kind) {
-    case CruiserKind::Layer:
-    case CruiserKind::Group:
-    case CruiserKind::WaterColor:
-        do_floater_options(layer);
-        break;
-    case CruiserKind::LiquidInk:
-        do_liquid_ink_layer_options(layer);
-        break;
-    case CruiserKind::Shape:
-        shape_name_dialog(false);
-        break;
-    case CruiserKind::Plugin:
-        pf_options(static_cast<cruiser_plugin*>(layer));
-        break;
-    default:
-        break;
-    }
+    layer->kind == CruiserKind::WaterColor ? void(do_floater_options(layer)) : do_item_options(layer);
+}
+
+// What the arrows may have been meant for: the outline that the tool in hand drags, or the selected part.
+int16_t HintOfNudge(canvas& doc) {
+    constexpr int16_t kOutlineStays = 365;
+    const int16_t tool = CToolSelector::CurrentTool();
+    const bool drags_outline = tool == ToolNumber::RectSelection || tool == ToolNumber::OvalSelection ||
+                               tool == ToolNumber::Lasso || tool == ToolNumber::PathAdjuster;
+    return drags_outline && is_selection(&doc, nullptr) ? kOutlineStays : hint_of_whole_layer(doc);
 }
 
 // A key that repeats goes on in the step of undo that it began.
@@ -357,6 +349,7 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     }
     rec_float_delta_move(tran_xoff, tran_yoff);
     update_layer_corner_info(true);
+    if (const int16_t hint = HintOfNudge(*canvas::main_buffer)) show_hint_until_rest(hint);
     tell_if_hidden(canvas::main_buffer->current_layer);
 }
 

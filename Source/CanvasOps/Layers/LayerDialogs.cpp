@@ -10,6 +10,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -236,13 +237,14 @@ bool do_water_color_layer_options(cruiser* item) { return edit_item(item, 543, 7
 bool do_liquid_ink_layer_options(cruiser* item) { return edit_item(item, 542, 9); }
 
 void do_item_options(cruiser* item) {
+    constexpr int16_t kTextHasCard = 364;
     switch (item->kind) {
     case CruiserKind::Plugin:
         return pf_options(static_cast<cruiser_plugin*>(item));
     case CruiserKind::Shape:
         return void(shape_name_dialog(false));
     case CruiserKind::Text:
-        return;
+        return show_hint(kTextHasCard);
     case CruiserKind::LiquidInk:
         return void(do_liquid_ink_layer_options(item));
     case CruiserKind::WaterColor:

@@ -67,7 +67,8 @@ enum : int16_t {
     kOnlyFramesSaved,
     kNoSavedLayout,
     kHasHandles,
-    kInNoGroup
+    kInNoGroup,
+    kIsDeleted
 };
 
 std::string reason(int16_t entry) {
@@ -137,6 +138,13 @@ void point_to_handles(const CMDUpdateParams& params, MenuRef menu) {
     cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text || is_group_of_all_shapes(item)))
         enable(params, menu, false, reason(kHasHandles));
+}
+
+// Nor to be rid of it.
+void point_to_delete(const CMDUpdateParams& params, MenuRef menu) {
+    cruiser* item = active_item();
+    if (item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text))
+        enable(params, menu, false, reason(kIsDeleted));
 }
 
 // Letters go only into texts.
@@ -237,7 +245,7 @@ constexpr ItemRule rules[] = {
     {"BuildBrush", "!68"},
     {.name = "Copy", .facts = "27 !17", .more = advise_grouping},
     {.name = "Cut", .facts = "27 !17 ~28", .more = advise_grouping},
-    {"Clear", "27 !17 !37 ~28 ~46 ~38 ~39"},
+    {.name = "Clear", .facts = "27 !17 !37 ~28 ~46 ~38 ~39", .more = point_to_delete},
     {.name = "Clipboard", .facts = "77", .more = explain_pasting_text},
     {"DryCanvas", "2 79"},
     {"DiffuseDigitalWaterColor", "2 79"},
@@ -264,7 +272,7 @@ constexpr ItemRule rules[] = {
     {"MoveFloater", "32 4"},
     {"TrimFloater", "3 32 ~38 ~46"},
     {"ExpandFloater", "36 ~46"},
-    {"FloaterAttributes", "32 3 !17 ~39"},
+    {"FloaterAttributes", "32 3 !17"},
     {"PluginFloaterOptions", "2 32 43"},
     {"ConvertToDefaultLayer", "2 3 !17 40"},
     {"RevertToOriginal", "2 32 76 38 41"},
