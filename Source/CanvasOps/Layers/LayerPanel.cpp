@@ -428,6 +428,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     }
     // When an empty text went, the list has gone to the layer chosen before it.
     scroll_to(get_floating_picture_index(item) - above);
+    if (!extend) leave_channel(doc);
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
@@ -491,6 +492,13 @@ std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& a
 }
 
 } // namespace
+
+void leave_channel(canvas* doc) {
+    mask_entry* channel = doc->get_selected_mask();
+    if (!channel || channel->kind != MaskKind::DocumentChannel) return;
+    if (mask_is_visible(channel)) handle_item_click(channel, true);
+    choose_mask(doc, false);
+}
 
 void choose_mask(canvas* doc, bool layer_mask) {
     for (int n = 0; mask_entry* entry = get_nth_mask(doc, n); ++n) {

@@ -14,3 +14,5 @@ void flo_accomodate();   // scrolls the current layer's row to the middle when i
 void redo_floating_picture();
 // Painting goes to the current layer's mask, or to its pixels again.
 void choose_mask(canvas* doc, bool layer_mask);
+// Whoever chooses or makes a layer goes on with that, and no longer with a channel of the picture.
+void leave_channel(canvas* doc);

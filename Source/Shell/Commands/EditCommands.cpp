@@ -1,9 +1,11 @@
 // Commands for files, editing, the selection, layers, masks and the canvas.
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
@@ -15,7 +17,10 @@ void CMDUndo(const CMDParams&) {
 }
 void CMDRedo(const CMDParams&) { redo(); }
 
-void CMDNewLayer(const CMDParams&) { do_new_floater(false, true, 0xFF000000); }
+void CMDNewLayer(const CMDParams&) {
+    do_new_floater(false, true, 0xFF000000);
+    if (canvas::main_buffer) leave_channel(canvas::main_buffer);
+}
 
 void CMDSetPaperColor(const CMDParams&) {
     constexpr int16_t kSeenWhereErased = 303;
