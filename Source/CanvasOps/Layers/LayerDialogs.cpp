@@ -6,6 +6,8 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
@@ -203,6 +205,7 @@ private:
 
 bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     if (!item) return false;
+    if (is_held(item)) return show_hint(LayerHint::Locked), false;
     if (item->kind == CruiserKind::Layer) recompute_mask_bounds(static_cast<layer*>(item), false);
     LayerDialog asking(dialog, first_label, *item);
     if (!asking.DoModal()) return false;
