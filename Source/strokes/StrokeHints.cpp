@@ -35,18 +35,21 @@ bool is_near(const Rect& stroke, Rect area) {
            stroke.bottom >= area.top;
 }
 
-// The painter may not see what is selected, or have forgotten it.
-void tell_if_outside_selection() {
+// The painter may not see what is selected, or have forgotten it. Whether that was said.
+bool tell_if_outside_selection() {
     constexpr int16_t kOutsideSelection = 29, kNotSelected = 309;
     const canvas& doc = *main_drawing_buffer;
-    if (!doc.selection_masks || !doc.selection_inverted || stroke_extents.virgin || changes_selection()) return;
+    if (!doc.selection_masks || !doc.selection_inverted || stroke_extents.virgin || changes_selection()) return false;
     Rect stroke = stroke_extents.rect;
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
     if (!doc.selection_pixels) {
-        if (!is_near(stroke, doc.selection_bounds) || !are_rendered_friskets(&doc)) caution_alrt(kOutsideSelection);
-    } else if (SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)) {
-        show_hint(kNotSelected); // the outline of what the wand or a brush selects may hold more than one piece
+        if (is_near(stroke, doc.selection_bounds) && are_rendered_friskets(&doc)) return false;
+        caution_alrt(kOutsideSelection);
+        return true;
     }
+    if (!SectRect(&stroke, &doc.bounds, &stroke) || !is_clear(doc.color_plane, stroke)) return false;
+    show_hint(kNotSelected); // the outline of what the wand or a brush selects may hold more than one piece
+    return true;
 }
 
 // Erasers and blenders change only paint that is there, and so does every brush while what is clear stays clear.
@@ -58,8 +61,7 @@ void tell_if_without_paint() {
     const picture& target = *main_drawing_picture;
     const bool on_mask = main_drawing_mask && main_drawing_mask->kind != MaskKind::Image;
     if (&target == main_drawing_buffer || !is_plain_layer(&target) || on_mask || stroke_extents.virgin ||
-        !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid() ||
-        is_selection(main_drawing_buffer, nullptr))
+        !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid())
         return;
     const bool finds_none =
         is_clear(target.color_plane, stroke_extents.rect) && is_clear(open_undo_step->color, stroke_extents.rect);
@@ -161,8 +163,7 @@ void tell_if_source_is_another() {
 
 void tell_if_stroke_surprises() {
     if (full_playback) return;
-    tell_if_outside_selection();
-    tell_if_without_paint();
+    if (!tell_if_outside_selection()) tell_if_without_paint();
     tell_if_nothing_to_lift();
     tell_if_nothing_is_wet();
     tell_if_white_is_water();
