@@ -147,11 +147,17 @@ void BLTrackerBuddy::forgetPictures() {
 }
 
 void BLTrackerBuddy::followVariant(const BLTrackerItem& stored, int size_before) {
+    const auto is_of_variant = [&](const BLTrackerItem& item) {
+        return item.brush_style == stored.brush_style && item.key == stored.key;
+    };
+    const bool has_new_size = std::ranges::any_of(
+        items, [&](const BLTrackerItem& item) { return is_of_variant(item) && item.getSize() == stored.getSize(); });
     std::vector<BLTrackerItem> followed;
     for (BLTrackerItem& item : std::exchange(items, {})) {
-        if (item.brush_style == stored.brush_style && item.key == stored.key) {
+        if (is_of_variant(item)) {
             const float own_radius = item.brush.radius;
-            const bool has_own_size = item.getSize() != size_before && item.getSize() != stored.getSize();
+            const bool has_own_size =
+                item.getSize() != stored.getSize() && (has_new_size || item.getSize() != size_before);
             item.brush = stored.brush;
             item.dab = stored.dab;
             if (has_own_size) item.brush.radius = own_radius;

@@ -56,7 +56,8 @@ public:
     void clearAll(bool locked_too);                                          // tells nobody
     void forgetVariant(const std::string& category, const std::string& key); // which was deleted
     void forgetPictures();                                                   // which may have changed on the disk
-    // A variant is stored anew: it paints so from here, too, but for a size that was not the one stored before.
+    // A variant is stored anew: it paints so from here, too, but for a size that was not the one stored before, or
+    // beside which the new one lies already.
     void followVariant(const BLTrackerItem& stored, int size_before);
     bool SetSelected(int index); // its brush becomes the current one
     void NotifyUserInterface(bool redraw);

@@ -333,8 +333,11 @@ TEST_F(ChoosingBrushes, AFavouritePaintsAsItsVariantWasStoredLastButInASizeOfIts
         EXPECT_EQ(bdef.radius, radius);
         EXPECT_EQ(bdef.grain, 0.7f);
     }
+    ASSERT_TRUE(favourites->SetSelected(1));
+    ASSERT_TRUE(save_variant("Fineliner", false, false));
+    ASSERT_EQ(favourites->Count(), 2) << "both sizes stay";
     EXPECT_TRUE(delete_current_variant(false)); // the one that ships takes its place
-    ASSERT_TRUE(favourites->SetSelected(2));
+    ASSERT_TRUE(favourites->SetSelected(1));
     EXPECT_EQ(bdef, shipped);
     get_tracker_buddy("favorites").reset();
 }
