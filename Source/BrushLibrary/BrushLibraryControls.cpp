@@ -107,4 +107,5 @@ void CMDTrackerLockSelected(const CMDParams&) {
         return show_hint(kOnlyBrushes);
     if (favourites->CheckForDuplicate(BLTrackerItem::ofCurrentBrush())) return show_hint(kKeptAlready);
     favourites->addCurrentBrush();
+    favourites->SaveList();
 }

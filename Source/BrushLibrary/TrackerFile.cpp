@@ -207,6 +207,7 @@ void BLTrackerBuddy::TakeInChanges() {
         if (on_disk.contains(text) || here.contains(text) || Count() == kMostItems) continue;
         if (allow_duplicates || std::ranges::none_of(items, like_it)) insert(std::move(item), Count());
     }
+    NotifyUserInterface(false);
 }
 
 bool BLTrackerBuddy::SaveList() {

@@ -60,12 +60,12 @@ int stored_size(const BrushKeys& brush) {
 // After the files of a variant have changed.
 void let_lists_follow(const BrushKeys& brush, int size_before) {
     const auto stored = open_base_variant_file(brush);
-    if (!stored) return;
-    BLTrackerItem item{brush.category, brush.variant, {}, *stored};
-    if (stored->dab_type == DabType::Captured)
+    BLTrackerItem item{brush.category, brush.variant, {}, stored.value_or(BrushDefinition{})};
+    if (item.brush.dab_type == DabType::Captured)
         item.dab = std::make_shared<std::vector<uint8_t>>(stored_dab_file(brush));
     for (BLTrackerBuddy* list : tracker_lists())
-        list->followVariant(item, size_before);
+        stored ? list->followVariant(item, size_before) : list->forgetVariant(brush.category, brush.variant);
+    save_tracker_list();
 }
 
 } // namespace
@@ -160,11 +160,8 @@ bool delete_current_variant(bool ask) {
         remove_file(user_file(brush, file));
     let_lists_follow(brush, size_before);
     forget_changes_of(brush);
-    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources)) {
-        for (BLTrackerBuddy* list : tracker_lists())
-            list->forgetVariant(brush.category, brush.variant);
+    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources))
         forget_name_given_by_user("brushcategory", brush.variant, brush.category);
-    }
     brush_is_taken(); // so that leaving it keeps nothing
     CVariantSelector& variants = *CVariantSelector::getInstance();
     SelectorDataCache::finalize();

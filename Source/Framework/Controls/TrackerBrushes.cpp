@@ -240,8 +240,10 @@ bool Brush_MRU::onDragReceive(DragRef drag) {
     const auto data = DrawerDragData::ofDrag(drag);
     const std::optional<int> index = indexInFavorites(drag);
     setDropPoint({});
-    if (data && index) data->InsertToFavorites(*index);
-    return data && index;
+    if (!data || !index) return false;
+    data->InsertToFavorites(*index);
+    favorites.SaveList();
+    return true;
 }
 
 // Dropped among the favourites it has a new place; dropped anywhere else it is gone.
@@ -260,6 +262,7 @@ void Brush_MRU::dragFavoriteOut(int index) {
     drawerDrag = false;
     setDropPoint({});
     if (!dragged) favorites.insertTrackerItem(item, index);
+    favorites.SaveList();
     redraw();
 }
 

@@ -335,6 +335,7 @@ TEST_F(ChoosingBrushes, AFavouritePaintsAsItsVariantWasStoredLastButInASizeOfIts
     }
     ASSERT_TRUE(favourites->SetSelected(1));
     ASSERT_TRUE(save_variant("Fineliner", false, false));
+    favourites->LoadList(false); // as after a crash
     ASSERT_EQ(favourites->Count(), 2) << "both sizes stay";
     EXPECT_TRUE(delete_current_variant(false)); // the one that ships takes its place
     ASSERT_TRUE(favourites->SetSelected(1));
