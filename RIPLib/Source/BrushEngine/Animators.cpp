@@ -129,10 +129,11 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
 
 void animation_start() { last_velocity = 0; }
 
-bool follows_speed() {
+bool follows(int8_t animator) {
     return std::ranges::any_of(
-        kSettings, [](const auto& setting) { return glbUmbrane.bdef->*setting.animator == Animator::Velocity; });
+        kSettings, [animator](const auto& setting) { return glbUmbrane.bdef->*setting.animator == animator; });
 }
+bool follows_speed() { return follows(Animator::Velocity); }
 
 Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment treatment,
                              BrushTrackingState* ts, BrushControl control) {

@@ -35,8 +35,9 @@ enum BrushControl : uint8_t {
 
 // To be called at every stroke start.
 void animation_start();
-// Whether a setting of the current brush does. The speed is the length of each step, so steps must not be joined.
-bool follows_speed();
+// Whether a setting of the current brush does.
+bool follows(int8_t animator);
+bool follows_speed(); // the length of each step, so steps must not be joined
 // 0 to 1.0.
 Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment, BrushTrackingState*,
                              BrushControl);
