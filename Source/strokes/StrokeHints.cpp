@@ -1,5 +1,7 @@
 #include "Source/strokes/StrokeHints.h"
 
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
@@ -159,10 +161,18 @@ void tell_if_source_is_another() {
     }
 }
 
+// A click leads nowhere, so it has no dab that could turn with it.
+void tell_if_click_has_no_direction() {
+    constexpr int16_t kDrawALittle = 396;
+    if (has_directed_dabs() && stroke_extents.virgin && !running.to_next_dab && !running.last_state.point)
+        show_hint(kDrawALittle);
+}
+
 } // namespace
 
 void tell_if_stroke_surprises() {
     if (full_playback) return;
+    tell_if_click_has_no_direction();
     if (!tell_if_outside_selection()) tell_if_without_paint();
     tell_if_nothing_to_lift();
     tell_if_nothing_is_wet();
