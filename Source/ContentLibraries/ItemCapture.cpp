@@ -103,6 +103,8 @@ struct ramp_name {
 constexpr token_field kRampName[] = {{nullptr, kStringField, offsetof(ramp_name, name), 1, 0, {171}}};
 
 void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
+    constexpr int16_t kEdgeIsClear = 366;
+    UndoneUnlessKept conversion;
     const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
     Rect line;
     if (!shown || !SectRect(&shown->area, &doc.bounds, &line)) return;
@@ -116,7 +118,8 @@ void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
     for (int y = line.top; y < line.bottom; ++y)
         shown->Read(y, line.left,
                     std::span(ramp.colors).subspan((y - line.top) * RectWidthOf(line), RectWidthOf(line)));
-    if (!from_script && shown->IsEmpty(ramp.colors)) return show_hint(kLayerIsEmpty);
+    if (!from_script && shown->IsEmpty(ramp.colors)) return show_hint(kEdgeIsClear);
+    conversion.Keep();
     for (uint32_t& colour : ramp.colors)
         colour &= kColourBits;
     if (!store_library_item(LibraryKind::Gradients, GetRampRsrcid(), name, pack_ramp(ramp))) {
