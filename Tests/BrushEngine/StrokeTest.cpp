@@ -271,6 +271,27 @@ TEST(Strokes, WidthFollowsPressure) {
     }
 }
 
+// A slow hand's steps go down, then aslant: neither begins the line with a knot, nor makes beads of it.
+TEST(Strokes, WidthFollowsTheWayAndNotItsSingleSteps) {
+    EngineHost host(240, 240);
+    host.brush.radius_animator = Animator::Angle;
+    host.brush.direction_size = static_cast<float>(std::numbers::pi / 4);
+    take_pen(host, 8);
+    host.brush.min_radius_fraction = 0.2f;
+    host.build();
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i <= 100; ++i)
+        points.push_back(Host::point(100 + (i + 4) / 5, 50 + i));
+    host.stroke(points);
+    std::vector<double> widths;
+    for (int v = 50; v < 145; ++v) {
+        widths.push_back(0);
+        for (int h = 0; h < 240; ++h)
+            widths.back() += 1 - (host.document.pixel(h, v) & 0xFF) / 255.0;
+    }
+    EXPECT_LT(std::ranges::max(widths) - std::ranges::min(widths), 2);
+}
+
 TEST(Strokes, PatternsArePaintedOnAllSides) {
     EngineHost host(100, 80);
     host.brush.dab_type = DabType::SinglePixel;

@@ -130,7 +130,17 @@ StrokeCover::Edge edge_of_tip() {
     return !keeps_edge(brush()) ? FillsUp : has_smooth_edge(brush()) ? Stays : StaysSoft;
 }
 
-void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
+// What settings follow: the single steps of a slow hand go this way and that.
+FixedPoint direction_of_way(Fixed dx, Fixed dy, Fixed dist) {
+    constexpr Fixed kLookedBack = 8 * kFixedOne;
+    const Fixed kept = std::max(kFixedOne - FixedQuotient(dist, kLookedBack), 0);
+    running.way = {FixedProduct(running.way.h, kept) + dx, FixedProduct(running.way.v, kept) + dy};
+    const Fixed length = FixedVectorLength(running.way.h, running.way.v);
+    if (length == 0) return {};
+    return {FixedQuotient(running.way.h, length), FixedQuotient(running.way.v, length)};
+}
+
+void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint direction, StrokeParams& params,
                      StructuredCloneParams& hose) {
     running.last_seen = played_back(*p, params);
     const PenRates rates(running.last_point, *p, dist);
@@ -144,7 +154,8 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
 
     const auto lay = [&] {
         BrushSavePnt place = running.last_painted = running.last_point;
-        BrushTrackingState ts{.point = &place, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
+        BrushTrackingState ts{
+            .point = &place, .velocity = running.velocity, .dir_h = direction.h, .dir_v = direction.v};
         output_point(&ts, params, hose);
     };
     if (dist == 0) { // paint runs on while the pen stands still
@@ -170,10 +181,13 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     phase -= left;
 }
 
-// The first steps of a mouse lead along the pixels or aslant: too short a way to turn a large dab by.
+// The first steps of a mouse lead along the pixels or aslant: too short a way to turn a large dab by, or to tell how
+// broad a line is that swells with its direction.
 bool waits_for_direction(Fixed dist) {
-    return !nextpointproc && !brush().is_computed_brush() && has_directed_dabs() && !running.to_next_dab &&
-           dist < to_fixed(brush().radius) / 4;
+    constexpr Fixed kTelling = 4 * kFixedOne;
+    if (nextpointproc || brush().is_computed_brush() || running.to_next_dab) return false;
+    if (has_directed_dabs()) return dist < to_fixed(brush().radius) / 4;
+    return brush().radius_animator == Animator::Angle && dist < kTelling;
 }
 
 // Dabs that lie far apart would let a line end before the pen, and a frame drawn by hand stay open.
@@ -187,7 +201,8 @@ void lay_last_dab() {
     if (left < kLeast || !running.to_next_dab) return;
     const Fixed ux = FixedQuotient(dx, left), uy = FixedQuotient(dy, left), radius = *glbUmbrane.cur_radius;
     if (!has_smooth_edge(brush()) || dab_spacing(radius, dab_step(ux, uy)) > radius) return;
-    BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
+    const FixedPoint way = direction_of_way(0, 0, 0);
+    BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = way.h, .dir_v = way.v};
     output_point(&ts, params, hose);
 }
 
@@ -272,6 +287,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
         output_point(&ts, params, hose);
 
     running.last_point = running.last_painted = *p;
+    running.way = {};
     running.to_next_dab.reset();
     running.backwards = pdef_backwards;
 }
@@ -305,12 +321,14 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
         return;
     }
     taper_resaturation(dist);
+    const FixedPoint way = direction_of_way(dx, dy, dist);
+    ts.dir_h = way.h, ts.dir_v = way.v;
     if (nextpointproc)
         nextpointproc(&ts);
     else if (brush().is_computed_brush())
         go_on_computed_stroke(p, params, ts, option);
     else
-        lay_spaced_dabs(p, dist, ux, uy, params, hose);
+        lay_spaced_dabs(p, dist, ux, uy, way, params, hose);
     running.last_point = *p;
     running.velocity = dist;
 }

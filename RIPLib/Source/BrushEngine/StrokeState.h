@@ -27,6 +27,7 @@ struct RunningStroke {
     // What carries the spacing from one input point to the next.
     BrushSavePnt last_point;
     Fixed velocity = 0;
+    FixedPoint way = {};                  // of the last pixels
     std::optional<Fixed> to_next_dab;     // nothing before the first
     std::optional<int32_t> clone_strayed; // when the clone source last did, by the pen's time: a replay does the same
 
