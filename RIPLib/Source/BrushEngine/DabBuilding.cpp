@@ -25,10 +25,14 @@ std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush, int most) {
     const double whole = std::log(radius / first);
     if (!(whole > 0)) return {to_fixed(radius)};
     const double ratio = std::log(std::max<double>(brush.radius_log, kSmallestRatio));
-    const int steps = std::min(RoundHalfUp(whole / ratio), most - 1);
+    int steps = std::min(RoundHalfUp(whole / ratio), most - 1);
     if (steps == 0) return {to_fixed(radius)};
-    // A pen's line swells as evenly as the hand presses, or a short peak of pressure would leave a knob.
+    // A pen's line swells as evenly as the hand presses, or a short peak of pressure would leave a knob; and by less
+    // than pixels, or its edges would have steps.
     const bool evenly = has_smooth_edge(brush);
+    constexpr double kSmooth = 0.5, kLargest = 256; // beyond, they would take too much memory
+    if (evenly && radius < kLargest)
+        steps = std::max(steps, std::min(RoundHalfUp((radius - first) / kSmooth), most - 1));
     std::vector<Fixed> radii;
     for (int k = 0; k <= steps; ++k) {
         const double share = double(k) / steps;
