@@ -21,7 +21,9 @@ float profile(float place, float radius) {
     return hard && place * radius < 1 ? place * radius : spray_profile(profile, place);
 }
 
-constexpr float kBeyond = 0.5f; // a square end fades within a pixel, too
+// A square end fades within a pixel, too. How far that lies beyond the end: where another stroke goes on, both together
+// are as dark as each alone.
+float beyond(float opacity) { return 1 / (1 + std::sqrt(std::max(0.0f, 1 - opacity))); }
 
 CVector2D outward(CVector2D direction, int side) { return side == 0 ? direction.Left90() : direction.Right90(); }
 
@@ -43,7 +45,7 @@ void CMappedStroke::RenderLine(RibbonPoint to, CRect& changed) {
     if (!last_ && brush().brush_source == BrushSource::PatternOpacity) next_.along = start_;
     if (!last_) {
         next_.point.radius = std::max(next_.point.radius + soft_edge, 0.5f);
-        next_.point.at = next_.point.at + direction * -kBeyond;
+        next_.point.at = next_.point.at + direction * -beyond(next_.point.opacity);
         next_.begins = true;
     }
     Join(direction, length, to);
@@ -57,7 +59,7 @@ void CMappedStroke::RenderLine(RibbonPoint to, CRect& changed) {
 
 void CMappedStroke::RenderLineEnd(CRect& changed) {
     if (!last_) return;
-    next_.point.at = next_.point.at + direction_ * kBeyond;
+    next_.point.at = next_.point.at + direction_ * beyond(next_.point.opacity);
     next_.ends = true;
     for (int side : {0, 1})
         next_.edges[side].before = next_.point.at + outward(direction_, side) * next_.point.radius;

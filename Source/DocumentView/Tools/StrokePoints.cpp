@@ -525,7 +525,11 @@ void StrokePoints::CatchUp(bool snap) {
     lifted.y = last[1];
     if (std::exchange(is_near, false)) --npoints;
     const double least = LeastWay();
-    if (npoints > 1 && Offset(Latest(), lifted).Length() < least / 2) lifted = Latest();
+    if (npoints > 1 && Offset(Latest(), lifted).Length() < least / 2) {
+        // So short a last step would turn the end of a broad line. Of a curve, the step before is still to be drawn.
+        const bool is_drawn = !g_use_brush_inbetweens || g_brush_inbetweens <= 0;
+        is_drawn ? lifted = Latest() : Latest() = lifted;
+    }
     const bool behind = lifted.x != Latest().x || lifted.y != Latest().y;
     // A curve over a short last step would end in a hook.
     for (int pieces = behind && least == 0 ? 2 : 1; pieces > 0; --pieces) {
