@@ -60,9 +60,9 @@ void end_pick(const DocEvent& e, bool drag) {
 }
 
 // Who just misses the curve of a text keeps the text.
-bool misses_text(const canvas& doc) {
+bool misses_text(canvas& doc) {
     const bool is_text = doc.current_layer && doc.current_layer->kind == CruiserKind::Text;
-    return is_text && selected_items().size() == 1 && control_point_scan().empty();
+    return is_text && selected_items().size() == 1 && !any_selected_cpts_in(&doc);
 }
 
 // Without a shape the press begins a marquee.
