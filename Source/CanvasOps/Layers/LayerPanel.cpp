@@ -71,13 +71,14 @@ void scroll_to(int row) {
     redraw_list();
 }
 
-// Whose row shows what is chosen: an open group's member, or the group in which it lies unseen.
+// Whose row shows what is chosen: an open group's member, or the closed group in which it lies unseen.
 cruiser* chosen_item() {
     const std::vector<cruiser*> chosen = selected_floaters();
     if (!chosen.empty()) return chosen.back();
-    cruiser* current = active_item();
-    const bool has_row = !current || get_floating_picture_index(current) < row_count() - 1;
-    return has_row ? current : real_find_enclosing_group(canvas::main_buffer, current);
+    cruiser* item = active_item();
+    while (item && get_floating_picture_index(item) == row_count() - 1)
+        item = find_tightest_enclosing_group(canvas::main_buffer, item);
+    return item;
 }
 
 // The choice that the list has followed; one that was made in its rows is in sight.
