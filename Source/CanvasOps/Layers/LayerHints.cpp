@@ -6,6 +6,7 @@
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
@@ -42,16 +43,29 @@ void tell_if_nothing_selected(canvas& doc) {
     if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);
 }
 
+// Bounds tell it of all but a layer's paint, which may lie within those of a lasso, and beside it all the same.
+static bool reaches_beyond_selection(canvas& doc, cruiser& item, bool plain) {
+    const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
+    Rect seen, both;
+    SectRect(&item.bounds, &doc.bounds, &seen);
+    UnionRect(&seen, &selected, &both);
+    if (!EqualRect(&both, &selected)) return true;
+    if (plain || !is_plain_layer(&item)) return false;
+    std::vector<uint32_t> paint(RectWidthOf(seen)), page(paint.size());
+    for (int y = seen.top; y < seen.bottom; ++y) {
+        PixelTarget(doc, static_cast<layer&>(item)).read(y, seen.left, paint);
+        doc.color_plane->pb_get(y, seen.left, RectWidthOf(seen), page.data());
+        for (size_t x = 0; x < page.size(); ++x)
+            if (paint[x] < kClearPixel && !counts_as_selected(page[x])) return true;
+    }
+    return false;
+}
+
 int16_t hint_of_whole_layer(canvas& doc) {
     constexpr int16_t kLayer = 281, kGroup = 341, kShapeOrText = 342;
     bool plain = false;
-    const cruiser* item = doc.current_layer;
-    if (!item || !is_selection(&doc, &plain)) return 0;
-    const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
-    Rect seen = item->bounds, both;
-    SectRect(&seen, &doc.bounds, &seen);
-    UnionRect(&seen, &selected, &both);
-    if (EqualRect(&both, &selected)) return 0;
+    cruiser* item = doc.current_layer;
+    if (!item || !is_selection(&doc, &plain) || !reaches_beyond_selection(doc, *item, plain)) return 0;
     if (item->kind == CruiserKind::Group) return kGroup;
     if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) return kShapeOrText;
     return is_plain_layer(item) ? kLayer : 0;
