@@ -85,8 +85,10 @@ void spread_greys(PaperCells& paper) {
     int darkest = sorted[few], lightest = sorted[sorted.size() - 1 - few];
     if (darkest == lightest) darkest = sorted.front(), lightest = sorted.back(); // thin lines
     if (darkest == lightest) return;
+    constexpr int kHardlySeen = 16; // which stays fainter, or an even wash would turn into bars
+    const int range = std::max(lightest - darkest, kHardlySeen);
     for (uint8_t& cell : paper.cells)
-        cell = static_cast<uint8_t>(std::clamp((cell - darkest) * 255 / (lightest - darkest), 0, 255));
+        cell = static_cast<uint8_t>(std::clamp(((2 * cell - darkest - lightest) * 255 / range + 255) / 2, 0, 255));
 }
 
 bool save_texture(const PaperCells& paper, const std::string& name) { return store_paper(name, pack_paper(paper)); }

@@ -169,13 +169,14 @@ TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
 TEST_F(Papers, HaveAFullGrainFromAPalePictureToo) {
     for (const auto& [captured, spread] : {std::pair{Cells{210, 220, 230}, Cells{0, 127, 255}},
                                            {Cells{0, 128, 255}, Cells{0, 128, 255}},
+                                           {Cells{240, 241, 241}, Cells{120, 135, 135}},
                                            {Cells{240, 240, 240}, Cells{240, 240, 240}}}) {
         PaperCells paper{3, 1, {captured.begin(), captured.end()}};
         spread_greys(paper);
         EXPECT_EQ(Cells(paper.cells.begin(), paper.cells.end()), spread);
     }
     PaperCells scratched{500, 1, std::vector<uint8_t>(500, 200)}; // a few specks don't count beside it
-    scratched.cells[7] = 190;
+    scratched.cells[7] = 180;
     spread_greys(scratched);
     EXPECT_EQ(scratched.cells[7], 0);
     EXPECT_EQ(scratched.cells[8], 255);
