@@ -12,6 +12,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -143,6 +144,19 @@ void tell_if_mask_stays_white() {
         show_hint(kMaskIsChosen);
 }
 
+// On its own layer thick paint covers the ridges that lie there; on a new one it is added to those below.
+void tell_if_ridges_show_through() {
+    constexpr int16_t kRidgesShow = 367;
+    constexpr uint32_t kThickPaint = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    auto* target = dynamic_cast<layer*>(main_drawing_picture);
+    if (!target || (bdef.z_drawing_mask & kThickPaint) != kThickPaint || is_channel(main_drawing_mask) ||
+        stroke_extents.virgin || !hint_is_due(kRidgesShow))
+        return;
+    Rect stroke = stroke_extents.rect;
+    OffsetRect(&stroke, GetOrgX(), GetOrgY());
+    if (adds_to_ridges(*main_drawing_buffer, *target, stroke)) show_hint_once(kRidgesShow);
+}
+
 // The rubber stamp copies each place onto itself until it has a source.
 void tell_if_stamp_has_no_source() {
     constexpr int16_t kClickSourceFirst = 329;
@@ -179,6 +193,7 @@ void tell_if_stroke_surprises() {
     tell_if_white_is_water();
     tell_if_blender_takes_white();
     tell_if_mask_stays_white();
+    tell_if_ridges_show_through();
     tell_if_stamp_has_no_source();
     tell_if_source_is_another();
 }

@@ -281,11 +281,12 @@ void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
     pixels.depth_plane->pb_put(own.row, own.col, own.count, depth.data());
 }
 
-bool hides_relief(canvas& doc, layer& item) {
+// Whether what lies below the layer's paint within an area is so high anywhere, or so deep.
+static bool lies_on_relief(canvas& doc, layer& item, Rect area, int height) {
+    constexpr int kFlat = kNeutralDepth & 0xFFFFFF;
     constexpr int kRows = 64; // at once: shapes and texts below are drawn anew for each part
     const Rect page = doc.whole();
-    Rect area;
-    if (item.depth_method != Renderer::kIgnoreDepth || !SectRect(&item.bounds, &page, &area)) return false;
+    if (!SectRect(&area, &page, &area)) return false;
     const int width = RectWidthOf(area);
     std::vector<uint32_t> colors(static_cast<size_t>(width) * kRows), depth(colors.size());
     for (int top = area.top; top < area.bottom; top += kRows) {
@@ -296,7 +297,17 @@ bool hides_relief(canvas& doc, layer& item) {
         if (std::ranges::all_of(shown, [](uint32_t color) { return color >> 24 == 255; })) continue;
         composite_depth(&doc, part, {.stop = &item});
         for (size_t i = 0; i < shown.size(); ++i)
-            if (shown[i] >> 24 < 255 && (depth[i] & 0xFFFFFF) != (kNeutralDepth & 0xFFFFFF)) return true;
+            if (shown[i] >> 24 < 255 && std::abs(static_cast<int>(depth[i] & 0xFFFFFF) - kFlat) >= height) return true;
     }
     return false;
+}
+
+bool hides_relief(canvas& doc, layer& item) {
+    return item.depth_method == Renderer::kIgnoreDepth && lies_on_relief(doc, item, item.bounds, 1);
+}
+
+bool adds_to_ridges(canvas& doc, layer& item, const Rect& area) {
+    constexpr int kRidge = 64;
+    return item.method == kCombineDefault && depth_method_of(item) == Renderer::kAddDepth &&
+           lies_on_relief(doc, item, area, kRidge);
 }

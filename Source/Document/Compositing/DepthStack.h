@@ -49,3 +49,5 @@ void level_relief(picture& pixels, const Span& at, const uint32_t* paint);
 
 // Whether relief lies below what the layer shows, and doesn't show itself.
 bool hides_relief(canvas& doc, layer& item);
+// Whether ridges below the layer show through its paint within an area.
+bool adds_to_ridges(canvas& doc, layer& item, const Rect& area);
