@@ -107,5 +107,5 @@ void CMDTrackerLockSelected(const CMDParams&) {
         return show_hint(kOnlyBrushes);
     if (favourites->CheckForDuplicate(BLTrackerItem::ofCurrentBrush())) return show_hint(kKeptAlready);
     favourites->addCurrentBrush();
-    favourites->SaveList();
+    keep_tracker_lists();
 }

@@ -7,6 +7,8 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Workspaces/WorkspaceElements.h"
@@ -212,6 +214,11 @@ void AddCurrentBrushToRecent() {
 void save_tracker_list() {
     for (BLTrackerBuddy* list : tracker_lists())
         list->SaveList();
+}
+
+void keep_tracker_lists() {
+    const ScopedValue silent(NoAlerts, true);
+    save_tracker_list();
 }
 
 void reload_tracker_lists() {

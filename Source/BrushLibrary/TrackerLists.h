@@ -93,6 +93,7 @@ std::vector<BLTrackerBuddy*> tracker_lists();    // both, where there is a drawe
 DabFile find_dab_of(const BLTrackerItem& brush); // where the lists have the same brush with its captured dab
 void AddCurrentBrushToRecent();
 void save_tracker_list();    // both
+void keep_tracker_lists();   // the same meanwhile, so that they outlast a crash; quitting tells what fails
 void reload_tracker_lists(); // of another workspace
 
 // In lines of 76 characters. Decoding passes over whatever does not belong.

@@ -65,7 +65,7 @@ void let_lists_follow(const BrushKeys& brush, int size_before) {
         item.dab = std::make_shared<std::vector<uint8_t>>(stored_dab_file(brush));
     for (BLTrackerBuddy* list : tracker_lists())
         stored ? list->followVariant(item, size_before) : list->forgetVariant(brush.category, brush.variant);
-    save_tracker_list();
+    keep_tracker_lists();
 }
 
 } // namespace

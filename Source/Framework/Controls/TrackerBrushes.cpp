@@ -242,7 +242,7 @@ bool Brush_MRU::onDragReceive(DragRef drag) {
     setDropPoint({});
     if (!data || !index) return false;
     data->InsertToFavorites(*index);
-    favorites.SaveList();
+    keep_tracker_lists();
     return true;
 }
 
@@ -262,7 +262,7 @@ void Brush_MRU::dragFavoriteOut(int index) {
     drawerDrag = false;
     setDropPoint({});
     if (!dragged) favorites.insertTrackerItem(item, index);
-    favorites.SaveList();
+    keep_tracker_lists();
     redraw();
 }
 
