@@ -163,8 +163,10 @@ void BLTrackerBuddy::followVariant(const BLTrackerItem& stored, int size_before)
             item.brush = stored.brush;
             item.dab = stored.dab;
             if (has_own_size) item.brush.radius = own_radius;
-            if (std::ranges::any_of(followed, [&](const BLTrackerItem& other) { return other.variantIsEqual(item); }))
-                continue;
+            const auto is_like_it = [&](const BLTrackerItem& other) {
+                return allow_duplicates ? other.variantIsEqual(item) : other.brushIsEqual(item);
+            };
+            if (std::ranges::any_of(followed, is_like_it)) continue;
         }
         followed.push_back(std::move(item));
     }
