@@ -177,9 +177,9 @@ private:
                static_cast<size_t>(h - bounds_.left);
     }
     uint32_t DarkestAt(int v, int h, int reach) const {
-        uint32_t near[3] = {};
-        for (int y = std::max(v - reach, bounds_.top); y < std::min(v + reach + 1, bounds_.bottom); ++y)
-            for (int x = std::max(h - reach, bounds_.left); x < std::min(h + reach + 1, bounds_.right); ++x)
+        uint32_t near[3] = {}; // of every other place
+        for (int y = std::max(v - reach, bounds_.top); y < std::min(v + reach + 1, bounds_.bottom); y += 2)
+            for (int x = std::max(h - reach, bounds_.left); x < std::min(h + reach + 1, bounds_.right); x += 2)
                 ++near[kinds_[At(y, x)]];
         constexpr uint32_t kWash = kEvened >> 24;
         if (near[kOuter] >= near[kInner]) return 255;
