@@ -139,7 +139,7 @@ void draw_readout(slider& s) {
     if (!s.show_readout || !s.report) return;
     if (typing.into == &s && !has_keys(s)) typing = {};
     Str255 text = {};
-    *s.value < s.minimum ? SetPascal(text, MacRomanFromUTF8("–")) : s.report(*s.value, text, true);
+    s.report(*s.value, text, true);
     const bool typed = typing.into == &s;
     if (typed && !typing.text.empty()) SetPascal(text, typing.text + "|");
     s.last_readout = *s.value;

@@ -1,5 +1,5 @@
 // Horizontal sliders with a title on their left and a number on their right, in dialogs and palettes. Each shows and
-// changes a value of the caller's; one below the least stands for several that differ.
+// changes a value of the caller's.
 #pragma once
 
 #include "Platform/Dialogs/Dialogs.h"

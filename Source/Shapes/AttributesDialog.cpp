@@ -28,17 +28,24 @@ constexpr int16_t kOfShapes = 305, kOfDefaults = 316;
 constexpr int16_t kOk = 1, kStrokeSwatch = 3, kFillSwatch = 14, kName = 20, kMakeDefault = 21;
 constexpr int16_t kSeveralNames = 6, kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
 
+constexpr Fixed kSeveralValues = -1;
+
+template <SliderReport report>
+void report_shared(Fixed value, unsigned char* text, bool percent_sign) {
+    value == kSeveralValues ? SetPascal(text, MacRomanFromUTF8("–")) : report(value, text, percent_sign);
+}
+
 struct slider_item {
     int16_t item, label;
     ShapeAttribute attribute;
     double max;
     SliderReport report;
 };
-constexpr slider_item kSliders[] = {{5, 130, kStrokeOpacity, 1, percent_report_proc},
-                                    {12, 131, kStrokeWidth, 50, f41_report_proc},
-                                    {13, 132, kMiterLimit, 50, f41_report_proc},
-                                    {16, 133, kFillOpacity, 1, percent_report_proc},
-                                    {19, 134, kFlatness, 100, integer_pixels_report_proc}};
+constexpr slider_item kSliders[] = {{5, 130, kStrokeOpacity, 1, report_shared<percent_report_proc>},
+                                    {12, 131, kStrokeWidth, 50, report_shared<f41_report_proc>},
+                                    {13, 132, kMiterLimit, 50, report_shared<f41_report_proc>},
+                                    {16, 133, kFillOpacity, 1, report_shared<percent_report_proc>},
+                                    {19, 134, kFlatness, 100, report_shared<integer_pixels_report_proc>}};
 struct choice_item {
     int16_t item;
     ShapeAttribute attribute;
@@ -105,7 +112,8 @@ public:
         for (const auto& [item, attribute] : kSwitches)
             SetControlValue(item, Is(attribute, 1));
         for (const slider_item& s : kSliders) {
-            Fixed& shown = sliders.number[s.attribute] = shared[s.attribute] ? values.number[s.attribute] : -1;
+            Fixed& shown = sliders.number[s.attribute] =
+                shared[s.attribute] ? values.number[s.attribute] : kSeveralValues;
             MakeSlider(s.item, 0, s.max, shown, IndexedString(kLabels, s.label), s.report, 72);
         }
         applied_sliders = sliders;
