@@ -57,8 +57,8 @@ card "Info" menu "RGB, Hexadecimal"
 """
 PAGE = """
 menu "File" "Page Setup…"
-item "Wide"
 type "87"
+item "Wide"
 key return
 """
 
