@@ -237,7 +237,7 @@ void FrameWindow::process_item(int16_t item, const EventRecord& event) {
         const PortGuard port(GetDialogPort(dialog));
         Point where;
         GetMouse(&where);
-        pt_in_slider(where, fps_slider) ? track_slider(fps_slider, &where) : ask_for_rate();
+        where.h > fps_slider->frame.right ? ask_for_rate() : track_slider(fps_slider, &where);
     } else if (item == kPrevious) {
         if (TrackButton(item, frame_page_down)) frame_page_down();
     } else if (item == kNext) {
