@@ -175,10 +175,7 @@ private:
 // Of what is selected on a layer it takes that part alone, as the layer adjuster does.
 static bool lift_selected_part(canvas& doc) {
     if (!is_plain_layer(doc.current_layer) || !hint_of_whole_layer(doc)) return true;
-    if (!float_current_selection(&doc, false)) return false;
-    if (!is_blank(*static_cast<const layer*>(doc.current_layer))) return true;
-    show_hint(LayerHint::OnAnotherLayer);
-    return false;
+    return float_current_selection(&doc, false) && !is_blank(*static_cast<const layer*>(doc.current_layer));
 }
 
 void CMDFreeTransform(const CMDParams&) {
