@@ -154,6 +154,13 @@ void UmbrDocWindow::resize_window() {
     }
     doc.window_centre[0] = (view.left + view.right) * (kFixedOne / 2);
     doc.window_centre[1] = (view.top + view.bottom) * (kFixedOne / 2);
+    if (full_screen) { // the middle of what the palettes leave free
+        Rect space, all;
+        GetMaxEditWindowRect(space);
+        ::GetWindowBounds(window, kWindowContentRgn, &all);
+        doc.window_centre[0] += (space.left + space.right - all.left - all.right) * (kFixedOne / 2);
+        doc.window_centre[1] += (space.top + space.bottom - all.top - all.bottom) * (kFixedOne / 2);
+    }
     doc.transforms.Init(doc.picture_centre, doc.window_centre, doc.zoom, doc.matrix);
     edit_area->compute_edit_rect();
 }
@@ -224,7 +231,6 @@ void UmbrDocWindow::window_into_full_screen() {
     full_screen = true;
     SetWindowBounds(window, kWindowContentRgn, &screen);
     ShowControls(false);
-    KeepBesidePalettes();
 }
 
 void UmbrDocWindow::window_out_of_full_screen() {
@@ -233,22 +239,13 @@ void UmbrDocWindow::window_out_of_full_screen() {
     SetWindowBounds(window, kWindowContentRgn, &saved_bounds);
     if (IsMaximizedMode()) SetMaximizedMode(true); // the palettes may have changed meanwhile
     ShowControls(true);
-    KeepBesidePalettes();
     UpdateScrollBarPositions();
 }
 
-void UmbrDocWindow::KeepBesidePalettes(bool centred) {
-    Point now;
-    if (full_screen) {
-        Rect space, all;
-        GetMaxEditWindowRect(space);
-        ::GetWindowBounds(window, kWindowContentRgn, &all);
-        now = {static_cast<int16_t>((space.top + space.bottom - all.top - all.bottom) / 2),
-               static_cast<int16_t>((space.left + space.right - all.left - all.right) / 2)};
-    }
-    const Point before = centred ? Point{} : aside;
-    aside = now;
-    edit_area->move_window(before.h - now.h, before.v - now.v);
+void UmbrDocWindow::KeepBesidePalettes() {
+    if (!full_screen) return;
+    resize_window();
+    edit_area->set_view_transform();
 }
 
 // --- Maximised: all documents fill the space between the palettes

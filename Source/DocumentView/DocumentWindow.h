@@ -37,7 +37,7 @@ public:
     bool isFullScreenMode() const { return full_screen; }
     void window_into_full_screen();
     void window_out_of_full_screen();
-    void KeepBesidePalettes(bool centred = false); // on the full screen, what was in the middle
+    void KeepBesidePalettes(); // on the full screen, after the free space changed
 
     static bool IsMaximizedMode();
     static void MaximizeAllWindows(bool on);
@@ -72,7 +72,6 @@ private:
     MouseTrackingRef tracking = nullptr;
     Rect saved_bounds;  // the content's place before it filled the screen
     Rect normal_bounds; // the frame's place outside the maximised mode
-    Point aside;        // how far the palettes push the picture from the middle of the full screen
     bool full_screen = false;
     bool user_changing = false; // the user drags or resizes the window
 };

@@ -153,12 +153,14 @@ void UmbrEditArea::set_view_transform_canvas() {
     long_point centre;
     picture_fixed_to_raster_long(doc.picture_centre, &centre);
     const int height = RectHeightOf(doc.view_rect), width = RectWidthOf(doc.view_rect);
-    const auto place = [](int middle, int size, int space) {
-        const int start = std::max(0, middle - size / 2);
+    const auto place = [](int middle, int before, int size, int space) {
+        const int start = std::max(0, middle - before);
         return start + size > space ? space - size : start;
     };
-    doc.viewport.top = place(centre.v, height, doc.raster_rect.bottom);
-    doc.viewport.left = place(centre.h, width, doc.raster_rect.right);
+    const int above = (doc.window_centre[1] >> 16) - doc.view_rect.top;
+    const int beside = (doc.window_centre[0] >> 16) - doc.view_rect.left;
+    doc.viewport.top = place(centre.v, above, height, doc.raster_rect.bottom);
+    doc.viewport.left = place(centre.h, beside, width, doc.raster_rect.right);
     doc.viewport.bottom = doc.viewport.top + height;
     doc.viewport.right = doc.viewport.left + width;
     compute_edit_rect();

@@ -145,7 +145,6 @@ void center_window(UmbrEditArea& area) {
     doc.picture_centre[1] = doc.height * (kFixedOne / 2);
     area.GetDocWindow()->resize_window();
     area.set_view_transform();
-    area.GetDocWindow()->KeepBesidePalettes(true);
     area.GetDocWindow()->UpdateScrollBarPositions();
     area.Invalidate();
 }

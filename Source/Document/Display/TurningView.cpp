@@ -8,6 +8,7 @@
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Shell/Preferences.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -17,9 +18,16 @@ const TurningView* running = nullptr;
 
 } // namespace
 
-// Wherever the page turns about the window's middle, a square as wide as the window's diagonal holds all of it.
+// Wherever the page turns about its centre in the window, a square that reaches as far as the window's corners holds
+// all of it.
 TurningView::TurningView(canvas& document) : doc(document) {
-    const int side = static_cast<int>(std::hypot(RectWidthOf(doc.view_rect), RectHeightOf(doc.view_rect))) + 4;
+    const auto reach = [](Fixed centre, int from, int to) {
+        return std::max((centre >> 16) - from, to - (centre >> 16));
+    };
+    const Rect& view = doc.view_rect;
+    const int side = 2 * static_cast<int>(std::hypot(reach(doc.window_centre[0], view.left, view.right),
+                                                     reach(doc.window_centre[1], view.top, view.bottom))) +
+                     6;
     const Fixed middle[2] = {side * (kFixedOne / 2), side * (kFixedOne / 2)};
     constexpr Fixed kUpright[4] = {kFixedOne, 0, 0, kFixedOne};
     to_upright.Init(doc.picture_centre, middle, doc.zoom, kUpright);
