@@ -138,7 +138,7 @@ void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
 
 bool CText::MoveCPDown(const DocEvent& e) {
     constexpr float kJitter = 3;
-    if (fLayer->flags & kCruiserLocked) return false;
+    if (fLayer->flags & (kCruiserHidden | kCruiserLocked)) return false;
     const Vector2D pressed = FromFixed(picture_place(e));
     const float zoom = zoom_of(*e.canvas);
     const int id = fCurveTransform.FindHandle(pressed, zoom);
