@@ -231,6 +231,7 @@ private:
             opened.insert(branch.element);
         ListChildrenOf(branch.element);
         ListBranches();
+        if (branch.element->canRename()) SetDisplayedElement(branch.element); // a category
     }
 
     void ListClick(Point where) {
