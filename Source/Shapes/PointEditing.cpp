@@ -59,10 +59,12 @@ void end_pick(const DocEvent& e, bool drag) {
     if (drag) control_point_trans_down(e);
 }
 
-// Who just misses the curve of a text keeps the text.
-bool misses_text(canvas& doc) {
-    const bool is_text = doc.current_layer && doc.current_layer->kind == CruiserKind::Text;
-    return is_text && selected_items().size() == 1 && !any_selected_cpts_in(&doc);
+// Who hits nothing lets go of shapes, but keeps the text he writes or the layer he paints on.
+bool keeps_choice(canvas& doc) {
+    bool shapes = any_selected_cpts_in(&doc);
+    for (cruiser* item : selected_items())
+        for_each_shape(item, [&](shape*) { shapes = true; });
+    return !shapes;
 }
 
 // Without a shape the press begins a marquee.
@@ -73,7 +75,7 @@ void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_sha
         selshape(item, extend);
     else
         shapes_rt_select_down(e, whole_shapes);
-    if (canvas::main_buffer != e.canvas || (!item && misses_text(*e.canvas))) return;
+    if (canvas::main_buffer != e.canvas || (!item && keeps_choice(*e.canvas))) return;
     end_pick(e, item && all_points_selected(item));
 }
 
