@@ -1,9 +1,9 @@
 #include "Source/Document/Display/DialogPreview.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 #include <optional>
-#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -141,21 +141,33 @@ int64_t work_in_pane(const canvas* doc, bool selected, const std::vector<uint8_t
     return work;
 }
 
-// In the middle, unless there is much more to work on elsewhere.
+// In the middle, unless there is much more to work on elsewhere; then as near to it as may be.
 void find_first_place(canvas* doc) {
     bool plain = false;
     const bool selected = doc && is_selection(doc, &plain) && !plain;
     const std::vector<uint8_t> sight = changes_in_sight(doc);
-    std::pair best(state.offset_h, state.offset_v);
-    int64_t most = 2 * work_in_pane(doc, selected, sight);
+    const int middle_h = state.offset_h, middle_v = state.offset_v;
+    struct PanePlace {
+        int64_t work;
+        int h, v;
+    };
+    std::vector<PanePlace> places;
+    const auto consider = [&](int h, int v) {
+        state.offset_h = h, state.offset_v = v;
+        const int64_t work = work_in_pane(doc, selected, sight);
+        places.push_back({work, state.offset_h, state.offset_v});
+    };
+    consider(middle_h, middle_v);
+    places.front().work *= 2;
     const int across = std::max(1, seen_width() / 2), down = std::max(1, seen_height() / 2);
     for (int v = -down; v < RectHeightOf(state.source); v += down)
-        for (int h = -across; h < RectWidthOf(state.source); h += across) {
-            state.offset_h = h, state.offset_v = v;
-            const int64_t work = work_in_pane(doc, selected, sight);
-            if (work > most) most = work, best = {state.offset_h, state.offset_v};
-        }
-    std::tie(state.offset_h, state.offset_v) = best;
+        for (int h = -across; h < RectWidthOf(state.source); h += across)
+            consider(h, v);
+    const int64_t most = std::ranges::max(places, {}, &PanePlace::work).work;
+    std::erase_if(places, [&](const PanePlace& place) { return place.work < most / 5 * 4; });
+    const PanePlace best = std::ranges::min(
+        places, {}, [&](const PanePlace& place) { return std::hypot(place.h - middle_h, place.v - middle_v); });
+    state.offset_h = best.h, state.offset_v = best.v;
 }
 
 // Where it lies in the dialog: in the middle of the pane.
