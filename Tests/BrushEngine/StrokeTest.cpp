@@ -338,6 +338,23 @@ TEST(Strokes, DirectedDabsTurnByMoreThanTheFirstPixel) {
     }
 }
 
+TEST(Strokes, DirectedDabsTurnAtACorner) {
+    EngineHost host(240, 240);
+    host.brush.radius = 20;
+    host.brush.delta_angle = 6.28f;
+    host.brush.thinness = 0.2f;
+    host.brush.angle_animator = Animator::Angle;
+    host.brush.advance = 0.05f;
+    host.build();
+    host.set_color(0);
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i <= 80; ++i)
+        points.push_back(Host::point(100 + std::min(i, 40), 100 + std::max(i - 40, 0)));
+    host.stroke(points);
+    EXPECT_LT(host.document.pixel(140, 114) & 255, 128);
+    EXPECT_GT(host.document.pixel(147, 110) & 255, 250) << "and none lies across it";
+}
+
 TEST(Strokes, PensTurnTheShorterWayRound) {
     BrushSavePnt p{.bearing = 0xFFF0};
     const PenRates rates(p, {.bearing = 0x0010}, 32 * kFixedOne);

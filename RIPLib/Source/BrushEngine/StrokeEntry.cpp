@@ -130,10 +130,11 @@ StrokeCover::Edge edge_of_tip() {
     return !keeps_edge(brush()) ? FillsUp : has_smooth_edge(brush()) ? Stays : StaysSoft;
 }
 
-// What settings follow: the single steps of a slow hand go this way and that.
+// What settings follow: the single steps of a slow hand go this way and that. Dabs that turn follow the last pixel, or
+// they would stand across each bend.
 FixedPoint direction_of_way(Fixed dx, Fixed dy, Fixed dist) {
-    constexpr Fixed kLookedBack = 8 * kFixedOne;
-    const Fixed kept = std::max(kFixedOne - FixedQuotient(dist, kLookedBack), 0);
+    const Fixed looked_back = brush().angle_animator == Animator::Angle ? kFixedOne : 4 * kFixedOne;
+    const Fixed kept = std::max(kFixedOne - FixedQuotient(dist, looked_back), 0);
     running.way = {FixedProduct(running.way.h, kept) + dx, FixedProduct(running.way.v, kept) + dy};
     const Fixed length = FixedVectorLength(running.way.h, running.way.v);
     if (length == 0) return {};
@@ -186,7 +187,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint
 bool waits_for_direction(Fixed dist) {
     constexpr Fixed kTelling = 4 * kFixedOne;
     if (nextpointproc || brush().is_computed_brush() || running.to_next_dab) return false;
-    if (has_directed_dabs()) return dist < to_fixed(brush().radius) / 4;
+    if (has_directed_dabs()) return dist < std::max(to_fixed(brush().radius) / 4, kTelling);
     return brush().radius_animator == Animator::Angle && dist < kTelling;
 }
 

@@ -382,9 +382,10 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         const Fixed at[2] = {left.x, left.y};
         direction = nearest_octant(origin, at);
     }
-    // The first pixels tell the direction wrongly: a line that swells with it would begin with a knob.
+    // The first pixels tell the direction wrongly: a line that swells with it would begin with a knob. Dabs wait for it
+    // themselves.
     constexpr double kTellsDirection = 4;
-    const double first = npoints == 2 && follows(Animator::Angle) ? kTellsDirection : 0;
+    const double first = npoints == 2 && bdef.is_computed_brush() && follows(Animator::Angle) ? kTellsDirection : 0;
     is_near = Offset(Latest(1), newest).Length() < std::max(first, LeastWay());
     if (!is_near) DrawLatest(snap);
 }
