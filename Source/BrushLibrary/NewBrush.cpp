@@ -20,6 +20,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/ContentFiles.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <filesystem>
 
@@ -42,13 +43,16 @@ bool has_category(const std::string& name, ContentDomain domain) {
     return fs::exists(compute_category_path({brush_library_name, name, {}}, domain));
 }
 
+bool is_category(const std::string& name) {
+    return has_category(name, ContentDomain::User) || has_category(name, ContentDomain::Resources);
+}
+
 // After the current category, with a number.
 std::string free_category_name() {
     constexpr size_t kLongest = 20;
     const std::string base = CurrentBrushSelection::getCategoryDisplayName().substr(0, kLongest) + ' ';
     int number = 2;
-    while (has_category(base + std::to_string(number), ContentDomain::User) ||
-           has_category(base + std::to_string(number), ContentDomain::Resources))
+    while (is_category(base + std::to_string(number)))
         ++number;
     return base + std::to_string(number);
 }
@@ -131,9 +135,10 @@ void do_save_variant() {
     {
         VariantName dialog;
         if (!dialog.DoModal()) return;
-        // The one that is shown under another name than its own is meant by either.
-        name = dialog.name == CurrentBrushSelection::getVariantDisplayName() ? CurrentBrushSelection::getVariantKey()
-                                                                             : dialog.name;
+        const BrushKeys current = CurrentBrushSelection::keys();
+        name = dialog.name == CurrentBrushSelection::getVariantDisplayName()
+                   ? current.variant
+                   : new_variant_key(current.category, dialog.name);
         flags = dialog.with_colours ? flags | PenControlFlag::SaveColors : flags & ~PenControlFlag::SaveColors;
     }
     bool saved = false;
@@ -152,7 +157,7 @@ void do_save_brush() {
     const ImagePixels icon = is_selection(doc, &is_rect) && is_rect ? icon_of(*doc) : icon_of_variant();
     CategoryName dialog;
     if (!dialog.DoModal()) return;
-    const std::string& name = dialog.name;
+    const std::string name = new_key("brushlibrary", dialog.name, is_category);
     const BrushKeys brush{brush_library_name, name, name};
     const std::string folder = compute_category_path(brush, ContentDomain::User);
     std::error_code error;

@@ -102,9 +102,15 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
     return true;
 }
 
+std::string new_variant_key(const std::string& category, const std::string& name) {
+    const std::vector<std::string> variants = get_variants(brush_library_name, category);
+    const auto taken = [&](const std::string& key) { return std::ranges::count(variants, key) != 0; };
+    return new_key("brushcategory", name, taken, category);
+}
+
 void copy_variant(const std::string& category) {
     const BrushKeys source = CurrentBrushSelection::keys();
-    const BrushKeys copy{source.library, category, source.variant};
+    const BrushKeys copy{source.library, category, new_variant_key(category, source.variant)};
     if (source.variant.empty() || !may_replace(copy)) return;
     const int size_before = stored_size(copy);
     update_brush_cache();

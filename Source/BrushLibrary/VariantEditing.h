@@ -7,6 +7,8 @@
 // it can't be written. With `under_own_name` it is shown by its key, not by the table of display names.
 bool save_variant(const std::string& variant, bool with_colors, bool ask, bool under_own_name = false);
 
+std::string new_variant_key(const std::string& category, const std::string& name); // see new_key
+
 void copy_variant(const std::string& category); // the current one, into another category
 void do_copy_variant();                         // asks for that category
 

@@ -270,7 +270,7 @@ void save_gradient() {
     const std::string shown = item_name(LibraryKind::Gradients, global_ramp_name);
     NameDialog dialog(kNameDialog, shown);
     if (!dialog.DoModal()) return;
-    const std::string name = dialog.name == shown ? global_ramp_name : dialog.name;
+    const std::string name = dialog.name == shown ? global_ramp_name : new_key(kKind, dialog.name);
     if (!may_take_name(kKind, name, kReplace)) return;
     if (store_library_item(kKind, GetRampRsrcid(), name, pack_ramp(ramp)))
         show_new_library_item(kKind, name);

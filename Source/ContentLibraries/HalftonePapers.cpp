@@ -7,6 +7,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/ToneEffects/EffectDialog.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <algorithm>
 #include <cmath>
@@ -188,5 +189,5 @@ private:
 void do_make_paper_texture() {
     if (!paper_library_takes_more()) return;
     HalftoneDialog dialog;
-    if (dialog.DoModal()) keep_paper(last_screen.paper(), dialog.name);
+    if (dialog.DoModal()) keep_paper(last_screen.paper(), new_key(LibraryKind::Papers, dialog.name));
 }

@@ -27,6 +27,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/WetMedia/WatercolourDrying.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
 
@@ -233,7 +234,7 @@ private:
     bool OnOk() override {
         if (!NameDialog::OnOk()) return false;
         last_capture = {type, static_cast<float>(offset) / kFixedOne};
-        SetPascal(last_capture.name, name);
+        SetPascal(last_capture.name, new_key(LibraryKind::Patterns, name));
         return true;
     }
 
@@ -269,8 +270,9 @@ void do_capture_ramp() {
     constexpr int16_t kNameDialog = 173, kProposal = 267, kReplace = 174;
     if (!canvas::main_buffer) return;
     NameDialog dialog(kNameDialog, message_text(kProposal));
-    if (dialog.DoModal() && may_take_name(LibraryKind::Gradients, dialog.name, kReplace))
-        capture_ramp(*canvas::main_buffer, dialog.name, false);
+    if (!dialog.DoModal()) return;
+    const std::string name = new_key(LibraryKind::Gradients, dialog.name);
+    if (may_take_name(LibraryKind::Gradients, name, kReplace)) capture_ramp(*canvas::main_buffer, name, false);
 }
 
 void do_capture_pattern() { capture_pattern(false); }

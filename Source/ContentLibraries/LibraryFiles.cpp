@@ -284,8 +284,11 @@ portfolio_port* writable_user_port(LibraryKind kind) {
     return port && !port->read_only ? port : nullptr;
 }
 
+bool has_users_item(LibraryKind kind, const std::string& name) {
+    return is_pair(kind) ? static_cast<bool>(lookup_FLOT_resource(writable_user_port(kind), name))
+                         : has_library_record(library_rsrcid(kind), get_library_item_ostype(kind), name);
+}
+
 bool may_take_name(LibraryKind kind, const std::string& name, int16_t question) {
-    const bool taken = is_pair(kind) ? static_cast<bool>(lookup_FLOT_resource(writable_user_port(kind), name))
-                                     : has_library_record(library_rsrcid(kind), get_library_item_ostype(kind), name);
-    return !taken || caution_alrt(question) == 1;
+    return !has_users_item(kind, name) || caution_alrt(question) == 1;
 }

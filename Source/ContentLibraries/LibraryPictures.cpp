@@ -152,7 +152,7 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
         if (get_file_type(file_name) != UmbrFileType::None) remove_extension(file_name);
         NameDialog ask(dialog, std::string(TextOf(file_name)));
         if (!ask.DoModal()) return false;
-        name = ask.name;
+        name = new_key(kind, ask.name);
     }
     if (!may_take_name(kind, name, question)) return false;
     const bool copies = kind == LibraryKind::Patterns || !emptyqueue(&doc.children);
@@ -172,7 +172,8 @@ bool save_cruiser_to_portfolio(canvas* doc, cruiser* item) {
         return stop_alert(floating_selection_stats(doc).has_shapes ? kNoShapes : kOnlyImageLayers), false;
     std::string name(TextOf(item->name));
     if (NameDialog ask(kNameDialog, name); ask.DoModal())
-        name = ask.name;
+        name = new_key("imageportfolio", ask.name,
+                       [port](const std::string& key) { return bool(lookup_FLOT_resource(port, key)); });
     else
         return false;
     if (lookup_FLOT_resource(port, name) && caution_alrt(kReplace) != 1) return false;

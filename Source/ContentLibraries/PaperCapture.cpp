@@ -14,6 +14,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <algorithm>
 #include <cstring>
@@ -128,5 +129,6 @@ void do_capture_texture() {
     conversion.Keep();
     PaperCells paper = capture_texture(from, area, chosen_crossfade);
     spread_greys(paper);
-    if (keep_paper(paper, dialog.name)) goto_library_item(LibraryKind::Papers, dialog.name);
+    const std::string name = new_key(LibraryKind::Papers, dialog.name);
+    if (keep_paper(paper, name)) goto_library_item(LibraryKind::Papers, name);
 }

@@ -295,7 +295,7 @@ void save_weaving_btn() {
         const std::string shown = item_name(LibraryKind::Weaves, name);
         NameDialog dialog(kNameDialog, shown);
         if (!dialog.DoModal()) return;
-        if (dialog.name != shown) name = dialog.name;
+        if (dialog.name != shown) name = new_key(kKind, dialog.name);
     }
     if (!may_take_name(kKind, name, kReplace)) return;
     if (store_library_item(kKind, GetWeavingRsrcid(), name, pack_weaving(*global_weaving)))

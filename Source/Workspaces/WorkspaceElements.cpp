@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/PortfolioItems.h"
@@ -237,11 +238,30 @@ void forget_name_given_by_user(const std::string& listClass, const std::string& 
     CWorkspaceManager::GetInstance()->SaveCurrentWorkspaceSettings();
 }
 
-std::string item_name(LibraryKind kind, const std::string& key) {
+static std::string class_of(LibraryKind kind) {
     for (const auto lists : std::initializer_list<std::span<const ListFacts>>{kLibraries, kPortfolios})
         for (const ListFacts& list : lists)
-            if (list.kind == kind) return name_given_by_user(list.className, key).value_or(display_string(key));
-    return display_string(key);
+            if (list.kind == kind) return list.className;
+    return {};
+}
+
+std::string item_name(LibraryKind kind, const std::string& key) {
+    return name_given_by_user(class_of(kind), key).value_or(display_string(key));
+}
+
+std::string new_key(const std::string& listClass, const std::string& name,
+                    const std::function<bool(const std::string& key)>& taken, const std::string& category) {
+    const auto isRenamed = [&](const std::string& key) {
+        return name_given_by_user(listClass, key, category).value_or(key) != key;
+    };
+    std::string key = name;
+    for (int number = 2; isRenamed(key) || (key != name && taken(key)); ++number)
+        key = name + ' ' + std::to_string(number);
+    return key;
+}
+
+std::string new_key(LibraryKind kind, const std::string& name) {
+    return new_key(class_of(kind), name, [kind](const std::string& key) { return has_users_item(kind, key); });
 }
 
 void CWSMElement::setName(const std::string& name) {
