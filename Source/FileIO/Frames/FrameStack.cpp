@@ -105,6 +105,8 @@ void establish_neighbours(multiframe_file& frames) {
 void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     frames.current = frame;
+    // Where none follows, those before are at hand, and shine through.
+    if (frames.current_slot == 0 && !frames.has_frame(frame + 1)) frames.current_slot = frames.sheet_count - 1;
     if (frames.has_frame(frame))
         load_frame_from_file(frames, frame, doc);
     else if (clear_new && frames.fill_new_frames)
@@ -225,19 +227,10 @@ void keep_clone_source_in_step(const multiframe_file& frames) {
         stop_alert(kNoSuchSourceFrame);
 }
 
-// Only frames at hand shine through: none when this one stands first among them and is the movie's last.
-void say_how_to_see_frames_before() {
-    constexpr int16_t kOnlyThoseInPanel = 285;
-    const multiframe_file& frames = *frame_chan;
-    if (clone_tracing && frames.current > 0 && frames.current_slot == 0 && !frames.has_frame(frames.current + 1))
-        show_hint(kOnlyThoseInPanel);
-}
-
 bool after_move(bool moved) {
     constexpr int16_t kLayersCameAlong = 318;
     if (!moved) return false;
     keep_clone_source_in_step(*frame_chan);
-    say_how_to_see_frames_before();
     if (frame_chan->layers.CameAlong()) show_hint_until_rest(kLayersCameAlong);
     return true;
 }
@@ -395,7 +388,6 @@ void revert_frame() {
 void update_frames_for_tracing_paper() {
     for (canvas* doc : buffers)
         if (doc->frame_stack) establish_neighbours(*doc->frame_stack);
-    if (frame_chan) say_how_to_see_frames_before();
 }
 
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
