@@ -1,5 +1,6 @@
 // The commands for layers of watercolour and ink, for wet paint, and for the light on thick paint.
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -13,10 +14,14 @@ void CMDImpastoLighting(const CMDParams&) {
 }
 
 void CMDWetPaint(const CMDParams&) {
-    if (canvas::main_buffer) do_new_water_color_layer(false, true);
+    if (!canvas::main_buffer) return;
+    do_new_water_color_layer(false, true);
+    leave_channel(canvas::main_buffer);
 }
 void CMDNewLiquidInkLayer(const CMDParams&) {
-    if (canvas::main_buffer) do_new_liquid_ink_layer(false, true);
+    if (!canvas::main_buffer) return;
+    do_new_liquid_ink_layer(false, true);
+    leave_channel(canvas::main_buffer);
 }
 void CMDLiftCanvasToWaterColorLayer(const CMDParams&) {
     if (canvas::main_buffer) load_background_into_water_color_layer(true);
