@@ -10,7 +10,6 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Fonts/TextDrawing.h"
@@ -257,7 +256,7 @@ bool shape_name_dialog(bool defaults) {
     if (defaults && !draws_shapes()) begin_shapes_with_current_colour(); // a tool that draws them has done so
     shape_values values = default_shape_values();
     attribute_set shared = ~attribute_set();
-    if (!defaults && !scan_selected_shapes(values, shared)) return show_hint(LayerHint::ChooseShape), false;
+    if (!defaults && !scan_selected_shapes(values, shared)) return tell_why_no_shape(), false;
     UndoneUnlessKept step;
     if (!defaults) save_shape_attributes_for_undo();
     attribute_set changed;

@@ -169,7 +169,7 @@ void quick_curve_close() {
         path_changed(path);
     });
     constexpr int16_t kClosedAlready = 350;
-    if (!begun) return show_hint(closed ? kClosedAlready : int16_t{LayerHint::ChooseShape});
+    if (!begun) return closed ? show_hint(kClosedAlready) : tell_why_no_shape();
     rec_token(token_quick_curve_close);
     rec_new_shape_attributes();
 }

@@ -43,6 +43,11 @@ void tell_if_nothing_selected(canvas& doc) {
     if (!is_selection(&doc, nullptr)) show_hint(kNothingFound);
 }
 
+void tell_why_no_shape() {
+    const canvas* doc = canvas::main_buffer;
+    show_hint(doc && doc->current_layer && is_held(doc->current_layer) ? LayerHint::Locked : LayerHint::ChooseShape);
+}
+
 // Bounds tell it of all but a layer's paint, which may lie within those of a lasso, and beside it all the same.
 static bool reaches_beyond_selection(canvas& doc, cruiser& item, bool plain) {
     const Rect selected = plain ? doc.effect_rect : doc.selection_bounds;
