@@ -77,7 +77,8 @@ int16_t hint_of_whole_layer(canvas& doc) {
 }
 
 static bool has_no_paint_in(const layer& item, const Rect& selected) {
-    return !item.digital_wet_plane.valid() && is_clear(item.color_plane, own_rect(item, selected));
+    return !item.digital_wet_plane.valid() && !item.depth_plane.valid() &&
+           is_clear(item.color_plane, own_rect(item, selected));
 }
 
 void tell_what_selection_takes(canvas& doc) {
