@@ -6,7 +6,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -113,6 +112,9 @@ public:
         SetText(kName, item.name);
         PutLong(kTop, item.bounds.top);
         PutLong(kLeft, item.bounds.left);
+        if (is_held(&item))
+            for (const int16_t place : {kTop, kLeft})
+                Disable(place), Disable(static_cast<int16_t>(first_label + place - kName));
         if (item.note) SetText(kNote, item.note.get());
         SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
         FollowName();
@@ -205,7 +207,6 @@ private:
 
 bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     if (!item) return false;
-    if (is_held(item)) return show_hint(LayerHint::Locked), false;
     if (item->kind == CruiserKind::Layer) recompute_mask_bounds(static_cast<layer*>(item), false);
     LayerDialog asking(dialog, first_label, *item);
     if (!asking.DoModal()) return false;
