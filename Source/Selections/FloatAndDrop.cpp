@@ -188,8 +188,13 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
         if (masked && force_tool) force_floating_tool();
 
         layer* item = make_layer_over(doc, area);
-        if (!item || !copy_selected_planes(doc, *source, *item, masked) ||
-            (with_undo && !open_float_step(doc, source, item, copy))) {
+        const bool copied = item && copy_selected_planes(doc, *source, *item, masked);
+        // What follows in a script is meant for the new layer, be it an empty one.
+        if (copied && !global_pbs && is_blank(*item)) {
+            dispose_cruiser(item);
+            return show_hint(LayerHint::OnAnotherLayer), false;
+        }
+        if (!copied || (with_undo && !open_float_step(doc, source, item, copy))) {
             dispose_cruiser(item);
             return stop_alert(kCannotUndoMessage), false;
         }
@@ -217,7 +222,6 @@ bool float_current_selection(canvas* doc, bool copy) {
     if (!copy && is_locked(current)) return show_hint(LayerHint::Locked), false;
     if (!float_selection(doc, static_cast<picture*>(current), doc->rect_selection, copy, true, true)) return false;
     remove_selection_with_undo(doc);
-    if (is_blank(*static_cast<const layer*>(doc->current_layer))) show_hint(LayerHint::OnAnotherLayer);
     return true;
 }
 

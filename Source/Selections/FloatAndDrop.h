@@ -28,8 +28,8 @@ void take_mask_flags(canvas* doc, const cruiser* item); // those of an image lay
 // Makes the current layer of the selected pixels of the document or of one of its layers, in their place; unless it is
 // a copy, they leave a hole. False when there are none.
 bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, bool force_tool, bool with_undo);
-// The same from the current image layer or else the document, and the selection goes out of force. A hint says when
-// there was no paint in it.
+// The same from the current image layer or else the document, and the selection goes out of force. Where there is no
+// paint, a hint says so and all stays as it is; only scripts get their empty layer.
 bool float_current_selection(canvas* doc, bool copy);
 bool float_rectangle(canvas* doc, const Rect& area, bool copy); // while nothing is selected
 void name_floating_object(cruiser* item);                       // as one that floats on a layer
