@@ -179,6 +179,19 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
     return true;
 }
 
+bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& prepare,
+                    const std::function<bool()>& work) {
+    return all_or_nothing(doc, undo_name, [&] {
+        const uint32_t before = newest_undo_stamp(&doc);
+        if (!prepare()) return false;
+        const uint32_t prepared = newest_undo_stamp(&doc);
+        if (!work()) return false;
+        undo_stack_entry* last = newest_undo_step(&doc);
+        if (last && before != prepared && prepared != last->stamp) last->commands = 2;
+        return true;
+    });
+}
+
 static bool has_nothing_to_reshape(const cruiser* item) {
     return is_plain_layer(item) && !item->layer_mask && emptyqueue(&static_cast<const layer*>(item)->children) &&
            is_blank(*static_cast<const layer*>(item));
@@ -195,16 +208,8 @@ void reshape_by_hand(canvas& doc, const std::function<bool()>& work) {
 }
 
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
-    const auto work = [&] {
-        const uint32_t before = newest_undo_stamp(&doc);
-        if (!prepare_reshaping(doc, true)) return false;
-        const uint32_t prepared = newest_undo_stamp(&doc);
-        if (!ask_and_reshape()) return false;
-        undo_stack_entry* last = newest_undo_step(&doc);
-        if (last && before != prepared && prepared != last->stamp) last->commands = 2;
-        return true;
-    };
-    reshape_by_hand(doc, [&] { return all_or_nothing(doc, undo_name, work); });
+    const auto prepare = [&] { return prepare_reshaping(doc, true); };
+    reshape_by_hand(doc, [&] { return all_or_nothing(doc, undo_name, prepare, ask_and_reshape); });
 }
 
 Rect selected_floaters_rect() {

@@ -11,7 +11,6 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -174,15 +173,14 @@ private:
 
 // Of what is selected on a layer it takes that part alone, as the layer adjuster does.
 static bool lift_selected_part(canvas& doc) {
-    if (!is_plain_layer(doc.current_layer) || !hint_of_whole_layer(doc)) return true;
-    return float_current_selection(&doc, false) && !is_blank(*static_cast<const layer*>(doc.current_layer));
+    return !is_plain_layer(doc.current_layer) || !hint_of_whole_layer(doc) || float_current_selection(&doc, false);
 }
 
 void CMDFreeTransform(const CMDParams&) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    all_or_nothing(*doc, L"Free Transform", [doc] {
-        if (!lift_selected_part(*doc)) return false;
+    const auto prepare = [doc] { return lift_selected_part(*doc) && prepare_reshaping(*doc, false); };
+    all_or_nothing(*doc, L"Free Transform", prepare, [doc] {
         reshape_by_hand(*doc, [] {
             floater_to_reference();
             return current_reference() != nullptr;
