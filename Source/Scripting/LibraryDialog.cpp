@@ -26,6 +26,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 #include <algorithm>
 #include <memory>
@@ -280,10 +281,11 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
 bool choose_session_name(unsigned char* name, int16_t use) {
     constexpr int16_t kReplaceScript = 83, kReplaceLook = 95, kScriptInUse = 583;
     const bool is_script = use == kScriptSession;
+    const auto is_taken = [use](const std::string& key) { return find_session(PStr(key), use) >= 0; };
     for (;;) {
         NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitledMessage))));
         if (!dialog.DoModal()) return false;
-        SetPascal(name, dialog.name);
+        SetPascal(name, is_script ? dialog.name : new_key("looks", dialog.name, is_taken));
         const int16_t other = find_session(name, use);
         if (other < 0) return true;
         if (is_script && session_storage_type == kLibrarySession && other == current_script)
