@@ -271,7 +271,7 @@ constexpr ItemRule rules[] = {
     {"DuplicateFloater", "32 118"},
     {"MoveFloater", "32 4"},
     {"TrimFloater", "3 32 ~38 ~46"},
-    {"ExpandFloater", "36 ~46"},
+    {"ExpandFloater", "4 36 ~46"},
     {"FloaterAttributes", "32 3 !17"},
     {"PluginFloaterOptions", "2 32 43"},
     {"ConvertToDefaultLayer", "2 3 !17 40"},
