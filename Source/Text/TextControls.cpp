@@ -68,10 +68,11 @@ bool valid_default_font(std::string_view name) {
     return true;
 }
 
-// In the user's settings: the font's name, and the size behind it.
+// In the user's settings: the font's name, and behind it the size and the alignment.
 constexpr ResType kNextText = 'TXNX';
 constexpr size_t kSizePlace = sizeof text_parameters::font,
-                 kNextTextSize = kSizePlace + sizeof text_parameters::point_size;
+                 kAlignmentPlace = kSizePlace + sizeof text_parameters::point_size,
+                 kNextTextSize = kAlignmentPlace + sizeof text_parameters::justification;
 
 void read_last_choice(text_parameters& next) {
     const std::vector<uint8_t> record = LoadRecord(kNextText, 0, kNextTextSize);
@@ -81,8 +82,11 @@ void read_last_choice(text_parameters& next) {
     field(0, font, kSizePlace);
     float size = 0;
     field(kSizePlace, size);
+    int32_t alignment = kJustifyLeft;
+    field(kAlignmentPlace, alignment);
     if (std::ranges::count(font_names(), font)) next.set_font(font);
     if (size >= 4 && size <= 2000) next.point_size = size;
+    if (alignment >= kJustifyLeft && alignment <= kJustifyRight) next.justification = alignment;
 }
 
 text_parameters default_settings() {
@@ -326,6 +330,7 @@ void save_text_choice() {
     const FieldWriter field{record.data()};
     field(0, std::string(settings().font), kSizePlace);
     field(kSizePlace, settings().point_size);
+    field(kAlignmentPlace, settings().justification);
     WriteRecord(kNextText, 0, record);
 }
 

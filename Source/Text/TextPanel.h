@@ -11,7 +11,7 @@ const text_parameters& text_panel_settings();
 // Font, size and alignment as they stand, and what was chosen for the next text while none was. Place and colour are
 // not among them.
 text_parameters next_text_settings();
-void save_text_choice();                 // font and size, for the next start
+void save_text_choice();                 // font, size and alignment, for the next start
 void update_text_state(cruiser* item);   // they show its settings, or the next text's when it is none
 void set_text_settings_for(bool shadow); // colour, opacity, blur and method are then the shadow's
 // The text that is being edited takes the current colour. All steps of a drag, with the call that ends it, are one

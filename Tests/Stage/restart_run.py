@@ -49,6 +49,7 @@ LETTERING = """
 control "Text"
 control "Text Font" choose "Inter Bold"
 control "Set Text Point Size" type "36"
+control "Align centre"
 """
 INFORMATION = """
 card "Info"
@@ -80,7 +81,7 @@ if not comes_back(CHOICES):
 if not comes_back(LOADED):
     sys.exit("a nozzle that was loaded does not come back")
 if not comes_back(LETTERING, "key t"):
-    sys.exit("the font and its size do not come back")
+    sys.exit("the font, its size and the alignment do not come back")
 if not comes_back(INFORMATION, "new 900 900\nkey i"):
     sys.exit("what the Info card tells does not come back")
 if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
