@@ -209,7 +209,12 @@ void reshape_by_hand(canvas& doc, const std::function<bool()>& work) {
 
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
     const auto prepare = [&] { return prepare_reshaping(doc, true); };
-    reshape_by_hand(doc, [&] { return all_or_nothing(doc, undo_name, prepare, ask_and_reshape); });
+    const auto work = [&] {
+        if (ask_and_reshape()) return true;
+        if (const int16_t takes_whole = hint_of_whole_layer(doc)) show_hint(takes_whole);
+        return false;
+    };
+    reshape_by_hand(doc, [&] { return all_or_nothing(doc, undo_name, prepare, work); });
 }
 
 Rect selected_floaters_rect() {
