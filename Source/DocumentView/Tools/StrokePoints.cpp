@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Dialogs/Hints.h"
@@ -382,10 +383,9 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         const Fixed at[2] = {left.x, left.y};
         direction = nearest_octant(origin, at);
     }
-    // The first pixels tell the direction wrongly: a line that swells with it would begin with a knob. Dabs wait for it
-    // themselves.
+    // The first pixels tell the direction wrongly: a line that swells with it would begin with a knob.
     constexpr double kTellsDirection = 4;
-    const double first = npoints == 2 && bdef.is_computed_brush() && follows(Animator::Angle) ? kTellsDirection : 0;
+    const double first = npoints == 2 && follows(Animator::Angle) ? kTellsDirection : 0;
     is_near = Offset(Latest(1), newest).Length() < std::max(first, LeastWay());
     if (!is_near) DrawLatest(snap);
 }
@@ -554,7 +554,8 @@ void StrokePoints::EndPiece(bool snap) {
     points.DrawRun();
     BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
-    const bool is_dot = still && (rests || IsStillDot(p));
+    // Where a dab turns with the stroke, the least of one is enough, and none would be too little.
+    const bool is_dot = still && (rests || (!has_directed_dabs() && IsStillDot(p)));
     if (is_dot) {
         strongest.time = p.time;
         p = strongest;
