@@ -3,6 +3,8 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/RecentDocuments.h"
@@ -104,6 +106,7 @@ public:
     void Finish() {
         SetDisplayedElement(nullptr);
         manager().SaveCurrentWorkspaceSettings();
+        const ScopedValue tool(keep_current_tool, true);
         CWorkspaceManager::ResetSelectors();
     }
 
