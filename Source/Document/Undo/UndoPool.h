@@ -81,6 +81,7 @@ struct undo_stack_entry : queue {
     bool undone = false;     // the next restore redoes the step
     bool selected = false;   // part of the document was, before the step
     bool outlined = false;   // a fill that kept the outline of what was a shape or text
+    bool on_mask = false;    // the current layer's mask was painted on, before the step
     bool mask_moved = false; // undoing gave the layer mask back from the layer that replaced its owner
     int16_t kind = 0;
     int16_t command = 0;  // script token that names the step

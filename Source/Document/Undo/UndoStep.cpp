@@ -245,6 +245,7 @@ bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digit
     if (!step) return false;
     step->mask_flags[0] = doc->floater_mask_on;
     step->mask_flags[1] = doc->floater_mask_inverted;
+    step->on_mask = layer_mask::IsLayerMaskSelected(doc->current_layer, doc);
     bool made = !undo_frame_has_ud(step) || new_undo_copy(step->color, doc, doc->color_plane);
     if (made && with_digital_wet && doc->digital_wet && doc->digital_wet_plane.valid())
         step->has_digital_wet = made = new_undo_copy(step->digital_wet, doc, doc->digital_wet_plane);

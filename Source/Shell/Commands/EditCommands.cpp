@@ -7,12 +7,18 @@
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 void CMDUndo(const CMDParams&) {
     constexpr int16_t kMixerStays = 219;
     const bool meant_mixer = mixed_last();
+    canvas* doc = canvas::main_buffer;
+    const cruiser* left = doc ? doc->current_layer : nullptr;
+    const undo_stack_entry* step = doc ? newest_undo_step(doc) : nullptr;
+    const bool was_on_mask = step && step->on_mask;
     undo(false);
+    if (was_on_mask && doc->current_layer != left) choose_mask(doc, true);
     if (meant_mixer) show_hint_once(kMixerStays);
 }
 void CMDRedo(const CMDParams&) { redo(); }
