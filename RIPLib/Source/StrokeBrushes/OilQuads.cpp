@@ -184,7 +184,7 @@ bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) co
 // The ends of a stroke are ragged: single bristles touch first and leave last.
 bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
     if (dab_ == Dab::Ordinary) return true;
-    constexpr float kRaggedFrom = 60; // pixels: narrower ends would have teeth of single ones
+    constexpr float kRaggedFrom = 45; // pixels: narrower ends would have teeth of single ones
     const float bristling =
         brush().oil_bristling * std::min(1.0f, edge_length_ * edge_length_ / (kRaggedFrom * kRaggedFrom));
     float touch, low, high;
