@@ -68,13 +68,15 @@ bool valid_default_font(std::string_view name) {
     return true;
 }
 
-// In the user's settings: the font's name, and behind it the size and the alignment.
+// In the user's settings: the font's name, and the size behind it; the alignment in a record of its own.
 constexpr ResType kNextText = 'TXNX';
+constexpr int16_t kAlignmentRecord = 1;
 constexpr size_t kSizePlace = sizeof text_parameters::font,
-                 kAlignmentPlace = kSizePlace + sizeof text_parameters::point_size,
-                 kNextTextSize = kAlignmentPlace + sizeof text_parameters::justification;
+                 kNextTextSize = kSizePlace + sizeof text_parameters::point_size;
 
 void read_last_choice(text_parameters& next) {
+    const std::vector<uint8_t> alignment = LoadRecord(kNextText, kAlignmentRecord, 1);
+    if (!alignment.empty() && alignment[0] <= kJustifyRight) next.justification = alignment[0];
     const std::vector<uint8_t> record = LoadRecord(kNextText, 0, kNextTextSize);
     if (record.empty()) return;
     const FieldReader field{record.data()};
@@ -82,11 +84,8 @@ void read_last_choice(text_parameters& next) {
     field(0, font, kSizePlace);
     float size = 0;
     field(kSizePlace, size);
-    int32_t alignment = kJustifyLeft;
-    field(kAlignmentPlace, alignment);
     if (std::ranges::count(font_names(), font)) next.set_font(font);
     if (size >= 4 && size <= 2000) next.point_size = size;
-    if (alignment >= kJustifyLeft && alignment <= kJustifyRight) next.justification = alignment;
 }
 
 text_parameters default_settings() {
@@ -330,8 +329,9 @@ void save_text_choice() {
     const FieldWriter field{record.data()};
     field(0, std::string(settings().font), kSizePlace);
     field(kSizePlace, settings().point_size);
-    field(kAlignmentPlace, settings().justification);
     WriteRecord(kNextText, 0, record);
+    const auto alignment = static_cast<uint8_t>(settings().justification);
+    WriteRecord(kNextText, kAlignmentRecord, {&alignment, 1});
 }
 
 void update_text_state(cruiser* item) {
