@@ -56,7 +56,7 @@ void put(layer* item, IPictureDatabase& plane, const CutPixel& pixel, uint32_t c
 
 } // namespace
 
-std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area) {
+std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area, FadingEdge edge) {
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     if (area.Null() || (drying ? drying->selected.empty() : !document.selection_masks)) return {};
     const RowSpan columns{std::max(area.left, 1), std::min(area.right, width - 1)};
@@ -66,7 +66,14 @@ std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area) {
             if (!drying) return read_selection(document, view, y, span, out);
             std::copy_n(&drying->selected[PixelAt(y, span.begin)], span.count(), out);
         },
-        FadingEdge::CutsNothing);
+        edge);
+}
+
+void water_color_layer::FindFadingPixels() {
+    for (const CutPixel& pixel : FindCutPixels({0, 0, height, width}, FadingEdge::Counts))
+        if (!(pixel.inside && pixel.outside))
+            fading.push_back({static_cast<int16_t>(pixel.y), static_cast<int16_t>(pixel.x), pixel.selected,
+                              depth_plane->GetPixel(pixel.y, pixel.x)});
 }
 
 // They get their share of the dyes that came to those inside since the step began, and are as wet by their share.

@@ -3,6 +3,7 @@
 
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/SelectionEdge.h"
+#include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "Source/Document/Picture.h"
 
 #include <memory>
@@ -13,6 +14,7 @@ struct WaterWays {
     std::vector<uint8_t> numbers = {};    // which of them each pixel of an area has; empty for one water
     Rect area{};                          // in the document
     std::vector<uint8_t> paint_left = {}; // there, too, where some was lifted
+    std::vector<FadingPixel> fading = {}; // at their places in the document
 
     uint8_t PaintLeft(Point) const;
     void FadeLights(const WaterWays& before, double share); // towards those that were there
@@ -66,7 +68,8 @@ private:
     void ForgetWater();
     size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
     void TakeUpPaint();
-    std::vector<CutPixel> FindCutPixels(const CRect& area);
+    std::vector<CutPixel> FindCutPixels(const CRect& area, FadingEdge = FadingEdge::CutsNothing);
+    void FindFadingPixels(); // before paint comes to a dry layer: while it is wet, the selection stays the same
     void ShareWithEdge(const std::vector<CutPixel>&);
     void OpenLights(const Rect& fresh);
     void LearnLevels(const WetRows&);
@@ -82,6 +85,7 @@ private:
     std::vector<uint8_t> water_numbers; // which of the waters each pixel has; empty while there is only one
     std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
     std::vector<uint8_t> paint_left;    // by brushes that lifted some while it is wet; empty as long as none did
+    std::vector<FadingPixel> fading;    // of the selection that holds the water
     Rect painted{};                     // since then
     uint8_t painting = 0;               // the number of that water
     std::unique_ptr<Drying> drying;     // begun and not ended

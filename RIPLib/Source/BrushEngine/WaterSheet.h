@@ -9,6 +9,13 @@
 #include <memory>
 #include <span>
 
+// Where a selection fades, only the selected share of what comes to a pixel stands there.
+struct FadingPixel {
+    int16_t y, x;
+    uint8_t selected;
+    uint32_t in_paper; // the dye that was there before
+};
+
 class WaterSheet {
 public:
     // With room for so many steps of flowing. Given the document, water stops where its selection ends; or where one
@@ -16,7 +23,7 @@ public:
     // paint, it flows as if none were missing, and the lights stay.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr,
                std::span<const uint8_t> selected = {}, std::span<const uint8_t> paint_left = {},
-               std::span<const CutPixel> cut = {});
+               std::span<const CutPixel> cut = {}, std::span<const FadingPixel> fading = {});
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;
     WaterSheet& operator=(const WaterSheet&) = delete;
@@ -50,6 +57,7 @@ private:
     void Load(int y);
     void LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected);
     void ShadeLights(int y, RowSpan, bool as_lifted);
+    void ShadeFading(bool as_selected);
     void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
     void DryRow(int y, const WaterSettings&, uint8_t number, RowSpan);
     void Flow(const WaterSettings&, uint8_t number, const WetRows& due);
@@ -63,6 +71,7 @@ private:
 
     PictureView layer_;
     std::span<const uint8_t> paint_left_;
+    std::span<const FadingPixel> fading_;
     WetRows wet_, changed_;
     std::vector<Row> rows_;
     Memory memory_;                                                  // of all that follows
