@@ -53,10 +53,11 @@ void end_moving(const std::vector<shape*>& paths, fixed_pair total) {
     rec_place(token_control_point_move, total);
 }
 
-void end_pick(const DocEvent& e, bool drag) {
+// Returns whether it was dragged.
+bool end_pick(const DocEvent& e, bool drag) {
     control_point_shape_selection_scan();
     rec_full_selection_path();
-    if (drag) control_point_trans_down(e);
+    return drag && control_point_trans_down(e);
 }
 
 // Who hits nothing lets go of shapes, but keeps the text he writes or the layer he paints on.
@@ -70,13 +71,22 @@ bool keeps_choice(canvas& doc) {
 // Without a shape the press begins a marquee.
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
-    if (!extend && !(item && keep_others && all_points_selected(item))) deselect_all_control_points();
+    const bool takes_along = !extend && item && keep_others && all_points_selected(item);
+    if (!extend && !takes_along) deselect_all_control_points();
     if (item)
         selshape(item, extend);
     else
         shapes_rt_select_down(e, whole_shapes);
     if (canvas::main_buffer != e.canvas || (!item && keeps_choice(*e.canvas))) return;
-    end_pick(e, item && all_points_selected(item));
+    const bool dragged = end_pick(e, item && all_points_selected(item));
+    // The others were kept to be dragged along: a click takes the shape alone.
+    const auto is_other = [&](shape* path) { return path != item && owner_of(path) != item; };
+    if (dragged || !takes_along || canvas::main_buffer != e.canvas ||
+        std::ranges::none_of(paths_with_selected_points(), is_other))
+        return;
+    deselect_all_control_points();
+    selshape(item, false);
+    end_pick(e, false);
 }
 
 void set_open_path(shape* path, point_list points) {
@@ -194,7 +204,7 @@ void shapes_object_down(const DocEvent& e) {
     pick_shape(e, item ? item : rt_pick_inside_shape(e.canvas, place), true, true);
 }
 
-void control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
+bool control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
     const std::vector<shape*> paths = paths_with_selected_points();
     const fixed_pair start = grabbed ? *grabbed : picture_place(e);
     fixed_pair last = start;
@@ -214,6 +224,7 @@ void control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
         end_moving(paths, last - start);
     else if (begun)
         discard_open_step();
+    return begun;
 }
 
 void move_control_points(UmbrEditArea&, const Fixed* offset) {

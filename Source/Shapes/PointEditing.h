@@ -7,8 +7,8 @@
 // Presses that pick and drag points, or whole shapes.
 void shapes_pointer_down(const DocEvent& e);
 void shapes_object_down(const DocEvent& e);
-// Drags the selected points. A grabbed one goes where the pointer is, and snaps.
-void control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed = nullptr);
+// Drags the selected points, and returns whether they were moved. A grabbed one goes where the pointer is, and snaps.
+bool control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed = nullptr);
 void move_control_points(UmbrEditArea& area, const Fixed* offset);          // the selected ones
 bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area); // a point or the outline
 
