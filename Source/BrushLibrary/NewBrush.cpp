@@ -39,20 +39,19 @@ protected:
     }
 };
 
-bool has_category(const std::string& name, ContentDomain domain) {
-    return fs::exists(compute_category_path({brush_library_name, name, {}}, domain));
+// Of those that ship, too: the user has a folder for each.
+std::vector<std::string> categories() {
+    return folders_in(compute_library_path(brush_library_name, ContentDomain::User));
 }
 
-bool is_category(const std::string& name) {
-    return has_category(name, ContentDomain::User) || has_category(name, ContentDomain::Resources);
-}
+std::string new_category_key(const std::string& name) { return new_key("brushlibrary", name, categories()); }
 
 // After the current category, with a number.
 std::string free_category_name() {
     constexpr size_t kLongest = 20;
     const std::string base = CurrentBrushSelection::getCategoryDisplayName().substr(0, kLongest) + ' ';
     int number = 2;
-    while (is_category(base + std::to_string(number)))
+    while (std::ranges::count(categories(), base + std::to_string(number)))
         ++number;
     return base + std::to_string(number);
 }
@@ -64,7 +63,8 @@ public:
 
 private:
     bool IsGood(const std::string& typed) const override {
-        return BrushName::IsGood(typed) && !has_category(typed, ContentDomain::Resources);
+        const BrushKeys brush{brush_library_name, new_category_key(typed), {}};
+        return BrushName::IsGood(typed) && !fs::exists(compute_category_path(brush, ContentDomain::Resources));
     }
 };
 
@@ -157,8 +157,8 @@ void do_save_brush() {
     const ImagePixels icon = is_selection(doc, &is_rect) && is_rect ? icon_of(*doc) : icon_of_variant();
     CategoryName dialog;
     if (!dialog.DoModal()) return;
-    const std::string name = new_key("brushlibrary", dialog.name, is_category);
-    const BrushKeys brush{brush_library_name, name, name};
+    const std::string category = new_category_key(dialog.name), variant = new_variant_key(category, dialog.name);
+    const BrushKeys brush{brush_library_name, category, variant};
     const std::string folder = compute_category_path(brush, ContentDomain::User);
     std::error_code error;
     if (folder.empty() || !save_icon(icon, compute_category_icon_path(brush, ContentDomain::User))) return;
@@ -166,11 +166,11 @@ void do_save_brush() {
 
     const std::string key = CurrentBrushSelection::getCategoryKey(),
                       shown = CurrentBrushSelection::getCategoryDisplayName();
-    CurrentBrushSelection::setCategory(name, name);
-    const bool saved = save_variant(name, false, true, true);
+    CurrentBrushSelection::setCategory(category, category);
+    const bool saved = save_variant(variant, false, true, true);
     CurrentBrushSelection::setCategory(key, shown);
     if (!saved) return;
     leave_variant_as_kept();
     update_brush_selector();
-    goto_brush_by_key(name, name);
+    goto_brush_by_key(category, variant);
 }

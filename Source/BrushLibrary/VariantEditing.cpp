@@ -103,9 +103,7 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
 }
 
 std::string new_variant_key(const std::string& category, const std::string& name) {
-    const std::vector<std::string> variants = get_variants(brush_library_name, category);
-    const auto taken = [&](const std::string& key) { return std::ranges::count(variants, key) != 0; };
-    return new_key("brushcategory", name, taken, category);
+    return new_key("brushcategory", name, get_variants(brush_library_name, category), category);
 }
 
 void copy_variant(const std::string& category) {

@@ -282,7 +282,9 @@ bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header
     ramp_name read;
     if (!handle_fields(token_capture_gradation, kRampName, &read, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) capture_ramp(*canvas::main_buffer, std::string(TextOf(read.name)), true);
+    if (mode == kPlayMode)
+        capture_ramp(*canvas::main_buffer, new_key_for_script(LibraryKind::Gradients, std::string(TextOf(read.name))),
+                     true);
     return true;
 }
 
@@ -292,6 +294,7 @@ bool proc_capture_pattern(int16_t mode, session_channel* channel, token_header* 
     if (!handle_fields(token_capture_pattern, kCapture, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     last_capture = read;
+    SetPascal(last_capture.name, new_key_for_script(LibraryKind::Patterns, std::string(TextOf(read.name))));
     last_capture.type = std::clamp<int16_t>(read.type, PatternType::Rectangular, PatternType::ColumnsShifted);
     capture_pattern(true);
     return true;

@@ -20,6 +20,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -263,7 +264,9 @@ bool restore_default_library(LibraryKind kind) {
 
 int16_t GetRampRsrcid() { return library_of(Gradients).rsrcid; }
 int16_t GetWeavingRsrcid() { return library_of(Weaves).rsrcid; }
-int16_t library_rsrcid(LibraryKind kind) { return kind == Papers ? GetGrainRsrcid() : library_of(kind).rsrcid; }
+int16_t library_rsrcid(LibraryKind kind) {
+    return kind == Papers ? GetGrainRsrcid() : kind == Looks ? GetBrushLooksRsrcid() : library_of(kind).rsrcid;
+}
 
 // --- Patterns and nozzles
 
@@ -284,11 +287,19 @@ portfolio_port* writable_user_port(LibraryKind kind) {
     return port && !port->read_only ? port : nullptr;
 }
 
-bool has_users_item(LibraryKind kind, const std::string& name) {
-    return is_pair(kind) ? static_cast<bool>(lookup_FLOT_resource(writable_user_port(kind), name))
-                         : has_library_record(library_rsrcid(kind), get_library_item_ostype(kind), name);
+std::vector<std::string> users_items(LibraryKind kind) {
+    if (kind == Selections) return frisket_library_items();
+    std::vector<std::string> names;
+    if (is_pair(kind) || kind == Portfolio) {
+        for (StoredItem& item : portfolio_items(is_pair(kind) ? writable_user_port(kind) : GetImagePortfolioPort()))
+            names.push_back(std::move(item.name));
+    } else {
+        for (LibraryEntry& item : library_entries(library_rsrcid(kind), get_library_item_ostype(kind)))
+            names.push_back(std::move(item.name));
+    }
+    return names;
 }
 
 bool may_take_name(LibraryKind kind, const std::string& name, int16_t question) {
-    return !has_users_item(kind, name) || caution_alrt(question) == 1;
+    return !std::ranges::count(users_items(kind), name) || caution_alrt(question) == 1;
 }

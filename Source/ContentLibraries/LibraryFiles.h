@@ -42,6 +42,6 @@ PortfolioFolder& library_pair(LibraryKind kind);
 // Looks in both libraries, in the user's first when asked to.
 StoredItem find_in_pair(LibraryKind kind, const std::string& name, bool users_first = false);
 portfolio_port* writable_user_port(LibraryKind kind); // null when nothing can be added
-bool has_users_item(LibraryKind kind, const std::string& name);
+std::vector<std::string> users_items(LibraryKind kind);
 // Whether the user's library has no item of this name, or the user answers the alert by having it replaced.
 bool may_take_name(LibraryKind kind, const std::string& name, int16_t question);

@@ -172,11 +172,10 @@ bool save_cruiser_to_portfolio(canvas* doc, cruiser* item) {
         return stop_alert(floating_selection_stats(doc).has_shapes ? kNoShapes : kOnlyImageLayers), false;
     std::string name(TextOf(item->name));
     if (NameDialog ask(kNameDialog, name); ask.DoModal())
-        name = new_key("imageportfolio", ask.name,
-                       [port](const std::string& key) { return bool(lookup_FLOT_resource(port, key)); });
+        name = new_key(LibraryKind::Portfolio, ask.name);
     else
         return false;
-    if (lookup_FLOT_resource(port, name) && caution_alrt(kReplace) != 1) return false;
+    if (!may_take_name(LibraryKind::Portfolio, name, kReplace)) return false;
     if (!save_floating_item(*port, *item, name)) return false;
     redo_portfolio();
     return true;

@@ -281,11 +281,12 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
 bool choose_session_name(unsigned char* name, int16_t use) {
     constexpr int16_t kReplaceScript = 83, kReplaceLook = 95, kScriptInUse = 583;
     const bool is_script = use == kScriptSession;
-    const auto is_taken = [use](const std::string& key) { return find_session(PStr(key), use) >= 0; };
+    std::string proposed(TextOf(name[0] ? name : Message(kUntitledMessage)));
     for (;;) {
-        NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitledMessage))));
+        NameDialog dialog(is_script ? 58 : 94, proposed);
         if (!dialog.DoModal()) return false;
-        SetPascal(name, is_script ? dialog.name : new_key("looks", dialog.name, is_taken));
+        proposed = dialog.name;
+        SetPascal(name, is_script ? proposed : new_key(LibraryKind::Looks, proposed));
         const int16_t other = find_session(name, use);
         if (other < 0) return true;
         if (is_script && session_storage_type == kLibrarySession && other == current_script)

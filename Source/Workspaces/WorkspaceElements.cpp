@@ -249,20 +249,23 @@ std::string item_name(LibraryKind kind, const std::string& key) {
     return name_given_by_user(class_of(kind), key).value_or(display_string(key));
 }
 
-std::string new_key(const std::string& listClass, const std::string& name,
-                    const std::function<bool(const std::string& key)>& taken, const std::string& category) {
-    const auto isRenamed = [&](const std::string& key) {
-        return name_given_by_user(listClass, key, category).value_or(key) != key;
+std::string new_key(const std::string& listClass, const std::string& name, const std::vector<std::string>& keys,
+                    const std::string& category) {
+    const auto shown = [&](const std::string& key) {
+        return name_given_by_user(listClass, key, category).value_or(key);
     };
+    if (const auto known = std::ranges::find(keys, name, shown); known != keys.end()) return *known;
     std::string key = name;
-    for (int number = 2; isRenamed(key) || (key != name && taken(key)); ++number)
+    for (int number = 2; shown(key) != key || std::ranges::count(keys, key); ++number)
         key = name + ' ' + std::to_string(number);
     return key;
 }
 
 std::string new_key(LibraryKind kind, const std::string& name) {
-    return new_key(class_of(kind), name, [kind](const std::string& key) { return has_users_item(kind, key); });
+    return new_key(class_of(kind), name, users_items(kind));
 }
+
+std::string new_key_for_script(LibraryKind kind, const std::string& name) { return new_key(class_of(kind), name, {}); }
 
 void CWSMElement::setName(const std::string& name) {
     if (!canRename()) return;

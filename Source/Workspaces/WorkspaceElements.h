@@ -21,11 +21,13 @@ std::optional<std::string> name_given_by_user(const std::string& listClass, cons
 void forget_name_given_by_user(const std::string& listClass, const std::string& key, const std::string& category = {});
 std::string item_name(LibraryKind kind, const std::string& key); // as the user has it
 
-// What a new item of that name is kept as. One that was renamed keeps its first name as its key: the next one of that
-// name gets a number that is free, lest it replaces the other.
-std::string new_key(const std::string& listClass, const std::string& name,
-                    const std::function<bool(const std::string& key)>& taken, const std::string& category = {});
+// What an item is kept as that the user calls so: as the one of `keys` that is shown under that name, which it
+// replaces. One that was renamed keeps its first name as its key: the next one of that name gets a number that is free,
+// lest it replaces the other.
+std::string new_key(const std::string& listClass, const std::string& name, const std::vector<std::string>& keys,
+                    const std::string& category = {});
 std::string new_key(LibraryKind kind, const std::string& name);
+std::string new_key_for_script(LibraryKind kind, const std::string& name); // which replaces what it made the last time
 
 class CWSMElement {
 public:

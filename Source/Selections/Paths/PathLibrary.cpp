@@ -294,13 +294,13 @@ void save_frisket() {
     constexpr int16_t kOnlyPaths = 347;
     if (!first) return show_hint(kOnlyPaths);
     constexpr int16_t kNameDialog = 1024, kReplace = 25, kNotSaved = 119;
-    const auto is_taken = [](const std::string& key) { return !frisket_library_item(key).empty(); };
     std::string name;
-    if (NameDialog asking(kNameDialog,
-                          first->name[0] ? std::string(TextOf(first->name)) : message_text(kUntitledMessage));
+    if (NameDialog asking(kNameDialog, first->name[0]
+                                           ? item_name(LibraryKind::Selections, std::string(TextOf(first->name)))
+                                           : message_text(kUntitledMessage));
         asking.DoModal())
-        name = new_key("selectionportfolio", asking.name, is_taken);
-    if (name.empty() || (is_taken(name) && caution_alrt(kReplace) != 1)) return;
+        name = new_key(LibraryKind::Selections, asking.name);
+    if (name.empty() || (!frisket_library_item(name).empty() && caution_alrt(kReplace) != 1)) return;
     SetPascal(first->name, name, sizeof first->name - 1);
     if (add_item(library().GetFRefNum(), name, pack_frisket_queue(&doc->friskets, frisket::kSelected, true))) {
         if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->Choose(name);
