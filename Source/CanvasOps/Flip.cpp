@@ -149,13 +149,14 @@ bool flip(bool sideways, int16_t token) {
 void flip_by_hand(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    reshape_by_hand(*doc, [&] {
-        constexpr int16_t kMaskAlone = 334;
-        const bool flipped = flip(sideways, token);
-        const mask_entry* mask = doc->get_selected_mask();
-        if (flipped && mask && mask->kind == MaskKind::LayerMask) show_hint_once(kMaskAlone);
-        return flipped && !is_channel(mask);
-    });
+    const mask_entry* mask = doc->get_selected_mask();
+    if (!is_channel(mask)) {
+        const auto prepare = [doc] { return !doc->current_layer || prepare_reshaping(*doc, false); };
+        return reshape_by_hand(*doc, L"Flip", prepare, [&] { return flip(sideways, token); });
+    }
+    constexpr int16_t kMaskAlone = 334;
+    const bool of_layer = mask->kind == MaskKind::LayerMask;
+    if (flip(sideways, token) && of_layer) show_hint_once(kMaskAlone);
 }
 
 void flip_canvas(bool sideways, int16_t token) {

@@ -17,6 +17,8 @@
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
@@ -25,6 +27,8 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
 
 // Paint may have left the bounds wider than what is there until the program rests.
 static void measure(cruiser* item) {
@@ -179,42 +183,40 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
     return true;
 }
 
-bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& prepare,
-                    const std::function<bool()>& work) {
-    return all_or_nothing(doc, undo_name, [&] {
-        const uint32_t before = newest_undo_stamp(&doc);
-        if (!prepare()) return false;
-        const uint32_t prepared = newest_undo_stamp(&doc);
-        if (!work()) return false;
-        undo_stack_entry* last = newest_undo_step(&doc);
-        if (last && before != prepared && prepared != last->stamp) last->commands = 2;
-        return true;
-    });
-}
-
 static bool has_nothing_to_reshape(const cruiser* item) {
     return is_plain_layer(item) && !item->layer_mask && emptyqueue(&static_cast<const layer*>(item)->children) &&
            is_blank(*static_cast<const layer*>(item));
 }
 
-void reshape_by_hand(canvas& doc, const std::function<bool()>& work) {
+static bool lift_selected_part(canvas& doc) {
+    return !is_plain_layer(doc.current_layer) || !hint_of_whole_layer(doc) || float_current_selection(&doc, false);
+}
+
+void reshape_by_hand(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& prepare,
+                     const std::function<bool()>& work) {
     const std::vector<cruiser*> chosen = selected_floaters();
-    if (!chosen.empty() && !is_channel(doc.get_selected_mask()) && std::ranges::all_of(chosen, has_nothing_to_reshape))
-        return show_hint(LayerHint::NoPaint);
-    const int16_t takes_whole = hint_of_whole_layer(doc);
-    if (!work()) return;
-    if (takes_whole) return show_hint(takes_whole);
-    tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
+    if (!chosen.empty() && std::ranges::all_of(chosen, has_nothing_to_reshape)) return show_hint(LayerHint::NoPaint);
+    const int16_t tool = CToolSelector::CurrentTool();
+    int16_t hint = 0;
+    const bool done = all_or_nothing(doc, undo_name, [&] {
+        const uint32_t before = newest_undo_stamp(&doc);
+        if (!lift_selected_part(doc) || !prepare()) return false;
+        const uint32_t prepared = newest_undo_stamp(&doc);
+        const bool lifted_one_of_several = selected_floaters().size() < chosen.size();
+        hint = lifted_one_of_several ? int16_t{LayerHint::OneAtATime} : hint_of_whole_layer(doc);
+        if (!work()) return false;
+        undo_stack_entry* last = newest_undo_step(&doc);
+        if (last && before != prepared && prepared != last->stamp) last->commands = 2;
+        return true;
+    });
+    if (!done && CToolSelector::CurrentTool() != tool) set_tool(tool);
+    if (hint) return show_hint(hint);
+    if (done) tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
 }
 
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
-    const auto prepare = [&] { return prepare_reshaping(doc, true); };
-    const auto work = [&] {
-        if (ask_and_reshape()) return true;
-        if (const int16_t takes_whole = hint_of_whole_layer(doc)) show_hint(takes_whole);
-        return false;
-    };
-    reshape_by_hand(doc, [&] { return all_or_nothing(doc, undo_name, prepare, work); });
+    reshape_by_hand(
+        doc, undo_name, [&] { return prepare_reshaping(doc, true); }, ask_and_reshape);
 }
 
 Rect selected_floaters_rect() {

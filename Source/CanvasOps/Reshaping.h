@@ -43,12 +43,11 @@ Place centre_of_selected(canvas& doc, Counted counted);
 bool prepare_reshaping(canvas& doc, bool floats_whole_canvas);
 // Work that may float or commit layers on its way, as one step of undo. When it answers false, that is taken back.
 bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work);
-// The same for work that begins with a command of its own in scripts, such as floating what is selected.
-bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& prepare,
-                    const std::function<bool()>& work);
-// Work for a command, which answers whether it was done. Hints say that a layer is reshaped whole also when only a part
-// of it is selected, and not at all while it is empty.
-void reshape_by_hand(canvas& doc, const std::function<bool()>& work);
-// All three, before a dialog.
+// Work for a command, all or nothing, which answers whether it was done. Of what is selected on an image layer it takes
+// that part alone, as the layer adjuster does; hints say what it takes whole, and when there is no paint. What is
+// prepared is a command of its own in scripts, such as committing a layer.
+void reshape_by_hand(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& prepare,
+                     const std::function<bool()>& work);
+// The same for a dialog and what follows it.
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape);
 Rect selected_floaters_rect();

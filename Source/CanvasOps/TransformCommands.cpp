@@ -2,19 +2,15 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Distort.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FormDialog.h"
-#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/FloatingSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 
@@ -171,21 +167,13 @@ private:
 
 } // namespace
 
-// Of what is selected on a layer it takes that part alone, as the layer adjuster does.
-static bool lift_selected_part(canvas& doc) {
-    return !is_plain_layer(doc.current_layer) || !hint_of_whole_layer(doc) || float_current_selection(&doc, false);
-}
-
 void CMDFreeTransform(const CMDParams&) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    const auto prepare = [doc] { return lift_selected_part(*doc) && prepare_reshaping(*doc, false); };
-    all_or_nothing(*doc, L"Free Transform", prepare, [doc] {
-        reshape_by_hand(*doc, [] {
-            floater_to_reference();
-            return current_reference() != nullptr;
-        });
-        return true;
+    const auto prepare = [doc] { return prepare_reshaping(*doc, false); };
+    reshape_by_hand(*doc, L"Free Transform", prepare, [] {
+        floater_to_reference();
+        return current_reference() != nullptr;
     });
 }
 void CMDCommitTransform(const CMDParams&) { reference_to_floater(current_reference()); }
