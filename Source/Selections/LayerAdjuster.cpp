@@ -31,6 +31,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTokens.h"
@@ -91,13 +92,13 @@ public:
     explicit LayerDrag(const DocEvent& e) : e(e) {}
 
     void Follow(Point local) {
+        moves = moves || is_drag(e, local);
         const Point global = global_point(e.window, local);
         if (other.Follow(global)) return;
         over_portfolio = is_over_portfolio(global);
         if (over_portfolio) return Show(0, 0);
-
-        moves = moves || is_drag(e, local);
         if (!moves) return;
+
         const Point now =
             snap_rect_to_guides(*e.area, &local, snapping, static_cast<int16_t>(e.docPoint.h - snapping.left),
                                 static_cast<int16_t>(e.docPoint.v - snapping.top));
@@ -121,6 +122,8 @@ public:
             move_selected_floaters(e.canvas, dh, dv, !in_step);
     }
 
+    bool IsClick() const { return !moves; }
+
 private:
     void Show(int16_t dh, int16_t dv) {
         if (dh == drag_delta_x && dv == drag_delta_y) return;
@@ -140,6 +143,16 @@ private:
     bool moves = false, over_portfolio = false;
     DragToOtherPicture other{e.canvas, start};
 };
+
+// One of several chosen layers takes the others along, but a click chooses it alone.
+void choose_alone(canvas* doc, cruiser* item) {
+    if (selected_floaters().size() < 2) return;
+    const SavedStateGuard guard(doc);
+    deselect_all_floaters(doc);
+    deselect_all_control_points_in(doc);
+    select_floater(doc, item, {.show_tool_state = true, .record = true});
+    select_all_control_points_in(item);
+}
 
 } // namespace
 
@@ -193,6 +206,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         drag.Finish(copy, duplicates || floats);
         if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kOneLayerAtATime);
         tell_if_hidden(doc->current_layer);
+        if (prefs.auto_select_layer && drag.IsClick() && !extend && !copy && !floats) choose_alone(doc, target);
     }
     drag_delta_x = drag_delta_y = 0;
     return 0;
