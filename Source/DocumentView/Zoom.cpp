@@ -284,7 +284,8 @@ void ZoomToRect(UmbrEditArea& area, const Rect& local) {
     area.window_point_to_picture_point({local.top, local.left}, &a);
     area.window_point_to_picture_point({local.bottom, local.right}, &b);
     const int width = std::max(1, std::abs(b.h - a.h)), height = std::max(1, std::abs(b.v - a.v));
-    const Rect& view = area.GetCanvas()->view_rect;
+    Rect view = area.GetCanvas()->view_rect;
+    if (area.isFullScreenMode()) GetMaxEditWindowRect(view); // beside the palettes
     const double fit = std::min({static_cast<double>(RectHeightOf(view)) / height,
                                  static_cast<double>(RectWidthOf(view)) / width, kLargestZoom / 65536.0});
     const DocPoint centre{(a.h + b.h) / 2, (a.v + b.v) / 2};
