@@ -249,9 +249,9 @@ public:
         canvas* doc = canvas::main_buffer;
         const int chosen = doc ? get_floating_picture_index(doc->current_layer) : 0;
         const bool was_in_sight = chosen <= first_row() + visible_rows(); // the last row may be cut off
-        gnFloListHeight = height;
+        const bool resized = std::exchange(gnFloListHeight, height) != height;
         if (!doc) return;
-        const int row = was_in_sight ? std::max(chosen - visible_rows() + 1, int{first_row()}) : first_row();
+        const int row = resized && was_in_sight ? std::max(chosen - visible_rows() + 1, int{first_row()}) : first_row();
         doc->first_visible_row = static_cast<int16_t>(std::max(std::min(row, row_count() - visible_rows()), 0));
     }
     bool IsItemThumbDirty(int16_t index) override;
