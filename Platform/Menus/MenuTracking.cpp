@@ -400,6 +400,7 @@ private:
         const uint32_t kind = GetEventKind(event);
         if (GetEventClass(event) == kEventClassKeyboard) {
             if (kind == kEventRawKeyDown || kind == kEventRawKeyRepeat) {
+                stopExplaining();
                 key(static_cast<uint8_t>(EventParameter<char>(event, kEventParamKeyMacCharCodes, typeChar)));
             }
             return;
@@ -466,18 +467,15 @@ private:
 
     // The pointer's place decides what is highlighted, and later which submenu is open.
     void point(Point where) {
-        if (MenuRef title = titleAt(where)) return openTitle(title);
         OpenMenu* menu = menuAt(where);
+        if (!menu || menu->menu()->item(menu->itemAt(where)) != explained_) stopExplaining();
+        if (MenuRef title = titleAt(where)) return openTitle(title);
         if (!menu) {
             if (levels_.back()->hot() != 0 && !levels_.back()->contains(last_)) return;
             levels_.back()->setHot(0);
             return;
         }
         const int item = menu->itemAt(where);
-        if (explained_ && menu->menu()->item(item) != explained_) {
-            explained_ = nullptr;
-            HMHideTag();
-        }
         const bool hasOpenSubmenu = menu != levels_.back().get();
         if (item == menu->hot()) {
             if (!hasOpenSubmenu && item != 0) restOn(menu, item, delayOf(*menu, item));
@@ -517,6 +515,10 @@ private:
             ShowHelpTag(item->help, at.menu->rowOf(at.item), true);
         else
             HMHideTag();
+    }
+
+    void stopExplaining() {
+        if (std::exchange(explained_, nullptr)) HMHideTag();
     }
 
     void closeBehind(OpenMenu* menu) {
