@@ -65,17 +65,20 @@ bool IsOurs(const std::vector<Backup>& list, const Backup& found) {
 
 } // namespace
 
-std::string backup_path(const std::string& path) {
+std::string backup_stem(const std::string& path) {
     constexpr int16_t kNames = 4000, kSuffix = 2;
-    constexpr int kLastNumber = 999;
     const std::filesystem::path file(path);
-    const std::string stem =
-        (file.parent_path() / file.stem()).string() + UTF8FromMacRoman(IndexedString(kNames, kSuffix));
+    return (file.parent_path() / file.stem()).string() + UTF8FromMacRoman(IndexedString(kNames, kSuffix));
+}
+
+std::string backup_path(const std::string& path) {
+    constexpr int kLastNumber = 999;
+    const std::string stem = backup_stem(path), extension = std::filesystem::path(path).extension();
     const std::vector<Backup> ours = ReadList();
     for (int n = 0; n <= kLastNumber; ++n) {
         const std::string digits = std::to_string(n);
         const std::string number = n ? '_' + std::string(3 - digits.size(), '0') + digits : "";
-        const std::string candidate = stem + number + file.extension().string();
+        const std::string candidate = stem + number + extension;
         std::error_code error;
         const bool is_free = !std::filesystem::exists(std::filesystem::symlink_status(candidate, error));
         if (is_free || (IsOurs(ours, AsItIs(candidate)) && !open_already(candidate))) return candidate;

@@ -1,6 +1,9 @@
 #include "Source/Workspaces/Templates.h"
 
+#include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/FileIO/Backups.h"
+#include "Source/Shell/RecentDocuments.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -16,6 +19,13 @@ bool IsTemplate(const fs::directory_entry& entry) {
     const std::string extension = entry.path().extension();
     return entry.is_regular_file(error) && !entry.path().filename().string().starts_with('.') &&
            (strcasecmp(extension.c_str(), ".rif") == 0 || strcasecmp(extension.c_str(), ".riff") == 0);
+}
+
+// A template that was saved anew has its backup beside it.
+bool IsBackupOf(const fs::path& file, const fs::path& saved) {
+    const fs::path stem = backup_stem(saved);
+    return file.parent_path() == stem.parent_path() &&
+           compare_filename_for_iterations(PStr(file.filename().string()), PStr(stem.filename().string()));
 }
 
 std::string UsersFolder() {
@@ -41,6 +51,9 @@ std::vector<std::string> template_files() {
          {ShippedFile(ContentsManager::DefaultFileName(ContentType::Templates)), UsersFolder()})
         for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
             if (IsTemplate(entry)) found.push_back(entry.path());
+    std::erase_if(found, [all = found](const fs::path& file) {
+        return std::ranges::any_of(all, [&](const fs::path& other) { return IsBackupOf(file, other); });
+    });
     std::ranges::sort(found, [](auto& a, auto& b) { return strcasecmp(a.stem().c_str(), b.stem().c_str()) < 0; });
     return {found.begin(), found.end()};
 }
