@@ -309,7 +309,7 @@ void modal_menu_state(bool on) {
     UpdateContainer(kPaletteBar, !in_modal_menu_state);
     namespace Messages = Tessary::Umbrane::Framework::Messages;
     NotifyLayouts(in_modal_menu_state ? Messages::kShowModalDialog : Messages::kCloseModalDialog);
-    if (!in_modal_menu_state) menu_update();
+    in_modal_menu_state ? update_custom_palettes() : menu_update();
     UpdateUnderpaintingControls();
     DrawMenuBar();
 }

@@ -49,12 +49,17 @@ std::string DefaultTitle(int16_t number) {
     return std::string(TextOf(base).substr(0, kLongestBase)) + ' ' + std::to_string(number - kFirstCustomCard + 1);
 }
 
-// A palette without cards goes.
+// A palette without cards goes. One that grows stays on the screen, and off the palettes beside it.
 void LayOut(palette* p) {
     if (!p) return;
+    const int right = palette_bounds(p).right;
+    const bool lay_over = lies_over_palette(p);
     if (!score_card_synch(p, true, true)) return DisposePalette(p);
     score_card_auto_resize(p, nullptr, false);
     score_card_redo_scroll_bar(p, true);
+    const int growth = palette_bounds(p).right - right;
+    if (growth <= 0) return;
+    move_on_screen(p, offset_rect(palette_bounds(p), !lay_over && lies_over_palette(p) ? -growth : 0, 0), 0, false);
 }
 
 // Rows do not wrap, so the card grows with its buttons.
