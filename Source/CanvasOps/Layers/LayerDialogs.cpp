@@ -29,6 +29,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 
@@ -263,6 +264,7 @@ void change_float_item(cruiser* item, const unsigned char* name, int16_t dv, int
     const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
     dv = reached.v;
     dh = reached.h;
+    if (dv || dh) let_watercolour_dry(*doc); // in its place
     if (init_operations_undo(token_float_name)) {
         add_undo_item(std::make_unique<item_description>(item));
         if (dv || dh) add_undo_trans(item, dh, dv);
