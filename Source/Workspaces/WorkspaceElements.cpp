@@ -255,8 +255,14 @@ std::string new_key(const std::string& listClass, const std::string& name, const
         return name_given_by_user(listClass, key, category).value_or(key);
     };
     if (const auto known = std::ranges::find(keys, name, shown); known != keys.end()) return *known;
+    // Looks and selections are found by their names in small letters, too.
+    const auto isTaken = [&](const std::string& key) {
+        return shown(key) != key || std::ranges::any_of(keys, [&](const std::string& other) {
+                   return other == key || (shown(other) != other && EqualString(PStr(other), PStr(key), false, true));
+               });
+    };
     std::string key = name;
-    for (int number = 2; shown(key) != key || std::ranges::count(keys, key); ++number)
+    for (int number = 2; isTaken(key); ++number)
         key = name + ' ' + std::to_string(number);
     return key;
 }
