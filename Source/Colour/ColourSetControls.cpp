@@ -54,6 +54,7 @@ struct SwatchGrid {
     }
     int rows() const { return (n_colors_in_set + per_row() - 1) / per_row(); }
     int rows_in_sight() const { return std::max(1, RectHeightOf(area) / height()); }
+    int16_t furthest_scroll() const { return static_cast<int16_t>(std::max(0, rows() - rows_in_sight())); }
     // They share the width of the row.
     Rect cell(int index) const {
         const int top = area.top + (index / per_row() - g_nSwatchRowScroll) * height(), column = index % per_row();
@@ -104,7 +105,10 @@ public:
         return record;
     }
 
-    void OnParentResize(int, int) override { update_void_dispatcher(UpdateCategory::ColorSetList, false); }
+    void OnParentResize(int, int) override {
+        g_nSwatchRowScroll = std::min(g_nSwatchRowScroll, SwatchGrid::of_card().furthest_scroll());
+        update_void_dispatcher(UpdateCategory::ColorSetList, false);
+    }
 
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override {
         const SwatchGrid grid(area);
@@ -204,8 +208,8 @@ void ShowEntry(int16_t index) {
     const SwatchGrid grid = SwatchGrid::of_card();
     const int row = index / grid.per_row();
     g_nSwatchSelectIndex = index;
-    g_nSwatchRowScroll =
-        static_cast<int16_t>(std::clamp<int>(g_nSwatchRowScroll, std::max(0, row - grid.rows_in_sight() + 1), row));
+    const int first = std::clamp<int>(g_nSwatchRowScroll, std::max(0, row - grid.rows_in_sight() + 1), row);
+    g_nSwatchRowScroll = std::min(static_cast<int16_t>(first), grid.furthest_scroll());
     update_void_dispatcher(UpdateCategory::ColorSetList, false);
     select_csw_cell(index);
 }
