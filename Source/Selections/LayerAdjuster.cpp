@@ -154,6 +154,16 @@ void choose_alone(canvas* doc, cruiser* item) {
     select_all_control_points_in(item);
 }
 
+// What to say when a drag takes what is selected from one image layer or the canvas, and leaves chosen layers where
+// they are; 0 otherwise.
+int16_t hint_of_layers_left(const cruiser* current) {
+    constexpr int16_t kCameFromCanvas = 277, kSeveralAsOne = 368;
+    const std::vector<cruiser*> chosen = selected_floaters();
+    const bool has_pieces = std::ranges::any_of(chosen, is_plain_layer);
+    if (chosen.size() > 1 && has_pieces && current && current->kind != CruiserKind::Group) return kSeveralAsOne;
+    return current && current->selected && !is_plain_layer(current) ? kCameFromCanvas : 0;
+}
+
 } // namespace
 
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
@@ -168,8 +178,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     const cruiser* chosen = doc->current_layer;
     const bool moves_whole = is_reference_layer(chosen) && chosen->selected; // no part of it can be taken
     const bool floats = force_float || (!moves_whole && in_a_selection(doc, e.docPoint, nullptr));
-    const bool leaves_others = floats && !via && selected_floaters().size() > 1;
-    const bool leaves_chosen = floats && !via && chosen && chosen->selected && !is_plain_layer(chosen);
+    const int16_t hint_of_left = floats && !via ? hint_of_layers_left(chosen) : 0;
     if (floats && !float_current_selection(doc, copy)) return 0;
 
     const bool extend = e.modifiers & shiftKey && !floats;
@@ -202,9 +211,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kOneLayerAtATime = LayerHint::OneAtATime, kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
-        if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kOneLayerAtATime);
+        if (hint_of_left) show_hint(hint_of_left);
         tell_if_hidden(doc->current_layer);
         if (prefs.auto_select_layer && drag.IsClick() && !extend && !copy && !floats) choose_alone(doc, target);
     }
