@@ -265,11 +265,13 @@ void CGContextFillRect(CGContextRef context, CGRect rect) {
 void CGContextClearRect(CGContextRef context, CGRect rect) {
     // A port without coverage has no transparent pixels: what is cleared there is white.
     uint32_t clear = context->hasAlpha ? 0 : 0xFFFFFF;
+    const ClipMask* mask = context->state.mask.get();
     FillContours(context->rectPath(rect), context->state.clip, false, false,
                  [&](int x, int y, int count, const uint8_t* coverage) {
                      uint32_t* pixels = PixelAt(context->map, x, y);
+                     const uint8_t* shares = mask ? mask->at(x, y) : coverage;
                      for (int i = 0; i < count; ++i)
-                         if (coverage[i]) pixels[i] = InOrder(clear, context->map.order);
+                         if (coverage[i] && shares[i]) pixels[i] = InOrder(clear, context->map.order);
                      Rect changed;
                      SetRect(&changed, x, y, x + count, y + 1);
                      UnionRect(&context->damage, &changed, &context->damage);

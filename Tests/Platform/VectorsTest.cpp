@@ -30,6 +30,19 @@ TEST(Vectors, CoverageIsTheExactArea) {
     CGContextRelease(context);
 }
 
+TEST(Vectors, ClearingKeepsToTheClip) {
+    CGContextRef context = CGBitmapContextCreate(nullptr, 20, 20, 8, 0, nullptr, 0);
+    auto at = [&](int x, int y) { return static_cast<uint32_t*>(CGBitmapContextGetData(context))[y * 20 + x]; };
+    CGContextSetRGBFillColor(context, 1, 0, 0, 1);
+    CGContextFillRect(context, CGRectMake(0, 0, 20, 20));
+    CGContextAddArc(context, 10, 10, 8, 0, 6.2831853f, 0);
+    CGContextClip(context);
+    CGContextClearRect(context, CGRectMake(0, 0, 20, 20));
+    EXPECT_EQ(at(10, 10), 0u);
+    EXPECT_EQ(at(3, 3), 0xFFFF0000u); // in a corner of the clip's bounds
+    CGContextRelease(context);
+}
+
 TEST(Vectors, ImagesStandUprightAndExact) {
     CGrafPtr port = NewPort(20, 20);
     std::vector<uint32_t> image;
