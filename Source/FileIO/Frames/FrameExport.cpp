@@ -192,8 +192,8 @@ bool save_movie_dialog(MovieOutput& output) {
 
 namespace {
 
-// Meanwhile a frame is offered a place beside its movie, or where others of it went, and a name like "walk07", or the
-// movie's without a number. Then the document has its own again.
+// Meanwhile a frame is offered a place beside its movie, or where others of it went, and a name like "walk07"; the
+// picture of the layers always one beside it, and its name without a number. Then the document has its own again.
 class NamedAfterMovie {
 public:
     NamedAfterMovie(multiframe_file& frames, std::optional<int32_t> frame);
@@ -205,12 +205,15 @@ private:
     multiframe_file& frames;
     canvas& doc;
     const TQzStringUTF8 own_name, own_folder;
+    const bool numbered;
 };
 
 NamedAfterMovie::NamedAfterMovie(multiframe_file& frames, std::optional<int32_t> frame)
-    : frames(frames), doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()) {
-    if (frames.pictures_folder.empty()) frames.pictures_folder = frames.path.substr(0, frames.path.rfind('/') + 1);
-    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(frames.pictures_folder));
+    : frames(frames), doc(*frames.document), own_name(doc.getNameOnDisk()), own_folder(doc.getPathPOSIX()),
+      numbered(frame.has_value()) {
+    std::string folder = numbered ? frames.pictures_folder : std::string();
+    if (folder.empty()) folder = frames.path.substr(0, frames.path.rfind('/') + 1);
+    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(folder));
     std::string name = without_extension(frames.name);
     if (frame) {
         if (!name.empty() && name.back() >= '0' && name.back() <= '9') name += '_'; // "walk2_07"
@@ -225,7 +228,7 @@ NamedAfterMovie::NamedAfterMovie(multiframe_file& frames, std::optional<int32_t>
 }
 
 NamedAfterMovie::~NamedAfterMovie() {
-    frames.pictures_folder = doc.getPathPOSIX().UTF8();
+    if (numbered) frames.pictures_folder = doc.getPathPOSIX().UTF8();
     doc.setPathPOSIX(own_folder);
     doc.setNameOnDisk(own_name);
 }
