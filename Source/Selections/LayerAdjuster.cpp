@@ -154,14 +154,14 @@ void choose_alone(canvas* doc, cruiser* item) {
     select_all_control_points_in(item);
 }
 
-// What to say when a drag takes what is selected from one image layer or the canvas, and leaves chosen layers where
-// they are; 0 otherwise.
-int16_t hint_of_layers_left(const cruiser* current) {
-    constexpr int16_t kCameFromCanvas = 277, kSeveralAsOne = 368;
+// A piece is taken from the current layer, or from the canvas where that is none of pixels. So of several chosen layers
+// an image layer gives it, whichever was clicked last.
+void make_image_layer_current(canvas* doc) {
     const std::vector<cruiser*> chosen = selected_floaters();
-    const bool has_pieces = std::ranges::any_of(chosen, is_plain_layer);
-    if (chosen.size() > 1 && has_pieces && current && current->kind != CruiserKind::Group) return kSeveralAsOne;
-    return current && current->selected && !is_plain_layer(current) ? kCameFromCanvas : 0;
+    const auto image = std::ranges::find_if(chosen, is_plain_layer);
+    if (is_plain_layer(doc->current_layer) || image == chosen.end()) return;
+    const SavedStateGuard guard(doc);
+    select_floater(doc, *image, {.record = true});
 }
 
 } // namespace
@@ -178,7 +178,9 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     const cruiser* chosen = doc->current_layer;
     const bool moves_whole = is_reference_layer(chosen) && chosen->selected; // no part of it can be taken
     const bool floats = force_float || (!moves_whole && in_a_selection(doc, e.docPoint, nullptr));
-    const int16_t hint_of_left = floats && !via ? hint_of_layers_left(chosen) : 0;
+    if (floats && !via) make_image_layer_current(doc);
+    const bool leaves_others = floats && !via && selected_floaters().size() > 1;
+    const bool leaves_chosen = floats && !via && !selected_floaters().empty() && !is_plain_layer(doc->current_layer);
     if (floats && !float_current_selection(doc, copy)) return 0;
 
     const bool extend = e.modifiers & shiftKey && !floats;
@@ -211,8 +213,9 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
+        constexpr int16_t kSeveralAsOne = 368, kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
-        if (hint_of_left) show_hint(hint_of_left);
+        if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kSeveralAsOne);
         tell_if_hidden(doc->current_layer);
         if (prefs.auto_select_layer && drag.IsClick() && !extend && !copy && !floats) choose_alone(doc, target);
     }
