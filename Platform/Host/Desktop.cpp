@@ -135,7 +135,8 @@ private:
     std::function<std::vector<uint8_t>(const std::string&)> provide_;
 };
 
-// How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it.
+// How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it. Then the size
+// is the one that it had before, and takes again.
 struct WindowState {
     int width = kFirstWidth, height = kFirstHeight;
     bool isMaximised = false;
@@ -193,17 +194,18 @@ public:
         setMinimumSize({kLeastWidth, kLeastHeight});
         const QSize space = QGuiApplication::primaryScreen()->availableSize();
         const WindowState last = WindowState::Read();
-        resize(std::min(last.width, space.width()), std::min(last.height, space.height()));
-        // A frame around a window as large as the screen would push its lower edge out.
-        constexpr int kTitleBar = 40;
-        if (last.isMaximised || last.height + kTitleBar > space.height()) setWindowStates(Qt::WindowMaximized);
+        ownSize = QSize(last.width, last.height).boundedTo(space);
+        resize(ownSize);
+        if (last.isMaximised || FillsScreen(ownSize)) setWindowStates(Qt::WindowMaximized);
         store.resize(size());
         qGuiApp->installEventFilter(this);
     }
 
     ~DesktopWindow() override {
-        if (!(windowStates() & Qt::WindowFullScreen))
-            WindowState{width(), height(), windowStates().testFlag(Qt::WindowMaximized)}.Write();
+        if (windowStates() & Qt::WindowFullScreen) return;
+        const bool isMaximised = windowStates().testFlag(Qt::WindowMaximized);
+        const QSize kept = isMaximised ? ownSize : size();
+        WindowState{kept.width(), kept.height(), isMaximised}.Write();
     }
 
     std::deque<HostInput> inputs;
@@ -229,6 +231,8 @@ protected:
     }
     void resizeEvent(QResizeEvent*) override {
         store.resize(size());
+        // The new state may come only after the size.
+        if (!(windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) && !FillsScreen(size())) ownSize = size();
         HostInput input = Make(Kind::resize);
         input.width = width();
         input.height = height();
@@ -340,6 +344,12 @@ protected:
     }
 
 private:
+    // A frame around a window as large as the screen would push its lower edge out.
+    static bool FillsScreen(const QSize& size) {
+        constexpr int kTitleBar = 40;
+        return size.height() + kTitleBar > QGuiApplication::primaryScreen()->availableSize().height();
+    }
+
     static bool HasPictures(const QMimeData& data) {
         return data.hasImage() || std::ranges::any_of(data.urls(), &QUrl::isLocalFile);
     }
@@ -413,6 +423,7 @@ private:
         Add(std::move(input));
     }
 
+    QSize ownSize; // that it takes again when it is no longer maximised
     quint32 releasedKey = 0;
     quint64 releaseTime = 0, pressTime = 0; // in milliseconds
     std::optional<double> clockOffset;
