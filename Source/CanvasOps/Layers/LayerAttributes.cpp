@@ -153,9 +153,8 @@ struct layer_methods : undo_item {
     bool shows_itself() const override { return true; }
 };
 
-void change_methods(layer* item, int16_t method, int16_t depth_method) {
-    if (init_other_undo(canvas::main_buffer, kUndoRecords, parameter_compositing_method, false))
-        keep_layer_methods(item);
+void change_methods(layer* item, int16_t method, int16_t depth_method, int16_t command) {
+    if (init_other_undo(canvas::main_buffer, kUndoRecords, command, false)) keep_layer_methods(item);
     item->method = method;
     item->depth_method = depth_method;
     done_with_undo();
@@ -288,11 +287,11 @@ void set_composite_depth_method(int16_t method) { show_methods(algorithm, method
 
 void respond_composite_menu() {
     if (layer* item = current_layer()) {
-        change_methods(item, algorithm, item->depth_method);
+        change_methods(item, algorithm, item->depth_method, kLayerBlendCommand);
         tell_if_glaze_hides_ridges(*canvas::main_buffer, *item);
         display_brush_caution_icon();
     } else if (consists_of_shapes(active_item())) {
-        change_selected_shapes(kShapeMethodCommand, [](shape& item) { item.set_method(is_outline(item), algorithm); });
+        change_selected_shapes(kLayerBlendCommand, [](shape& item) { item.set_method(is_outline(item), algorithm); });
     } else {
         return refuse_method(kGroupHasNoBlend);
     }
@@ -305,7 +304,7 @@ void respond_composite_depth_menu() {
         return refuse_method(kImageLayersHaveRelief);
     // Without a plane of its own the layer would go on hiding the relief below.
     if (depth_algorithm != Renderer::kIgnoreDepth) create_impasto_db(item);
-    change_methods(item, item->method, depth_algorithm);
+    change_methods(item, item->method, depth_algorithm, kLayerReliefCommand);
     rec_short_parameter_change(parameter_depth_compositing_method, depth_algorithm);
 }
 
