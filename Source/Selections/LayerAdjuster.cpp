@@ -106,7 +106,9 @@ public:
         const auto way = [pixel = screen_pixel_picture_width(*e.area)](int at, int from, int size) {
             return static_cast<int16_t>(std::clamp(at, std::min(from, 0), std::max(from, size - pixel)) - from);
         };
-        Show(way(now.h, e.docPoint.h, e.canvas->width), way(now.v, e.docPoint.v, e.canvas->height));
+        const int16_t dh = way(now.h, e.docPoint.h, e.canvas->width), dv = way(now.v, e.docPoint.v, e.canvas->height);
+        const bool straight = e.modifiers & shiftKey, level = std::abs(dh) > std::abs(dv);
+        Show(straight && !level ? 0 : dh, straight && level ? 0 : dv);
     }
 
     // copies: the press has made some, of layers or of what was selected. in_step: its step of undo takes the move,
@@ -164,6 +166,12 @@ void make_image_layer_current(canvas* doc) {
     select_floater(doc, *image, {.record = true});
 }
 
+void let_go(canvas* doc, cruiser* chosen) {
+    const SavedStateGuard guard(doc);
+    select_floater(doc, chosen, {.show_tool_state = true, .extend = true, .record = true});
+    deselect_all_control_points_in(chosen);
+}
+
 } // namespace
 
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
@@ -192,14 +200,9 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         return 0;
     }
     if (target->flags & kCruiserLocked) return show_hint(LayerHint::Locked), 0;
-    if (const SavedStateGuard guard(doc); extend || target != doc->current_layer)
+    const bool click_lets_go = extend && target->selected; // a drag moves it
+    if (const SavedStateGuard guard(doc); !click_lets_go && (extend || target != doc->current_layer))
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
-    if (!target->selected) {
-        constexpr int16_t kShiftLetsGo = 315; // whoever drags wanted the layer moved
-        deselect_all_control_points_in(target);
-        hint_if_dragged(e, kShiftLetsGo);
-        return 0;
-    }
     for_all_selected_floaters(select_all_control_points_in);
     if (selected_floaters().empty()) return has_layers_to_move(), 0;
 
@@ -207,14 +210,16 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via) return 0;
-    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) return show_hint(LayerHint::Locked), 0;
+    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held))
+        return click_lets_go ? let_go(doc, target) : show_hint(LayerHint::Locked), 0;
     CCursor::set_cursor(kMoveLayerCursor);
-    if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
+    if (on_shadow && !duplicates && !click_lets_go) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
         constexpr int16_t kSeveralAsOne = 368, kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
+        if (click_lets_go && drag.IsClick()) let_go(doc, target);
         if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kSeveralAsOne);
         tell_if_hidden(doc->current_layer);
         if (prefs.auto_select_layer && drag.IsClick() && !extend && !copy && !floats) choose_alone(doc, target);

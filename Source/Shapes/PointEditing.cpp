@@ -7,6 +7,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/PathStrings.h"
@@ -15,6 +16,9 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Text/TextLayer.h"
+
+using Tessary::Umbrane::Tools::nearest_octant;
+using Tessary::Umbrane::Tools::snap_fixed_to_angle;
 
 namespace {
 
@@ -71,6 +75,8 @@ bool keeps_choice(canvas& doc) {
 // Without a shape the press begins a marquee.
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
+    // Shift and a click lets go of a chosen shape; a drag moves it.
+    if (extend && item && all_points_selected(item) && control_point_trans_down(e)) return;
     const bool takes_along = !extend && item && keep_others && all_points_selected(item);
     if (!extend && !takes_along) deselect_all_control_points();
     if (item)
@@ -210,6 +216,7 @@ bool control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
     fixed_pair last = start;
     bool begun = false;
     const auto move = [&](fixed_pair place) {
+        if (e.modifiers & shiftKey) snap_fixed_to_angle(start, place, nearest_octant(start, place));
         if (!std::exchange(begun, true)) begin_moving(paths);
         move_selected_control_points(paths, place - last);
         last = place;
