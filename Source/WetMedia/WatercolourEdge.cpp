@@ -56,7 +56,7 @@ void put(layer* item, IPictureDatabase& plane, const CutPixel& pixel, uint32_t c
 
 } // namespace
 
-std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area, FadingEdge edge) {
+std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area) {
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
     if (area.Null() || (drying ? drying->selected.empty() : !document.selection_masks)) return {};
     const RowSpan columns{std::max(area.left, 1), std::min(area.right, width - 1)};
@@ -66,14 +66,22 @@ std::vector<CutPixel> water_color_layer::FindCutPixels(const CRect& area, Fading
             if (!drying) return read_selection(document, view, y, span, out);
             std::copy_n(&drying->selected[PixelAt(y, span.begin)], span.count(), out);
         },
-        edge);
+        FadingEdge::CutsNothing);
 }
 
-void water_color_layer::FindFadingPixels() {
-    for (const CutPixel& pixel : FindCutPixels({0, 0, height, width}, FadingEdge::Counts))
-        if (!(pixel.inside && pixel.outside))
-            fading.push_back({static_cast<int16_t>(pixel.y), static_cast<int16_t>(pixel.x), pixel.selected,
-                              depth_plane->GetPixel(pixel.y, pixel.x)});
+void water_color_layer::FindDyeBelow() {
+    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    if (!document.selection_masks) return;
+    std::vector<DyeBelow::Pixel> found;
+    std::vector<uint8_t> selected(static_cast<size_t>(width));
+    std::vector<uint32_t> dye(selected.size());
+    for (int16_t y = 0; y < height; ++y) {
+        read_selection(document, view, y, {0, width}, selected.data());
+        depth_plane->pb_get(y, 0, width, dye.data());
+        for (int16_t x = 0; x < width; ++x)
+            if (dye[x] != 0 && selected[x] != 0 && selected[x] != 255) found.push_back({y, x, dye[x]});
+    }
+    below.pixels = std::make_shared<const std::vector<DyeBelow::Pixel>>(std::move(found));
 }
 
 // They get their share of the dyes that came to those inside since the step began, and are as wet by their share.

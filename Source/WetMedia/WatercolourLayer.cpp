@@ -130,26 +130,12 @@ water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
 bool water_color_layer::Commit() { return commit_wet_layer(this); }
 
 void water_color_layer::ForgetWater() {
-    waters.clear(), water_numbers.clear(), water_levels.clear(), paint_left.clear(), fading.clear();
+    waters.clear(), water_numbers.clear(), water_levels.clear(), paint_left.clear();
+    below = {};
     wet_area = still_wet = painted = {};
     next_row = 0, rounds = 0;
     WaterSheet::ForgetMemory();
 }
-
-namespace {
-
-std::vector<FadingPixel> moved(std::vector<FadingPixel> pixels, int down, int right) {
-    for (FadingPixel& pixel : pixels)
-        pixel.y = static_cast<int16_t>(pixel.y + down), pixel.x = static_cast<int16_t>(pixel.x + right);
-    return pixels;
-}
-
-std::vector<FadingPixel> within(std::vector<FadingPixel> pixels, const Rect& area) {
-    std::erase_if(pixels, [&](const FadingPixel& pixel) { return !PtInRect({pixel.y, pixel.x}, &area); });
-    return pixels;
-}
-
-} // namespace
 
 WaterWays water_color_layer::Ways() {
     if (drying) RunDry();
@@ -162,7 +148,7 @@ WaterWays water_color_layer::Ways() {
             to.insert(to.end(), &from[PixelAt(y, area.left)], &from[PixelAt(y, area.left)] + RectWidthOf(area));
     };
     copy(water_numbers, ways.numbers), copy(paint_left, ways.paint_left);
-    ways.fading = moved(fading, offset_v, offset_h);
+    ways.below = below.MovedBy(offset_v, offset_h);
     return ways;
 }
 
@@ -186,7 +172,7 @@ void water_color_layer::FindWater(const WaterWays& ways) {
     found.Bounds().TGet(wet_area);
     NumberOf(ways.waters.empty() ? WaterSettings(bdef) : ways.waters.front());
     LearnLevels(found);
-    fading = within(moved(ways.fading, -offset_v, -offset_h), whole());
+    below = ways.below.MovedBy(-offset_v, -offset_h);
     const bool numbered = !ways.numbers.empty(), lifted = !ways.paint_left.empty();
     if (!numbered && !lifted) return;
     for (const WaterSettings& settings : ways.waters)
@@ -246,7 +232,7 @@ void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
                         RectWidthOf(kept), &values[PixelAt(y, kept.left)]);
     };
     move(water_levels, 0), move(water_numbers, kNoWater), move(paint_left, kAllPaint);
-    fading = within(moved(std::move(fading), old_planes.top, old_planes.left), all);
+    below = below.MovedBy(old_planes.top, old_planes.left);
     for (Rect* r : {&wet_area, &still_wet, &painted}) {
         OffsetRect(r, old_planes.left, old_planes.top);
         SectRect(r, &all, r);
@@ -260,7 +246,7 @@ void water_color_layer::add_wet_rect(const Rect& r) {
     const Rect all = whole();
     Rect touched;
     if (!SectRect(&r, &all, &touched)) return;
-    if (dry()) FindFadingPixels();
+    if (dry()) FindDyeBelow();
     const uint8_t number = NumberOf(WaterSettings(bdef));
     if (number != painting) TakeUpPaint();
     painting = number, rounds = 0;
@@ -366,7 +352,7 @@ water_color_layer::Turn water_color_layer::BeginTurn(int steps) {
     }
     const std::span<const uint8_t> selected = drying ? drying->selected : std::span<const uint8_t>{};
     const std::vector<CutPixel> cut = FindCutPixels(water.Grown(WaterPass::kFarthest * steps).Bounds());
-    return {cut, WaterSheet(view, water, steps, &document, selected, paint_left, cut, fading), steps, size, new_round};
+    return {cut, WaterSheet(view, water, steps, &document, selected, paint_left, cut, below), steps, size, new_round};
 }
 
 // False when the turn is over.

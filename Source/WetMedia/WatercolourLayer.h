@@ -14,7 +14,7 @@ struct WaterWays {
     std::vector<uint8_t> numbers = {};    // which of them each pixel of an area has; empty for one water
     Rect area{};                          // in the document
     std::vector<uint8_t> paint_left = {}; // there, too, where some was lifted
-    std::vector<FadingPixel> fading = {}; // at their places in the document
+    DyeBelow below = {};                  // there, too
 
     uint8_t PaintLeft(Point) const;
     void FadeLights(const WaterWays& before, double share); // towards those that were there
@@ -68,8 +68,8 @@ private:
     void ForgetWater();
     size_t PixelAt(int y, int x) const { return static_cast<size_t>(y) * width + x; }
     void TakeUpPaint();
-    std::vector<CutPixel> FindCutPixels(const CRect& area, FadingEdge = FadingEdge::CutsNothing);
-    void FindFadingPixels(); // before paint comes to a dry layer: while it is wet, the selection stays the same
+    std::vector<CutPixel> FindCutPixels(const CRect& area);
+    void FindDyeBelow(); // before paint comes to a dry layer: while it is wet, the selection stays the same
     void ShareWithEdge(const std::vector<CutPixel>&);
     void OpenLights(const Rect& fresh);
     void LearnLevels(const WetRows&);
@@ -85,7 +85,7 @@ private:
     std::vector<uint8_t> water_numbers; // which of the waters each pixel has; empty while there is only one
     std::vector<uint8_t> water_levels;  // how much water each had after its last step: what is above was painted since
     std::vector<uint8_t> paint_left;    // by brushes that lifted some while it is wet; empty as long as none did
-    std::vector<FadingPixel> fading;    // of the selection that holds the water
+    DyeBelow below;                     // the wash, where the selection that holds it fades
     Rect painted{};                     // since then
     uint8_t painting = 0;               // the number of that water
     std::unique_ptr<Drying> drying;     // begun and not ended

@@ -15,7 +15,6 @@ namespace {
 
 constexpr int kDyes = WashRow::kDyes, kWater = WashRow::kWater;
 constexpr float kFull = dyePixel::kMost;
-constexpr int kLeast = 16; // of 255: a smaller share, rounded, would tell too little of the whole
 
 // Whole amounts. What is over goes on to the next eight pixels, so that none is lost.
 struct Rounding {
@@ -108,8 +107,8 @@ WaterSheet::Memory WaterSheet::spare_memory;
 
 WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document,
                        std::span<const uint8_t> selected, std::span<const uint8_t> paint_left,
-                       std::span<const CutPixel> cut, std::span<const FadingPixel> fading)
-    : layer_(layer), paint_left_(paint_left), fading_(fading), wet_(wet), changed_(layer.width, layer.height),
+                       std::span<const CutPixel> cut, const DyeBelow& below)
+    : layer_(layer), paint_left_(paint_left), below_(below), wet_(wet), changed_(layer.width, layer.height),
       rows_(static_cast<size_t>(layer.height)),
       selective_(document && (document->selection_masks || !selected.empty())), crew_(threads_for(wet)),
       streams_(threads_for(wet) > 1 ? size_t{2} * threads_for(wet) : 1) {
@@ -133,7 +132,8 @@ WaterSheet::WaterSheet(const PictureView& layer, const WetRows& wet, int steps, 
     for (const CutPixel& pixel : cut)
         if (const Row& row = rows_[static_cast<size_t>(pixel.y)]; pixel.x >= row.begin && pixel.x < row.end)
             selected_[row.first + static_cast<size_t>(pixel.x)] = 0;
-    ShadeFading(false);
+    for (int y = 0; y < layer.height; ++y)
+        ShadeFading(y, {rows_[static_cast<size_t>(y)].begin, rows_[static_cast<size_t>(y)].end}, false);
 }
 
 void WaterSheet::ShareMemory(size_t size, const PictureView* document) {
@@ -197,6 +197,7 @@ void WaterSheet::Load(int y) {
 // Between the paint that is there, and what would be if none had been lifted.
 void WaterSheet::ShadeLights(int y, RowSpan span, bool as_lifted) {
     if (paint_left_.empty()) return;
+    constexpr int kLeast = 16; // with less, the rounded rest would tell too little
     const size_t row = rows_[static_cast<size_t>(y)].first;
     for (int x = span.begin; x < span.end; ++x) {
         const int left = std::max<int>(paint_left_[static_cast<size_t>(y) * layer_.width + x], kLeast);
@@ -209,15 +210,20 @@ void WaterSheet::ShadeLights(int y, RowSpan span, bool as_lifted) {
 }
 
 // Between the paint that is there, and what would be if all were selected: that levels out.
-void WaterSheet::ShadeFading(bool as_selected) {
-    for (const FadingPixel& pixel : fading_) {
-        const Row& row = rows_[static_cast<size_t>(pixel.y)];
-        if (pixel.x < row.begin || pixel.x >= row.end) continue;
-        const float selected = static_cast<float>(std::max<int>(pixel.selected, kLeast)) / 255;
+void WaterSheet::ShadeFading(int y, RowSpan span, bool as_selected) {
+    if (!selective_ || !below_.pixels) return;
+    const auto place = [this](const DyeBelow::Pixel& pixel) {
+        return std::pair{pixel.y + below_.origin_v, pixel.x + below_.origin_h};
+    };
+    auto next = std::ranges::lower_bound(*below_.pixels, std::pair{y, span.begin}, {}, place);
+    for (int x = span.begin; x < std::min(span.end, static_cast<int>(layer_.width)); ++x) {
+        const uint32_t below = next != below_.pixels->end() && place(*next) == std::pair{y, x} ? next++->dye : 0;
+        const size_t at = rows_[static_cast<size_t>(y)].first + static_cast<size_t>(x);
+        if (selected_[at] == 0 || selected_[at] == 255) continue;
+        const float selected = static_cast<float>(selected_[at]) / 255;
         const float share = as_selected ? selected : 1 / selected;
-        const size_t at = row.first + static_cast<size_t>(pixel.x);
         for (int c = 0; c < kDyes; ++c) {
-            const auto before = static_cast<float>(pixel.in_paper >> (20 - 10 * c) & dyePixel::kMost);
+            const auto before = static_cast<float>(below >> (20 - 10 * c) & dyePixel::kMost);
             floating_[c][at] *= share;
             settled_[c][at] = std::max(before + (settled_[c][at] - before) * share, 0.0f);
         }
@@ -233,12 +239,12 @@ void WaterSheet::LoadSelection(int y, const PictureView& document, std::span<con
 }
 
 void WaterSheet::Store() {
-    ShadeFading(true);
     Rounding together(RandomBuffer::Next16Bits()), in_paper(RandomBuffer::Next16Bits());
     std::vector<uint32_t> cells, in_paper_cells;
     for (int y = 0; y < changed_.height(); ++y) {
         const RowSpan span = changed_[y];
         if (span.count() == 0) continue;
+        ShadeFading(y, span, true);
         ShadeLights(y, span, true);
         const size_t first = rows_[static_cast<size_t>(y)].first + static_cast<size_t>(span.begin);
         const float* const floating[] = {floating_[0] + first, floating_[1] + first, floating_[2] + first};

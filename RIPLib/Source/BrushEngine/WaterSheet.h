@@ -9,11 +9,17 @@
 #include <memory>
 #include <span>
 
-// Where a selection fades, only the selected share of what comes to a pixel stands there.
-struct FadingPixel {
-    int16_t y, x;
-    uint8_t selected;
-    uint32_t in_paper; // the dye that was there before
+// What lay in the paper where a selection fades, before a wash came: of the wash only the selected share stands there.
+// Null when the water didn't come so.
+struct DyeBelow {
+    struct Pixel {
+        int16_t y, x;
+        uint32_t dye;
+    };
+    std::shared_ptr<const std::vector<Pixel>> pixels; // row by row; copies share them, as there may be many
+    int origin_v = 0, origin_h = 0;                   // of their places
+
+    DyeBelow MovedBy(int down, int right) const { return {pixels, origin_v + down, origin_h + right}; }
 };
 
 class WaterSheet {
@@ -23,7 +29,7 @@ public:
     // paint, it flows as if none were missing, and the lights stay.
     WaterSheet(const PictureView& layer, const WetRows& wet, int steps, const PictureView* document = nullptr,
                std::span<const uint8_t> selected = {}, std::span<const uint8_t> paint_left = {},
-               std::span<const CutPixel> cut = {}, std::span<const FadingPixel> fading = {});
+               std::span<const CutPixel> cut = {}, const DyeBelow& below = {});
     ~WaterSheet();
     WaterSheet(const WaterSheet&) = delete;
     WaterSheet& operator=(const WaterSheet&) = delete;
@@ -57,7 +63,7 @@ private:
     void Load(int y);
     void LoadSelection(int y, const PictureView& document, std::span<const uint8_t> selected);
     void ShadeLights(int y, RowSpan, bool as_lifted);
-    void ShadeFading(bool as_selected);
+    void ShadeFading(int y, RowSpan, bool as_selected);
     void Dry(const WaterSettings&, uint8_t number, const WetRows& due);
     void DryRow(int y, const WaterSettings&, uint8_t number, RowSpan);
     void Flow(const WaterSettings&, uint8_t number, const WetRows& due);
@@ -71,7 +77,7 @@ private:
 
     PictureView layer_;
     std::span<const uint8_t> paint_left_;
-    std::span<const FadingPixel> fading_;
+    DyeBelow below_;
     WetRows wet_, changed_;
     std::vector<Row> rows_;
     Memory memory_;                                                  // of all that follows
