@@ -184,22 +184,25 @@ void shapes_pointer_down(const DocEvent& e) {
     const auto* item = dynamic_cast<text_cruiser*>(e.canvas->current_layer);
     if (item && item->text->MoveCPDown(e)) return;
     const fixed_pair place = picture_place(e);
+    const bool extend = e.modifiers & shiftKey;
     if (shapes_vertex_down(e, false)) return control_point_shape_selection_scan();
     if (const point_hit hit = find_control_point(*e.area, place, false); hit.path) {
         constexpr int16_t kMovesWhole = 336;
         control_point& cp = hit.path->at(hit.index);
-        const bool whole = !(e.modifiers & shiftKey) && all_points_selected(owner_of(hit.path));
-        selcpt(cp, e.modifiers & shiftKey);
+        const bool whole = !extend && all_points_selected(owner_of(hit.path));
+        selcpt(cp, extend);
         path_changed(hit.path);
         end_pick(e, cp.is_selected());
         if (whole) show_hint_once(kMovesWhole);
         return;
     }
-    if (do_curve_move(&e, place, place)) {
+    // With Shift a shape is added whole, also where it is so thin that every click meets its outline.
+    if (!extend && do_curve_move(&e, place, place)) {
         control_point_shape_selection_scan();
         return rec_full_selection_path();
     }
     shape* outlined = rt_pick_path(*e.area, place).path;
+    if (extend && outlined) outlined = owner_of(outlined);
     pick_shape(e, outlined ? outlined : rt_pick_inside_shape(e.canvas, place), !outlined, false);
 }
 
