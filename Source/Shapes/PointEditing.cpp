@@ -72,6 +72,14 @@ bool keeps_choice(canvas& doc) {
     return !shapes;
 }
 
+// Inside a shape, the corner of a neighbour that shows no points counts only at its very outline.
+bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
+    shape* path = find_control_point(area, place, true).path;
+    shape* item = path ? owner_of(path) : nullptr;
+    return item && item->is_visible() && !any_selected_cpts_in(item) && !fills_place(item, place) &&
+           !rt_pick_p_shape(area, item, place).path && rt_pick_inside_shape(area.GetCanvas(), place);
+}
+
 // Without a shape the press begins a marquee.
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
@@ -185,8 +193,9 @@ void shapes_pointer_down(const DocEvent& e) {
     if (item && item->text->MoveCPDown(e)) return;
     const fixed_pair place = picture_place(e);
     const bool extend = e.modifiers & shiftKey;
-    if (shapes_vertex_down(e, false)) return control_point_shape_selection_scan();
-    if (const point_hit hit = find_control_point(*e.area, place, false); hit.path) {
+    const bool at_a_point = !is_beside_unseen_point(*e.area, place);
+    if (at_a_point && shapes_vertex_down(e, false)) return control_point_shape_selection_scan();
+    if (const point_hit hit = find_control_point(*e.area, place, false); at_a_point && hit.path) {
         constexpr int16_t kMovesWhole = 336;
         control_point& cp = hit.path->at(hit.index);
         const bool whole = !extend && all_points_selected(owner_of(hit.path));
