@@ -64,6 +64,9 @@ bool end_pick(const DocEvent& e, bool drag) {
     return drag && control_point_trans_down(e);
 }
 
+// Shift and a click lets go of what is chosen; a drag moves it.
+bool drags_chosen(const DocEvent& e, bool chosen) { return e.modifiers & shiftKey && chosen && end_pick(e, true); }
+
 // Who hits nothing lets go of shapes, but keeps the text he writes or the layer he paints on.
 bool keeps_choice(canvas& doc) {
     bool shapes = any_selected_cpts_in(&doc);
@@ -83,8 +86,7 @@ bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
 // Without a shape the press begins a marquee.
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
-    // Shift and a click lets go of a chosen shape; a drag moves it.
-    if (extend && item && all_points_selected(item) && control_point_trans_down(e)) return;
+    if (item && drags_chosen(e, all_points_selected(item))) return;
     const bool takes_along = !extend && item && keep_others && all_points_selected(item);
     if (!extend && !takes_along) deselect_all_control_points();
     if (item)
@@ -198,6 +200,7 @@ void shapes_pointer_down(const DocEvent& e) {
     if (const point_hit hit = find_control_point(*e.area, place, false); at_a_point && hit.path) {
         constexpr int16_t kMovesWhole = 336;
         control_point& cp = hit.path->at(hit.index);
+        if (drags_chosen(e, cp.is_selected())) return;
         const bool whole = !extend && all_points_selected(owner_of(hit.path));
         selcpt(cp, extend);
         path_changed(hit.path);
