@@ -89,10 +89,12 @@ void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_sha
     if (item && drags_chosen(e, all_points_selected(item))) return;
     const bool takes_along = !extend && item && keep_others && all_points_selected(item);
     if (!extend && !takes_along) deselect_all_control_points();
-    if (item)
-        selshape(item, extend);
-    else
+    if (!item)
         shapes_rt_select_down(e, whole_shapes);
+    else if (extend && any_selected_cpts_in(item))
+        deselect_all_control_points_in(item);
+    else
+        selshape(item, false);
     if (canvas::main_buffer != e.canvas || (!item && keeps_choice(*e.canvas))) return;
     const bool dragged = end_pick(e, item && all_points_selected(item));
     // The others were kept to be dragged along: a click takes the shape alone.
