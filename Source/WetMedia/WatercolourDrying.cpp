@@ -41,7 +41,7 @@ bool leaves_water_alone(int16_t command) {
                                      token_impasto_lighting,
                                      token_float_name,
                                      token_floatwin_opacity,
-                                     parameter_compositing_method,
+                                     kLayerBlendCommand,
                                      token_create_floater,
                                      token_create_new_water_color_layer,
                                      token_create_new_liquid_ink_layer};
