@@ -25,13 +25,14 @@ namespace {
 
 constexpr int16_t kOfShapes = 305, kOfDefaults = 316;
 constexpr int16_t kOk = 1, kStrokeSwatch = 3, kFillSwatch = 14, kName = 20, kMakeDefault = 21;
-constexpr int16_t kSeveralNames = 6, kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
+constexpr int16_t kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
 
 constexpr Fixed kSeveralValues = -1;
+constexpr const char* kDiffer = "–";
 
 template <SliderReport report>
 void report_shared(Fixed value, unsigned char* text, bool percent_sign) {
-    value == kSeveralValues ? SetPascal(text, MacRomanFromUTF8("–")) : report(value, text, percent_sign);
+    value == kSeveralValues ? SetPascal(text, MacRomanFromUTF8(kDiffer)) : report(value, text, percent_sign);
 }
 
 struct slider_item {
@@ -120,7 +121,7 @@ public:
             Is(kHasStroke, 1) && shared[kStrokeWidth] && values.number[kStrokeWidth] > 0 && !Is(kHasFill, 1);
         FocusOn(only_stroked ? kStrokeSwatch : kFillSwatch);
         if (defaults) return;
-        SetText(kName, PStr(shared[kShapeName] ? values.name : message_text(kSeveralNames)));
+        SetText(kName, PStr(shared[kShapeName] ? values.name : MacRomanFromUTF8(kDiffer)));
         if (shared[kShapeName])
             SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
         else
