@@ -75,12 +75,12 @@ bool keeps_choice(canvas& doc) {
     return !shapes;
 }
 
-// Inside a shape, the corner of a neighbour that shows no points counts only at its very outline.
+// Inside a shape, a corner that doesn't show yet counts only at its very outline: of the shape, or of a neighbour.
 bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
     shape* path = find_control_point(area, place, true).path;
     shape* item = path ? owner_of(path) : nullptr;
-    return item && item->is_visible() && !any_selected_cpts_in(item) && !fills_place(item, place) &&
-           !rt_pick_p_shape(area, item, place).path && rt_pick_inside_shape(area.GetCanvas(), place);
+    return item && item->is_visible() && !any_selected_cpts_in(item) && !rt_pick_p_shape(area, item, place).path &&
+           rt_pick_inside_shape(area.GetCanvas(), place);
 }
 
 // Without a shape the press begins a marquee.
