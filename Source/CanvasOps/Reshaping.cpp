@@ -200,13 +200,16 @@ void reshape_by_hand(canvas& doc, const wchar_t* undo_name, const std::function<
     int16_t hint = 0;
     const bool done = all_or_nothing(doc, undo_name, [&] {
         const uint32_t before = newest_undo_stamp(&doc);
-        if (!lift_selected_part(doc) || !prepare()) return false;
+        if (!prepare()) return false;
         const uint32_t prepared = newest_undo_stamp(&doc);
+        if (!lift_selected_part(doc)) return false;
+        const uint32_t lifted = newest_undo_stamp(&doc);
         const bool lifted_one_of_several = selected_floaters().size() < chosen.size();
         hint = lifted_one_of_several ? int16_t{LayerHint::OneAtATime} : hint_of_whole_layer(doc);
         if (!work()) return false;
         undo_stack_entry* last = newest_undo_step(&doc);
-        if (last && before != prepared && prepared != last->stamp) last->commands = 2;
+        if (last && lifted != last->stamp)
+            last->commands = static_cast<int16_t>(1 + (before != prepared) + (prepared != lifted));
         return true;
     });
     if (!done && CToolSelector::CurrentTool() != tool) set_tool(tool);
