@@ -222,7 +222,7 @@ void shapes_pointer_down(const DocEvent& e) {
 
 void shapes_object_down(const DocEvent& e) {
     const fixed_pair place = picture_place(e);
-    shape* item = find_control_point(*e.area, place, false).path;
+    shape* item = is_beside_unseen_point(*e.area, place) ? nullptr : find_control_point(*e.area, place, false).path;
     if (!item) item = rt_pick_path(*e.area, place).path;
     pick_shape(e, item ? item : rt_pick_inside_shape(e.canvas, place), true, true);
 }
