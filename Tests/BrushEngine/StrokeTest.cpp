@@ -23,6 +23,17 @@ void take_pen(EngineHost& host, float radius) {
     host.build();
     host.set_color(0);
 }
+
+// Flat, and turned by the stroke's direction.
+void take_directed_dab(EngineHost& host, float radius, float advance) {
+    host.brush.radius = radius;
+    host.brush.advance = advance;
+    host.brush.delta_angle = 6.28f;
+    host.brush.thinness = 0.2f;
+    host.brush.angle_animator = Animator::Angle;
+    host.build();
+    host.set_color(0);
+}
 } // namespace
 
 TEST(Strokes, DabsLieEvenlyAcrossInputPoints) {
@@ -313,10 +324,7 @@ TEST(Strokes, PatternsArePaintedOnAllSides) {
 
 TEST(Strokes, DirectedDabsWaitForADirection) {
     EngineHost host(240, 240);
-    host.brush.delta_angle = 6.28f;
-    host.brush.thinness = 0.2f;
-    host.brush.angle_animator = Animator::Angle;
-    host.build();
+    take_directed_dab(host, 20, 0.05f);
     host.stroke({Host::point(100, 50)});
     EXPECT_TRUE(host.updates.empty());
     host.stroke({Host::point(100, 50), Host::point(120, 50)});
@@ -326,13 +334,7 @@ TEST(Strokes, DirectedDabsWaitForADirection) {
 TEST(Strokes, DirectedDabsTurnByMoreThanTheFirstPixel) {
     for (const int down : {8, 30}) { // the stroke ends before it has come far enough, or after
         EngineHost host(240, 240);
-        host.brush.radius = 40;
-        host.brush.delta_angle = 6.28f;
-        host.brush.thinness = 0.2f;
-        host.brush.angle_animator = Animator::Angle;
-        host.brush.advance = 2;
-        host.build();
-        host.set_color(0);
+        take_directed_dab(host, 40, 2);
         host.stroke({Host::point(100, 100), Host::point(101, 100), Host::point(101, 100 + down)});
         EXPECT_LT(host.document.pixel(100, 75) & 255, host.document.pixel(125, 100) & 255) << down;
     }
@@ -340,13 +342,7 @@ TEST(Strokes, DirectedDabsTurnByMoreThanTheFirstPixel) {
 
 TEST(Strokes, DirectedDabsTurnAtACorner) {
     EngineHost host(240, 240);
-    host.brush.radius = 20;
-    host.brush.delta_angle = 6.28f;
-    host.brush.thinness = 0.2f;
-    host.brush.angle_animator = Animator::Angle;
-    host.brush.advance = 0.05f;
-    host.build();
-    host.set_color(0);
+    take_directed_dab(host, 20, 0.05f);
     std::vector<BrushSavePnt> points;
     for (int i = 0; i <= 80; ++i)
         points.push_back(Host::point(100 + std::min(i, 40), 100 + std::max(i - 40, 0)));
