@@ -62,18 +62,21 @@ void LayOut(palette* p) {
     move_on_screen(p, offset_rect(palette_bounds(p), !lay_over && lies_over_palette(p) ? -growth : 0, 0), 0, false);
 }
 
-// Rows do not wrap, so the card grows with its buttons.
+// Rows wrap only while the card is drawn narrower. Otherwise it grows with its buttons.
 void MakeRoomFor(score_card_object& card, const CCustomPalCommand& command) {
     const Point room = RoomFor(command);
     card.OnParentResize(std::max(0, room.h - RectWidthOf(card.hit_rect)), std::max(0, room.v - card.content_height));
 }
 
-void Place(score_card_object& card, CCustomPalCommand& command, int16_t column, int16_t row) {
+// In the first free place from that cell on.
+void PutButton(const score_card_object* card, CCustomPalCommand& command, int16_t column, int16_t row,
+               int columns = INT16_MAX) {
     command.row = -1; // so that it is not in its own way
-    while (!CustomPalettes::IsGridPositionEmpty(&card, column, row, command.span))
-        ++column;
+    for (;; ++column) {
+        if (column > 0 && column + command.span > columns) column = 0, ++row;
+        if (CustomPalettes::IsGridPositionEmpty(card, column, row, command.span)) break;
+    }
     command.column = column, command.row = row;
-    MakeRoomFor(card, command);
 }
 
 } // namespace
@@ -129,7 +132,8 @@ push_btn_object* AddMenuCommand(score_card_object* card, std::unique_ptr<CCmdMen
     cover(RectWidthOf(button->hit_rect) > kCell ? 2 : 1);
     while (!button->ShowsWholeName())
         cover(command->span + 1);
-    Place(*card, *command, command->column, command->row);
+    PutButton(card, *command, command->column, command->row);
+    MakeRoomFor(*card, *command);
     button->command = std::move(command);
     auto* added = static_cast<push_btn_object*>(card->adopt(std::move(button)));
     card->LayoutCustomControls();
@@ -181,19 +185,13 @@ void ButtonWrapping::FitTo(int width) {
     const int columns = (width - 2 * kMargin) / kCell;
     for (const auto& [command, row, column] : places)
         command->row = row, command->column = column;
-    for (const auto& [command, row, column] : places) {
-        if (column == 0 || column + command->span <= columns) continue;
-        command->row = -1; // so that it is not in its own way
-        int16_t down = row, across = column;
-        do {
-            if (++across + command->span > columns) across = 0, ++down;
-        } while (!IsGridPositionEmpty(card, across, down, command->span));
-        command->column = across, command->row = down;
-    }
+    for (const auto& [command, row, column] : places)
+        if (column > 0 && column + command->span > columns) PutButton(card, *command, column, row, columns);
 }
 
 void MoveButton(score_card_object* card, CCustomPalCommand& command, int16_t column, int16_t row) {
-    Place(*card, command, column, row);
+    PutButton(card, command, column, row);
+    MakeRoomFor(*card, command);
     LayOut(card->owner);
 }
 
