@@ -332,8 +332,7 @@ void OpenLayerSettings(cruiser* layer) {
 int16_t HintOfNudge(canvas& doc) {
     constexpr int16_t kOutlineStays = 365;
     const int16_t tool = CToolSelector::CurrentTool();
-    const bool drags_outline = tool == ToolNumber::RectSelection || tool == ToolNumber::OvalSelection ||
-                               tool == ToolNumber::Lasso || tool == ToolNumber::PathAdjuster;
+    const bool drags_outline = selects_area(tool) || tool == ToolNumber::PathAdjuster;
     return drags_outline && is_selection(&doc, nullptr) ? kOutlineStays : hint_of_whole_layer(doc);
 }
 

@@ -78,7 +78,6 @@ constexpr Controls kControls[] = {
 int16_t rect_subtool = 0;    // rectangle, oval, lasso
 int16_t pointer_subtool = 0; // layer adjuster, selection adjuster
 
-bool IsAreaSelection(int16_t tool) { return tool >= ToolNumber::RectSelection && tool <= ToolNumber::Lasso; }
 bool IsAdjuster(int16_t tool) { return tool == ToolNumber::LayerAdjuster || tool == ToolNumber::PathAdjuster; }
 bool ShowsShapes(int16_t tool) { return is_shape_tool(tool) || tool == ToolNumber::Text; }
 
@@ -137,7 +136,7 @@ void new_mode(int16_t id) {
     }
     CToolSelector::Instance().SetNewTool(id);
     const int16_t now = CToolSelector::CurrentTool();
-    if (IsAreaSelection(now)) rect_subtool = static_cast<int16_t>(now - ToolNumber::RectSelection);
+    if (selects_area(now)) rect_subtool = static_cast<int16_t>(now - ToolNumber::RectSelection);
     if (IsAdjuster(now)) pointer_subtool = now == ToolNumber::PathAdjuster;
     const auto place = std::ranges::find(kToolbox, now);
     if (now == ToolNumber::WholeShapeSelection)
@@ -203,7 +202,7 @@ int16_t get_pointer_subtool() { return pointer_subtool; }
 
 int16_t get_subtool() {
     const int16_t tool = CToolSelector::CurrentTool();
-    return IsAreaSelection(tool) ? rect_subtool : IsAdjuster(tool) ? pointer_subtool : int16_t{0};
+    return selects_area(tool) ? rect_subtool : IsAdjuster(tool) ? pointer_subtool : int16_t{0};
 }
 
 void set_rect_subtool(int16_t index) {
@@ -220,7 +219,7 @@ void set_pointer_subtool(int16_t index) {
 
 void set_subtool(int16_t index) {
     const int16_t tool = CToolSelector::CurrentTool();
-    if (IsAreaSelection(tool)) set_rect_subtool(index);
+    if (selects_area(tool)) set_rect_subtool(index);
     if (!IsAdjuster(tool)) return;
     set_pointer_subtool(index);
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {

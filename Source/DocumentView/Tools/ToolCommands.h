@@ -12,6 +12,7 @@ void new_mode(int16_t id);  // the same without the property bar
 inline int16_t get_tool() { // from 0, as old scripts count
     return static_cast<int16_t>(Tessary::Umbrane::Tools::CToolSelector::CurrentTool() - 1);
 }
+inline bool selects_area(int16_t id) { return id >= ToolNumber::RectSelection && id <= ToolNumber::Lasso; }
 inline bool draws_paths(int16_t id) { return id == ToolNumber::Pen || id == ToolNumber::QuickCurve; }
 inline bool shows_control_points(int16_t id) {
     return id == ToolNumber::ShapeSelection || id == ToolNumber::WholeShapeSelection;
