@@ -8,7 +8,7 @@ struct canvas;
 
 void add_layer_list_rows(ControlTables& t);
 void refresh_flo_list(); // the thumbnails alone
-void init_flo_list();    // after rows have gone, scrolls no further than there are some
+void init_flo_list();    // follows a new choice, and scrolls no further than there are rows
 void flo_accomodate();   // scrolls the current layer's row to the middle when it is out of sight
 // Makes the first selected layer current and shows its settings.
 void redo_floating_picture();
