@@ -2,6 +2,7 @@
 #include "Platform/Windows/WindowInternals.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/LateInput.h"
 #include "Platform/Text/Typing.h"
 
@@ -164,6 +165,8 @@ void PressContent(WindowRef window, EventRef press) {
 void Press(WindowRef window, EventRef press, Point where) {
     const auto part = EventParameter<int16_t>(press, kEventParamWindowPartCode, typeControlPartCode);
     const auto modifiers = EventParameter<uint32_t>(press, kEventParamKeyModifiers, typeUInt32);
+    static ClickMemory last;
+    const bool twice = last.Add(where, LastInputTicks(), GetDblTime());
     // A window comes forward before it is moved or sized; the command key leaves it behind the others.
     const auto bringForward = [&] {
         if (!(modifiers & cmdKey)) {
@@ -174,7 +177,11 @@ void Press(WindowRef window, EventRef press, Point where) {
     };
     switch (part) {
     case inDrag:
-        if (bringForward()) DragWindow(window, where, nullptr);
+        if (!bringForward()) break;
+        if (twice && HasBox(*window, zoomBox))
+            Zoom(window);
+        else
+            DragWindow(window, where, nullptr);
         break;
     case inGrow:
         if (bringForward()) ResizeWindow(window, where, nullptr, nullptr);
