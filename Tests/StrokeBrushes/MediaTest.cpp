@@ -261,6 +261,18 @@ TEST_F(Media, TheEdgeOfBroadThickOilRaisesNoLineInWhatLiesThere) {
             EXPECT_LT(Height(240, v), 1.25 * std::max(Height(240, v - 1), Height(240, v + 1))) << v;
 }
 
+TEST_F(Media, ABroadTouchOfThickOilIsLumpyNotGritty) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_load = 1, brush.depth = 4, brush.grain = 0, brush.radius = 60, brush.oil_profile = DabProfile::Flat;
+    Take(DabType::DigitalOilTool);
+    host.stroke({host.point(240, 240)});
+    for (int h = 230; h < 250; ++h) {
+        EXPECT_GT(Height(h, 240), 400) << h;
+        EXPECT_LT(std::abs(Height(h + 1, 240) - Height(h, 240)), 180) << h;
+    }
+}
+
 TEST_F(Media, ThickOilStandsAsHighOnThinPaintAsOnThePage) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;

@@ -237,8 +237,8 @@ float CDigitalOilTool::ApplyGrain(float alpha, int grain, float load) const {
 void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha) const {
     float amount;
     if (dab_ == Dab::Standing) {
-        const double scale = 400 * edge_length_ + 20000;
-        amount = alpha * (Noise(NoiseAt(spot.x * scale), NoiseAt(spot.y * scale)) * 0.5f + 0.5f);
+        constexpr double kLumps = 13000; // of five pixels, however broad the brush: finer ones sparkle like salt
+        amount = alpha * (Noise(NoiseAt(spot.x * kLumps), NoiseAt(spot.y * kLumps)) * 0.5f + 0.5f);
     } else {
         constexpr float kFurrow = 65536;                // in steps of the noise
         constexpr float kWidth = 3, kLeastWidth = 1.5f; // of a furrow, in pixels; finer ones are rows of dots
