@@ -13,6 +13,8 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Fonts/TextDrawing.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 
@@ -179,6 +181,11 @@ void draw_guides(const UmbrEditArea& area) {
             set_draw_color(guide->color);
             draw_guide(area, *guide, vertical);
         }
+    // A selection that snapped to guides has its outline on them.
+    if (!paint_runs(*area.GetCanvas())) return;
+    Rect visible;
+    clip_image_area(area, &visible);
+    restore_marquee(area, visible);
 }
 
 void draw_guide_dots(const UmbrEditArea& area, bool vertical, const Rect& band) {
