@@ -90,7 +90,7 @@ TEST(Dabs, StepsAreBounded) {
         size_t sizes, angles;
     } const cases[] = {
         {10, 1, 1.05f, 0, 0, 1, 1},     {10, 0.5f, 2, 0.1f, 0, 2, 4},  {10, 0.5f, 1, 0, 0, 71, 1},
-        {0.5f, 0.5f, 1.1f, 0, 0, 1, 1}, {10, 0.9f, 5, 0.01f, 0, 1, 1}, {10, 0, 1.00001f, 900, 0, 91, 360},
+        {0.9f, 0.5f, 1.1f, 0, 0, 1, 1}, {10, 0.9f, 5, 0.01f, 0, 1, 1}, {10, 0, 1.00001f, 900, 0, 91, 360},
         {10, 0.5f, 1.1f, -3, 0, 8, 1},
     };
     for (const Case& c : cases) {
@@ -158,6 +158,18 @@ TEST(Dabs, BristlesPaintHoweverSmallTheyAre) {
     ASSERT_EQ(host.build(), BuildResult::Built);
     for (int i = 0; i < 16; ++i)
         EXPECT_GT(total((*glbUmbrane.pen_vector)[0]->pens[i]), 0) << i;
+}
+
+// Or a slanting line of a fine pencil has gaps.
+TEST(Dabs, FineOnesPaintBetweenTwoPixelsToo) {
+    EngineHost host(240, 240);
+    host.brush.radius = 0.5;
+    for (const int32_t profile : {DabProfile::Trapezoid, DabProfile::Cubic}) {
+        host.brush.profile = profile;
+        ASSERT_EQ(host.build(), BuildResult::Built);
+        for (const PlannedDab& dab : (*glbUmbrane.pen_vector)[0]->pens)
+            EXPECT_GT(total(dab), 0) << profile;
+    }
 }
 
 TEST(Dabs, CapturedOnesTurn) {

@@ -155,6 +155,11 @@ PenSteps compute_pen_steps() {
     if (has_smooth_edge(brush)) // half of the soft pixel lies outside
         for (Fixed& radius : radii)
             radius += std::min(radius, kFixedOne / 2);
+    // Finer round dabs would vanish between two rows of pixels, and leave gaps in a slanting line.
+    constexpr Fixed kFinest = kFixedOne * 85 / 100;
+    if (brush.dab_type == DabType::Circular || brush.is_eraser())
+        for (Fixed& radius : radii)
+            radius = std::max(radius, kFinest);
     return {std::move(radii), std::move(angles)};
 }
 
