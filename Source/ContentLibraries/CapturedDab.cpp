@@ -12,6 +12,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/VuvudAzo/BLView/BLView.h"
+#include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 Handle penpic_body = nullptr;
@@ -51,6 +52,13 @@ static uint8_t density(uint32_t pixel) {
     return static_cast<uint8_t>(255 - (sum * kThird >> 16));
 }
 
+// At a pen's usual spacing a dab with corners would leave steps along the stroke.
+static void keep_edge_smooth() {
+    constexpr Fixed kSmooth = kFixedOne / 100;
+    const BrushSlider& spacing = slider_of_parameter(parameter_advance_slider);
+    if (bdef.behavior_flags & BehaviorFlag::FullEdge) set_brush_slider(spacing, std::min(*spacing.value, kSmooth));
+}
+
 void capture_penpic(bool from_script) {
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
@@ -73,6 +81,7 @@ void capture_penpic(bool from_script) {
         out = std::ranges::transform(pixels, out, density).out;
     }
 
+    keep_edge_smooth();
     built_bdef.dab_type = DabType::Circular; // so that it is built anew, also after another captured dab
     {
         const RecordingPause pause;
