@@ -102,24 +102,31 @@ void tell_if_white_is_water() {
     if (paints && fore_rgb_color == kWhite && !brush_clones()) show_hint_once(kWhiteIsWater);
 }
 
-// While a brush sees its own layer alone, what is clear looks white to it, and blenders carry that along.
-void tell_if_blender_takes_white() {
-    constexpr int16_t kTakesWhite = 356;
-    constexpr uint32_t kClear = 255;
+// Blenders cover with all that they carry. While they see their own layer alone, what is clear looks white to them;
+// else thin paint, such as mist, becomes as thick as the picture below.
+void tell_if_blender_covers() {
+    constexpr int16_t kTakesWhite = 356, kThickens = 397;
+    constexpr uint32_t kOpaque = 0, kClear = 255;
+    const bool sees_below = prefs.pick_up_underlying_color;
+    const int16_t hint = sees_below ? kThickens : kTakesWhite;
     const picture& target = *main_drawing_picture;
     const bool blends = bdef.resat == 0 && bdef.bleed != 0 && !brush_has_own_paint();
-    if (!blends || !hint_is_due(kTakesWhite) || &target == main_drawing_buffer || prefs.pick_up_underlying_color ||
-        get_prefs_preserve_transparency() || is_channel(main_drawing_mask) || !open_undo_step || stroke_extents.virgin)
+    if (!blends || !hint_is_due(hint) || &target == main_drawing_buffer || get_prefs_preserve_transparency() ||
+        is_channel(main_drawing_mask) || !open_undo_step || stroke_extents.virgin)
         return;
     const Rect stroke = common_part(stroke_extents.rect, target.whole());
     const int width = RectWidthOf(stroke);
     std::vector<uint32_t> before(width), now(width);
+    int was_clear = 0, was_thin = 0, was_opaque = 0; // of what is opaque now
     for (int y = stroke.top; y < stroke.bottom; ++y) {
         open_undo_step->color->pb_get_combined(target.color_plane, y, stroke.left, width, before.data());
         target.color_plane->pb_get(y, stroke.left, width, now.data());
-        const auto covers = [](uint32_t was, uint32_t is) { return was >> 24 == kClear && is >> 24 == 0; };
-        if (!std::ranges::equal(before, now, std::not_fn(covers))) return show_hint_once(kTakesWhite);
+        for (int x = 0; x < width; ++x) {
+            const uint32_t was = before[x] >> 24;
+            if (now[x] >> 24 == kOpaque) ++(was == kClear ? was_clear : was == kOpaque ? was_opaque : was_thin);
+        }
     }
+    if (sees_below ? was_thin > was_opaque : was_clear > 0) show_hint_once(hint);
 }
 
 bool is_white(const picture_database& mask, const Rect& area) {
@@ -191,7 +198,7 @@ void tell_if_stroke_surprises() {
     tell_if_nothing_to_lift();
     tell_if_nothing_is_wet();
     tell_if_white_is_water();
-    tell_if_blender_takes_white();
+    tell_if_blender_covers();
     tell_if_mask_stays_white();
     tell_if_ridges_show_through();
     tell_if_stamp_has_no_source();
