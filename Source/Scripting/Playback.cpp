@@ -145,28 +145,32 @@ bool play_token(token_header header, playback_state& state) {
         return false;
     }
     using enum playback_state::Brush;
-    playback_state::Brush& in_hand = outermost(state).in_hand;
-    if (header.token == token_variant_change) in_hand = Chosen;
+    playback_state& whole = outermost(state);
+    if (header.token == token_variant_change) whole.in_hand = Chosen;
+    if (header.token == token_color_change) whole.colours = Chosen;
     const uint32_t last_step = newest_undo_stamp(canvas::main_buffer);
     const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     watch.TakeNote(state);
     const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
-    if (works && in_hand == Chosen) in_hand = Used;
+    for (playback_state::Brush* taken : {&whole.in_hand, &whole.colours})
+        if (works && *taken == Chosen) *taken = Used;
     if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
     return true;
 }
 
-// The user gets his own brush back. Tools other than those that paint stay in hand: a change would drop a text that is
-// still empty.
+// The user gets his own brush and colours back. Tools other than those that paint stay in hand: a change would drop a
+// text that is still empty.
 void put_back_brush(const playback_state& state) {
     using Tessary::Umbrane::Tools::CToolSelector;
-    if (state.in_hand == playback_state::Brush::Users || !brush_is_the_scripts()) return;
+    const bool brush_too = state.in_hand != playback_state::Brush::Users && brush_is_the_scripts();
+    if (!brush_too && state.colours != playback_state::Brush::Used) return;
     const bool paints =
         CToolSelector::CurrentTool() == ToolNumber::Brush || CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool();
     const ScopedValue tool(keep_current_tool, !paints);
     const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
     set_fg_bg_colors(state.foreground, state.background);
+    if (!brush_too) return;
     address_variant(state.brush.library, state.brush.category, state.brush.variant, false);
     if (bdef.clone_sample != state.source_colours) toggle_use_clone_color();
 }

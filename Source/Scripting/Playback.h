@@ -51,6 +51,7 @@ struct playback_state {
     bool source_colours = false; // in place of these
     enum class Brush : int8_t { Users, Chosen, Used };
     Brush in_hand = Brush::Users;                      // the others are the script's
+    Brush colours = Brush::Users;                      // likewise
     std::map<LibraryKind, std::vector<uint8_t>> items; // that gave way to those the recording began with
     std::map<std::string, grain_state> papers;         // as the user had set them
 

@@ -111,7 +111,7 @@ TEST_F(Playback, PaintsTheSamePixelsAgain) {
     set_fg_bg_colors(0, 0);
     Play(id);
     EXPECT_TRUE(Pixels() == painted);
-    EXPECT_EQ(fore_rgb_color, 0x2040C0u);
+    EXPECT_EQ(fore_rgb_color, 0u); // the painter has his own back
 }
 
 TEST_F(Playback, PaintsWhatATextSays) {
