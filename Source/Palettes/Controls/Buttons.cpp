@@ -163,10 +163,11 @@ push_btn_object::push_btn_object(const packed_palette_obj& header, const packed_
 
 bool push_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::bevelButton(hit_rect,
+    const bool stands_in_grid = RectHeightOf(hit_rect) == kTwoLines;
+    Look::bevelButton(stands_in_grid ? inset_rect(hit_rect, 1, 0) : hit_rect,
                       {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = on});
     const Rect room = LabelRoom(*this);
-    if (RectHeightOf(hit_rect) == kTwoLines)
+    if (stands_in_grid && label_width(name) > RectWidthOf(room))
         draw_two_lines(name, room, !disabled);
     else
         draw_value(name, room, !disabled, Look::Align::centre);
@@ -187,8 +188,7 @@ bool push_btn_object::hit(const EventRecord& event) {
 void push_btn_object::IdealResize() { FitToLabel(*this, 16); }
 
 void push_btn_object::MakeRoomForLabel() {
-    const bool fits = label_width(name) <= RectWidthOf(LabelRoom(*this));
-    hit_rect.bottom = static_cast<int16_t>(hit_rect.top + (fits ? Look::kPanelControlHeight : kTwoLines));
+    hit_rect.bottom = static_cast<int16_t>(hit_rect.top + kTwoLines);
     draw_rect = hit_rect;
 }
 

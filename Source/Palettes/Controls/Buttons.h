@@ -45,7 +45,7 @@ struct push_btn_object : packed_control<packed_push_btn_object> {
     bool draw(Handle pic, const Rect& area, int16_t pass) override;
     bool hit(const EventRecord& event) override;
     void IdealResize() override;
-    void MakeRoomForLabel(); // on two lines where it is too long for the button's width
+    void MakeRoomForLabel(); // two lines, on which it stands where it is too long for one
     bool ShowsWholeName() const;
     int16_t GetCursor(const EventRecord& event) override;
     void show_on(bool on); // what its command switches
