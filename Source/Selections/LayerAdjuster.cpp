@@ -210,8 +210,11 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via) return 0;
-    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held))
-        return click_lets_go ? let_go(doc, target) : show_hint(LayerHint::Locked), 0;
+    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) {
+        bool moves = !click_lets_go;
+        if (!moves && !track_in_area(*e.area, [&](Point local) { moves = moves || is_drag(e, local); })) return 0;
+        return moves ? show_hint(LayerHint::Locked) : let_go(doc, target), 0;
+    }
     CCursor::set_cursor(kMoveLayerCursor);
     if (on_shadow && !duplicates && !click_lets_go) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
