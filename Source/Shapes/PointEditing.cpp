@@ -79,7 +79,7 @@ bool keeps_choice(canvas& doc) {
 bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
     shape* path = find_control_point(area, place, true).path;
     shape* item = path ? owner_of(path) : nullptr;
-    return item && item->is_visible() && !any_selected_cpts_in(item) && !rt_pick_p_shape(area, item, place).path &&
+    return item && item->is_visible() && !item->selected && !rt_pick_p_shape(area, item, place).path &&
            rt_pick_inside_shape(area.GetCanvas(), place);
 }
 

@@ -36,7 +36,7 @@ auto frontmost_hit(cruiser_group* group, fixed_pair point, const Find& find) {
         if (!can_be_picked(item)) return;
         if (const auto hit = find(item); hit.path) {
             frontmost = hit;
-            if (any_selected_cpts_in(item) || !item->is_visible()) shown = hit;
+            if (item->selected || !item->is_visible()) shown = hit;
         } else if (frontmost.path && fills_place(item, point)) {
             frontmost = shown;
         }

@@ -128,6 +128,11 @@ bool shape_pt_in_hotspot(const UmbrEditArea& area, fixed_pair point, fixed_pair 
 }
 
 point_hit find_control_point(const UmbrEditArea& area, fixed_pair place, bool with_wings) {
-    return frontmost_hit(area.GetCanvas(), place,
-                         [&](shape* item) { return find_in_path(area, item, place, with_wings); });
+    const auto find = [&](bool of_chosen) {
+        return frontmost_hit(area.GetCanvas(), place, [&](shape* item) {
+            return of_chosen && !item->selected ? point_hit{} : find_in_path(area, item, place, with_wings);
+        });
+    };
+    const point_hit shown = find(true);
+    return shown.path ? shown : find(false);
 }

@@ -21,5 +21,6 @@ struct point_hit {
     int index = 0;
     PointPart part = kAnchor;
 };
-// In the area's document, front to back. Wings count where they show, and after the points of their path.
+// In the area's document, front to back, but first in chosen shapes, whose points show. Wings count where they show,
+// and after the points of their path.
 point_hit find_control_point(const UmbrEditArea& area, fixed_pair place, bool with_wings);
