@@ -75,6 +75,19 @@ bool keeps_choice(canvas& doc) {
     return !shapes;
 }
 
+// A new shape is chosen without its points. With Shift it stays chosen while others join it.
+std::vector<cruiser*> chosen_without_points(const DocEvent& e) {
+    std::vector<cruiser*> items;
+    if (e.modifiers & shiftKey) items = selected_items();
+    std::erase_if(items, any_selected_cpts_in);
+    return items;
+}
+
+void keep_chosen(const std::vector<cruiser*>& items) {
+    for (cruiser* item : items)
+        if (!any_selected_cpts_in(item)) select_all_control_points_in(item);
+}
+
 // Inside a shape, a corner that doesn't show yet counts only at its very outline: of the shape, or of a neighbour.
 bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
     shape* path = find_control_point(area, place, true).path;
@@ -87,6 +100,7 @@ bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
     if (item && drags_chosen(e, all_points_selected(item))) return;
+    const std::vector<cruiser*> whole = chosen_without_points(e);
     const bool takes_along = !extend && item && keep_others && all_points_selected(item);
     if (!extend && !takes_along) deselect_all_control_points();
     if (!item)
@@ -95,7 +109,9 @@ void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_sha
         deselect_all_control_points_in(item);
     else
         selshape(item, false);
-    if (canvas::main_buffer != e.canvas || (!item && keeps_choice(*e.canvas))) return;
+    if (canvas::main_buffer != e.canvas) return;
+    keep_chosen(whole);
+    if (!item && keeps_choice(*e.canvas)) return;
     const bool dragged = end_pick(e, item && all_points_selected(item));
     // The others were kept to be dragged along: a click takes the shape alone.
     const auto is_other = [&](shape* path) { return path != item && owner_of(path) != item; };
@@ -204,7 +220,9 @@ void shapes_pointer_down(const DocEvent& e) {
         control_point& cp = hit.path->at(hit.index);
         if (drags_chosen(e, cp.is_selected())) return;
         const bool whole = !extend && all_points_selected(owner_of(hit.path));
+        const std::vector<cruiser*> others = chosen_without_points(e);
         selcpt(cp, extend);
+        keep_chosen(others);
         path_changed(hit.path);
         end_pick(e, cp.is_selected());
         if (whole) show_hint_once(kMovesWhole);
