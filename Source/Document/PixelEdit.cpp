@@ -73,8 +73,7 @@ void PixelTarget::read(int y, int x, std::span<uint32_t> row) const {
 
 void PixelTarget::read(int y, int x, std::span<uint8_t> row) const {
     const picture_database& plane = mask_->mask->pixels;
-    const layer_mask* placed = layer_mask_of(mask_);
-    std::ranges::fill(row, placed ? placed->Outside() : static_cast<uint8_t>(plane->GetConstValue()));
+    std::ranges::fill(row, mask_->mask->Outside());
     const DocumentRect held = extent();
     const int first = std::max<int>(x, held.left), end = std::min<int>(x + static_cast<int>(row.size()), held.right);
     if (y >= held.top && y < held.bottom && first < end)

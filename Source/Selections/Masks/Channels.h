@@ -22,6 +22,8 @@ struct user_mask : queue {
 
     virtual ~user_mask() = default;
 
+    // The value of every place beyond it, also when it grows over that later.
+    uint8_t Outside() const { return static_cast<uint8_t>(pixels->GetConstValue()); }
     // Each puts new pixels in place of the old ones. The first two take the mask's size, and are false without memory.
     bool FlipHorizontal(int height, int width);
     bool FlipVertical(int height, int width);

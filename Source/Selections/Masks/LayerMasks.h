@@ -18,8 +18,6 @@ struct layer_mask : user_mask {
     Point original_at;
 
     const Rect& GetFullRect() const { return mask_rect; }
-    // The value of every place beyond it, also when it grows over that later.
-    uint8_t Outside() const { return static_cast<uint8_t>(pixels->GetConstValue()); }
     void SetOutside(uint8_t value);
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);

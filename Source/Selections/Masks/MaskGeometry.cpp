@@ -28,8 +28,6 @@ bool remake(user_mask& mask, int rows, int columns, int height, int width, uint8
     return true;
 }
 
-uint8_t fill_of(const user_mask& mask) { return static_cast<uint8_t>(mask.pixels->GetConstValue()); }
-
 byte_row skew_mask(const byte_row& in, int count, double offset, uint8_t fill) {
     const int whole = Truncate(std::floor(offset)), end = std::min<int>(whole + std::ssize(in), count);
     const double fraction = offset - whole;
@@ -55,13 +53,12 @@ void skew_columns(user_mask& mask, int rows, int width, int height, double first
 } // namespace
 
 bool user_mask::FlipHorizontal(int height, int width) {
-    return remake(*this, height, width, height, width, fill_of(*this),
+    return remake(*this, height, width, height, width, Outside(),
                   [](int y, byte_row& row) { return std::ranges::reverse(row), y; });
 }
 
 bool user_mask::FlipVertical(int height, int width) {
-    return remake(*this, height, width, height, width, fill_of(*this),
-                  [=](int y, byte_row&) { return height - 1 - y; });
+    return remake(*this, height, width, height, width, Outside(), [=](int y, byte_row&) { return height - 1 - y; });
 }
 
 void user_mask::Rotate(double angle, Rect* rect, uint8_t fill) {
