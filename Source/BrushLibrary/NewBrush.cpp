@@ -50,8 +50,9 @@ std::string new_category_key(const std::string& name) { return new_key("brushlib
 std::string free_category_name() {
     constexpr size_t kLongest = 20;
     const std::string base = CurrentBrushSelection::getCategoryDisplayName().substr(0, kLongest) + ' ';
+    const std::vector<std::string> taken = categories();
     int number = 2;
-    while (std::ranges::count(categories(), base + std::to_string(number)))
+    while (std::ranges::count(taken, base + std::to_string(number)))
         ++number;
     return base + std::to_string(number);
 }
