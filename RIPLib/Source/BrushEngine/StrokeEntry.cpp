@@ -191,7 +191,8 @@ bool waits_for_direction(Fixed dist) {
     return brush().radius_animator == Animator::Angle && dist < kTelling;
 }
 
-// Dabs that lie far apart would let a line end before the pen, and a frame drawn by hand stay open.
+// Dabs that lie far apart would let a line end before the pen, and a frame drawn by hand stay open. One that still
+// waits for a direction takes what there is.
 void lay_last_dab() {
     StrokeParams params;
     StructuredCloneParams hose;

@@ -31,10 +31,9 @@ struct RunningStroke {
     std::optional<Fixed> to_next_dab;     // nothing before the first
     std::optional<int32_t> clone_strayed; // when the clone source last did, by the pen's time: a replay does the same
 
-    // Of a computed brush: what it paints, and its last points.
-    bool draws_color = true, draws_depth = false;
+    bool draws_color = true, draws_depth = false; // of a computed brush
     BrushSavePnt last_painted, last_seen;
-    BrushTrackingState last_state;
+    BrushTrackingState last_state; // of a computed brush, or while the first dab waits for a direction
 };
 extern RunningStroke running;
 

@@ -76,6 +76,8 @@ bool is_rake() { return bdef.stroke_type == StrokeType::Rake; }
 bool is_ribbon() { return bdef.dab_type == DabType::Rendered; }
 bool lies_across() { return is_rake() || is_ribbon(); }
 
+bool draws_curves() { return g_use_brush_inbetweens && g_brush_inbetweens > 0; }
+
 } // namespace
 
 // A pixel of the screen counts the more, the broader the brush.
@@ -391,7 +393,7 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
 }
 
 void StrokePoints::DrawLatest(bool snap) {
-    if (g_use_brush_inbetweens && g_brush_inbetweens > 0) {
+    if (draws_curves()) {
         if (npoints > 3) DrawCurve(snap);
     } else {
         Draw(ToPicture(Latest()), snap);
@@ -527,16 +529,18 @@ void StrokePoints::CatchUp(bool snap) {
     if (std::exchange(is_near, false)) --npoints;
     const double least = LeastWay();
     if (npoints > 1 && Offset(Latest(), lifted).Length() < least / 2) {
-        // So short a last step would turn the end of a broad line. Of a curve, the step before is still to be drawn.
-        const bool is_drawn = !g_use_brush_inbetweens || g_brush_inbetweens <= 0;
-        is_drawn ? lifted = Latest() : Latest() = lifted;
+        // So short a last step would turn the end of a broad line.
+        if (draws_curves())
+            Latest() = lifted; // the step before is still to be drawn
+        else
+            lifted = Latest();
     }
     const bool behind = lifted.x != Latest().x || lifted.y != Latest().y;
     // A curve over a short last step would end in a hook.
     for (int pieces = behind && least == 0 ? 2 : 1; pieces > 0; --pieces) {
         ++npoints;
         Latest() = lifted;
-        if (g_use_brush_inbetweens && g_brush_inbetweens > 0 && npoints > 3) DrawCurve(snap);
+        if (draws_curves() && npoints > 3) DrawCurve(snap);
     }
 }
 
