@@ -172,7 +172,8 @@ void CDigitalOilTool::ComputeBristles(BrushTrackingState*, BrushTrackingState* c
     const BrushDefinitionRecord& b = brush();
     if (b.angle_animator != Animator::None)
         angle_ = static_cast<float>((2 * part(angle_fraction(current, kProjectedAngle)) + 0.5) * std::numbers::pi);
-    diameter_ = GetProtectedRadius(diameter_, size_share(current) * 2 * brush_radius());
+    constexpr float kFinest = 1.7f; // finer lines would have gaps between two rows of pixels
+    diameter_ = GetProtectedRadius(diameter_, std::max(size_share(current) * 2 * brush_radius(), kFinest));
     if (running.draws_depth) depth_expression_ = part(depth_fraction(current));
     pressure_ = std::clamp(part(current->point->pressure), 0.0f, 1.0f);
     wetness_ = (pressure_ * 0.5f + 0.5f) * b.oil_wetness;
