@@ -198,6 +198,8 @@ private:
         for (int16_t item = kFirstDisposal; item <= kLastDisposal; ++item)
             SetControlValue(item, item - kFirstDisposal == wanted.disposal);
         SetControlValue(kLoop, wanted.loop);
+        for (const int16_t item : {kLoopCount, kLastOfAnimation}) // “0 means for ever”, but only where it repeats
+            wanted.loop ? Enable(item) : Disable(item);
         SetControlValue(kPlain, !wanted.diffuse);
         SetControlValue(kDithered, wanted.diffuse);
         SetControlValue(kTransparent, wanted.transparent);
@@ -222,13 +224,13 @@ private:
             wanted.disposal = static_cast<uint8_t>(item - kFirstDisposal);
         if (item == kDelayLabel) SelectItemText(GetHandle(kDelay));
         if (item == kLoop) wanted.loop = !wanted.loop;
-        if (item == kLoop && wanted.loop) SelectItemText(GetHandle(kLoopCount));
         if (item == kPlain || item == kDithered) wanted.diffuse = item == kDithered;
         if (item == kTransparent) wanted.transparent = !wanted.transparent;
         if (item == kWebGrey || item == kBackground) wanted.web_grey = item == kWebGrey;
         if (item == kInterlaced) wanted.interlace = !wanted.interlace;
         if (item == kThreshold) wanted.threshold = std::clamp(value >> 8, 1, 255);
         ShowChoice();
+        if (item == kLoop && wanted.loop) SelectItemText(GetHandle(kLoopCount));
         if (item < kInterlaced || item == kColourCounts) preview.SetParams(wanted);
     }
 
