@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -185,7 +186,7 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
         if (place != chosen.end()) *place = doc->current_layer; // what it has become
         return true;
     });
-    deselect_floater(doc, true);
+    deselect_all_items(); // in closed groups too
     select_layers(doc, chosen);
     return done;
 }
