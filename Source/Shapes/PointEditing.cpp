@@ -64,9 +64,6 @@ bool end_pick(const DocEvent& e, bool drag) {
     return drag && control_point_trans_down(e);
 }
 
-// Shift and a click lets go of what is chosen; a drag moves it.
-bool drags_chosen(const DocEvent& e, bool chosen) { return e.modifiers & shiftKey && chosen && end_pick(e, true); }
-
 // Who hits nothing lets go of shapes, but keeps the text he writes or the layer he paints on.
 bool keeps_choice(canvas& doc) {
     bool shapes = any_selected_cpts_in(&doc);
@@ -75,17 +72,31 @@ bool keeps_choice(canvas& doc) {
     return !shapes;
 }
 
-// A new shape is chosen without its points. With Shift it stays chosen while others join it.
-std::vector<cruiser*> chosen_without_points(const DocEvent& e) {
-    std::vector<cruiser*> items;
-    if (e.modifiers & shiftKey) items = selected_items();
-    std::erase_if(items, any_selected_cpts_in);
-    return items;
+bool has_chosen_points(shape* item) {
+    bool found = false;
+    for_each_path(
+        item, [&](shape* path) { found = found || std::ranges::any_of(path->points(), &control_point::is_selected); });
+    return found;
 }
 
-void keep_chosen(const std::vector<cruiser*>& items) {
-    for (cruiser* item : items)
-        if (!any_selected_cpts_in(item)) select_all_control_points_in(item);
+// New shapes are chosen without their points, and so are those of which the outline was clicked. With Shift they stay
+// chosen, as a whole, while others join them.
+std::vector<shape*> chosen_without_points(const DocEvent& e, const shape* pressed) {
+    std::vector<shape*> shapes;
+    if (!(e.modifiers & shiftKey)) return shapes;
+    for (cruiser* item : selected_items()) {
+        const bool whole = !any_selected_cpts_in(item);
+        for_each_shape(item, [&](shape* drawn) {
+            if (drawn != pressed && (whole || any_selected_cpts_in(drawn)) && !has_chosen_points(drawn))
+                shapes.push_back(drawn);
+        });
+    }
+    return shapes;
+}
+
+void keep_chosen(const std::vector<shape*>& shapes) {
+    for (shape* item : shapes)
+        if (!has_chosen_points(item)) select_all_control_points_in(item);
 }
 
 // Inside a shape, a corner that doesn't show yet counts only at its very outline: of the shape, or of a neighbour.
@@ -99,27 +110,25 @@ bool is_beside_unseen_point(const UmbrEditArea& area, fixed_pair place) {
 // Without a shape the press begins a marquee.
 void pick_shape(const DocEvent& e, shape* item, bool keep_others, bool whole_shapes) {
     const bool extend = e.modifiers & shiftKey;
-    if (item && drags_chosen(e, all_points_selected(item))) return;
-    const std::vector<cruiser*> whole = chosen_without_points(e);
+    const bool lets_go = extend && item && any_selected_cpts_in(item); // by a click; a drag moves it
     const bool takes_along = !extend && item && keep_others && all_points_selected(item);
+    const std::vector<shape*> whole = chosen_without_points(e, item);
     if (!extend && !takes_along) deselect_all_control_points();
-    if (!item)
-        shapes_rt_select_down(e, whole_shapes);
-    else if (extend && any_selected_cpts_in(item))
-        deselect_all_control_points_in(item);
-    else
-        selshape(item, false);
+    item ? selshape(item, false) : shapes_rt_select_down(e, whole_shapes);
     if (canvas::main_buffer != e.canvas) return;
     keep_chosen(whole);
     if (!item && keeps_choice(*e.canvas)) return;
-    const bool dragged = end_pick(e, item && all_points_selected(item));
+    if (end_pick(e, item) || canvas::main_buffer != e.canvas) return;
     // The others were kept to be dragged along: a click takes the shape alone.
     const auto is_other = [&](shape* path) { return path != item && owner_of(path) != item; };
-    if (dragged || !takes_along || canvas::main_buffer != e.canvas ||
-        std::ranges::none_of(paths_with_selected_points(), is_other))
+    if (lets_go) {
+        deselect_all_control_points_in(item);
+    } else if (takes_along && std::ranges::any_of(paths_with_selected_points(), is_other)) {
+        deselect_all_control_points();
+        selshape(item, false);
+    } else {
         return;
-    deselect_all_control_points();
-    selshape(item, false);
+    }
     end_pick(e, false);
 }
 
@@ -218,9 +227,9 @@ void shapes_pointer_down(const DocEvent& e) {
     if (const point_hit hit = find_control_point(*e.area, place, false); at_a_point && hit.path) {
         constexpr int16_t kMovesWhole = 336;
         control_point& cp = hit.path->at(hit.index);
-        if (drags_chosen(e, cp.is_selected())) return;
+        if (extend && cp.is_selected() && end_pick(e, true)) return; // only a click lets go of it
         const bool whole = !extend && all_points_selected(owner_of(hit.path));
-        const std::vector<cruiser*> others = chosen_without_points(e);
+        const std::vector<shape*> others = chosen_without_points(e, owner_of(hit.path));
         selcpt(cp, extend);
         keep_chosen(others);
         path_changed(hit.path);
