@@ -14,7 +14,6 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 
@@ -182,7 +181,6 @@ void draw_guides(const UmbrEditArea& area) {
             draw_guide(area, *guide, vertical);
         }
     // A selection that snapped to guides has its outline on them.
-    if (!paint_runs(*area.GetCanvas())) return;
     Rect visible;
     clip_image_area(area, &visible);
     restore_marquee(area, visible);
