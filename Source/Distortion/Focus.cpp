@@ -2,7 +2,6 @@
 
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Document/LayerPixels.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -33,51 +32,10 @@ bool spreads(const EffectPass& pass, const S& s) {
     return !s.sharpen && pass.on_layer() && pass.plane != EffectPlane::mask;
 }
 
-// Paint that ends at the page's edge, or no further beyond it than the filter reaches, is taken to go on from there:
-// the page's edges would turn clear. Gives the part from whose sides it does.
-Rect part_that_goes_on(const EffectPass& pass, const S& s) {
-    Rect part = pass.target->whole();
-    const Rect paint = own_rect(*pass.target, pass.target->bounds), page = own_rect(*pass.target, pass.doc->bounds);
-    if (!pass.on_layer() || pass.plane == EffectPlane::mask || !rects_overlap(paint, page)) return part;
-    const int reach = CPixelDatabase::SoftenSidebearing(s.radius);
-    const auto ends_near = [reach](int beyond) { return beyond >= 0 && beyond < reach; };
-    if (ends_near(page.top - paint.top)) part.top = page.top;
-    if (ends_near(page.left - paint.left)) part.left = page.left;
-    if (ends_near(paint.bottom - page.bottom)) part.bottom = page.bottom;
-    if (ends_near(paint.right - page.right)) part.right = page.right;
-    return part;
-}
-
 EffectPass grown(EffectPass pass, const S& s) {
     const int margin = CPixelDatabase::SoftenSidebearing(s.radius);
     pass.area = grown_within(pass.area, margin, margin, pass.target->whole());
     return pass;
-}
-
-void copy_to_filter(const EffectPass& pass, const S& s, const picture_database& copy) {
-    const Rect all = pass.area;
-    Rect part = common_part(all, part_that_goes_on(pass, s));
-    if (EmptyRect(&part)) part = all;
-    const int width = pass.width();
-    const auto fuller = [](uint32_t a, uint32_t b) { return a >> 24 <= b >> 24 ? a : b; };
-    read_rows(pass, {}, [&](int row, std::span<uint32_t> pixels) {
-        for (int x = all.left; x < part.left; ++x)
-            pixels[x - all.left] = fuller(pixels[x - all.left], pixels[part.left - all.left]);
-        for (int x = part.right; x < all.right; ++x)
-            pixels[x - all.left] = fuller(pixels[x - all.left], pixels[part.right - 1 - all.left]);
-        copy->pb_put(row, all.left, width, pixels.data());
-    });
-    std::vector<uint32_t> edge(width), line(width);
-    const auto go_on = [&](int from, int first, int end) {
-        copy->pb_get(from, all.left, width, edge.data());
-        for (int row = first; row < end; ++row) {
-            copy->pb_get(row, all.left, width, line.data());
-            std::ranges::transform(line, edge, line.begin(), fuller);
-            copy->pb_put(row, all.left, width, line.data());
-        }
-    };
-    go_on(part.top, all.top, part.top);
-    go_on(part.bottom - 1, part.bottom, all.bottom);
 }
 
 // The filters work on a copy that reaches further, so that the rectangle's edges see what lies beside them.
@@ -87,10 +45,10 @@ bool focus_rect(const EffectPass& pass, const S& s) {
     const bool alpha = pass.plane == EffectPlane::transparency, mask = pass.plane == EffectPlane::mask;
     const bool sharpens_paint = s.sharpen && !alpha;
     const Rect read = grown(around, s).area;
-    const picture_database copy = sharpens_paint ? copy_on_paper(pass, read) : scratch_plane(*of),
+    const int reach = CPixelDatabase::SoftenSidebearing(s.radius);
+    const picture_database copy = (sharpens_paint ? copy_on_paper : copy_to_filter)(pass, read, reach),
                            work = scratch_plane(*of), backup = scratch_plane(*of);
     EffectProgress progress(pass, s.sharpen ? ProgressTitle{2, 176} : ProgressTitle{101});
-    if (!sharpens_paint) copy_to_filter(grown(around, s), s, copy);
     constexpr float kFiltering = 0.9f;
     const ProgressCallback report = progress.Stage(kFiltering);
     CPixelDatabase filter;

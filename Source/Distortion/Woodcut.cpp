@@ -45,8 +45,9 @@ constexpr token_field kFields[] = {
 // Grey pixels: black where the block prints. What is darker than its surroundings prints, and so do deep shadows.
 picture_database cut_block(const EffectPass& pass, EffectProgress& progress) {
     constexpr float kEdgesOverTones = 0.75f, kLightest = 0.3f, kRange = 0.3f, kWear = 0.03f;
-    const Rect around = with_paper_beside(pass, CPixelDatabase::SoftenSidebearing(cut.edge)), *r = &around;
-    const picture_database block = copy_on_paper(pass, around), work = scratch_plane(*pass.target),
+    const int margin = CPixelDatabase::SoftenSidebearing(cut.edge);
+    const Rect around = with_paper_beside(pass, margin), *r = &around;
+    const picture_database block = copy_on_paper(pass, around, margin), work = scratch_plane(*pass.target),
                            backup = scratch_plane(*pass.target);
     const float threshold = kLightest + kRange * cut.heaviness;
     const int wears = std::clamp(RoundHalfUp(cut.erosion), 0, 10);
@@ -71,7 +72,7 @@ public:
                 colours_.push_back(record.color);
         if (!colours_.empty()) return;
         colours_.assign(std::clamp<int>(cut.colours, 2, kMostColours), kColourBits);
-        compute_color_set_database(copy_on_paper(pass, pass.area), &pass.area, static_cast<int16_t>(colours_.size()),
+        compute_color_set_database(copy_on_paper(pass, pass.area, 0), &pass.area, static_cast<int16_t>(colours_.size()),
                                    colours_.data(), nullptr);
     }
 
@@ -108,7 +109,7 @@ bool woodcut_rect(const EffectPass& pass, const EffectPass& whole) {
         const int margin = 2 * CPixelDatabase::SoftenSidebearing(colour_edge);
         InsetRect(&around, -margin, -margin);
         SectRect(&around, &planes, &around);
-        colours = copy_on_paper(pass, around);
+        colours = copy_on_paper(pass, around, margin);
         CPixelDatabase().Soften(pass.target, colours, scratch_plane(*pass.target), &around, colour_edge,
                                 progress.Stage(0.3f), false);
         if (progress.Stopped()) return false;

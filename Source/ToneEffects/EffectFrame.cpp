@@ -15,6 +15,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DialogPreview.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
@@ -143,15 +144,56 @@ Rect with_paper_beside(const EffectPass& pass, int margin) {
     return pass.on_layer() ? grown_within(pass.area, margin, margin, pass.target->whole()) : pass.area;
 }
 
-picture_database copy_on_paper(const EffectPass& pass, const Rect& area) {
+Rect part_that_goes_on(const EffectPass& pass, int reach) {
+    Rect part = pass.target->whole();
+    const Rect paint = own_rect(*pass.target, pass.target->bounds), page = own_rect(*pass.target, pass.doc->bounds);
+    if (!pass.on_layer() || pass.plane == EffectPlane::mask || !rects_overlap(paint, page)) return part;
+    const auto ends_near = [reach](int beyond) { return beyond >= 0 && beyond < reach; };
+    if (ends_near(page.top - paint.top)) part.top = page.top;
+    if (ends_near(page.left - paint.left)) part.left = page.left;
+    if (ends_near(paint.bottom - page.bottom)) part.bottom = page.bottom;
+    if (ends_near(paint.right - page.right)) part.right = page.right;
+    return part;
+}
+
+picture_database copy_to_filter(const EffectPass& pass, const Rect& area, int reach) {
     picture_database copy = scratch_plane(*pass.target);
     EffectPass all = pass;
     all.area = area;
+    Rect part = common_part(area, part_that_goes_on(pass, reach));
+    if (EmptyRect(&part)) part = area;
+    const int width = all.width();
+    const auto fuller = [](uint32_t a, uint32_t b) { return a >> 24 <= b >> 24 ? a : b; };
     read_rows(all, {}, [&](int row, std::span<uint32_t> pixels) {
-        for (uint32_t& pixel : pixels)
-            pixel = on_paper(pass, pixel);
-        copy->pb_put(row, area.left, all.width(), pixels.data());
+        for (int x = area.left; x < part.left; ++x)
+            pixels[x - area.left] = fuller(pixels[x - area.left], pixels[part.left - area.left]);
+        for (int x = part.right; x < area.right; ++x)
+            pixels[x - area.left] = fuller(pixels[x - area.left], pixels[part.right - 1 - area.left]);
+        copy->pb_put(row, area.left, width, pixels.data());
     });
+    std::vector<uint32_t> edge(width), line(width);
+    const auto go_on = [&](int from, int first, int end) {
+        copy->pb_get(from, area.left, width, edge.data());
+        for (int row = first; row < end; ++row) {
+            copy->pb_get(row, area.left, width, line.data());
+            std::ranges::transform(line, edge, line.begin(), fuller);
+            copy->pb_put(row, area.left, width, line.data());
+        }
+    };
+    go_on(part.top, area.top, part.top);
+    go_on(part.bottom - 1, part.bottom, area.bottom);
+    return copy;
+}
+
+picture_database copy_on_paper(const EffectPass& pass, const Rect& area, int reach) {
+    picture_database copy = copy_to_filter(pass, area, reach);
+    if (!pass.on_layer()) return copy;
+    std::vector<uint32_t> pixels(RectWidthOf(area));
+    for (int row = area.top; row < area.bottom; ++row) {
+        copy->pb_get(row, area.left, RectWidthOf(area), pixels.data());
+        std::ranges::transform(pixels, pixels.begin(), [&](uint32_t pixel) { return on_paper(pass, pixel); });
+        copy->pb_put(row, area.left, RectWidthOf(area), pixels.data());
+    }
     return copy;
 }
 

@@ -85,8 +85,12 @@ uint32_t on_paper(const EffectPass& pass, uint32_t pixel);
 uint32_t off_paper(const EffectPass& pass, uint32_t pixel, uint32_t seen);
 // A layer's area ends where its paint does: filters that find edges need some of the paper beside it.
 Rect with_paper_beside(const EffectPass& pass, int margin);
-// The target's colours on the paper, for filters. Throws std::bad_alloc.
-picture_database copy_on_paper(const EffectPass& pass, const Rect& area);
+// A layer's paint that ends at the page's edge, or less than `reach` beyond it, is taken to go on from there: filters
+// would find an edge along the page. Gives the part, in the layer's own pixels, from whose sides it does.
+Rect part_that_goes_on(const EffectPass& pass, int reach);
+// The target's pixels for a filter that reaches so far; then its colours on the paper. They throw std::bad_alloc.
+picture_database copy_to_filter(const EffectPass& pass, const Rect& area, int reach);
+picture_database copy_on_paper(const EffectPass& pass, const Rect& area, int reach);
 
 // Only looks at them.
 bool read_rows(const EffectPass& pass, ProgressTitle title, const RowChange& look);

@@ -46,7 +46,7 @@ bool sketch_rect(const EffectPass& pass) {
     constexpr float kStage = 1 / 7.0f;
     constexpr int kMargin = 16;
     const Rect around = with_paper_beside(pass, kMargin), *r = &around;
-    const picture_database tones = copy_on_paper(pass, around), work = scratch_plane(*pass.target);
+    const picture_database tones = copy_on_paper(pass, around, kMargin), work = scratch_plane(*pass.target);
     CFloatDatabase filters;
     EffectProgress progress(pass, {159, kTextList});
     const std::function<void(ProgressCallback)> stages[] = {

@@ -29,19 +29,21 @@ EffectSource source_of(int16_t choice) {
 class SourceHeights {
 public:
     SourceHeights(const EffectPass& pass, const surface_settings& settings)
-        : pass_(pass), source_(source_of(settings.source)), inverted_(settings.inverted) {}
+        : pass_(pass), source_(source_of(settings.source)), inverted_(settings.inverted),
+          part_(part_that_goes_on(pass, soften_sidebearing(settings.soften) + 1)) {}
 
     void operator()(int row, Heights& heights) {
         const picture& p = *pass_.target;
         const bool paper = source_.kind() == EffectSource::kPaper;
         const int count = static_cast<int>(heights.size());
         row = row_within(p, row);
-        Read(row, pass_.area.left, heights);
-        if (paper || pass_.area.left + count <= p.width) return;
-        if (p.wrap_on)
-            Read(row, 0, std::span(heights).last(1));
-        else
-            heights.back() = heights[count - 2];
+        if (paper) return Read(row, pass_.area.left, heights);
+        Read(std::clamp<int>(row, part_.top, part_.bottom - 1), pass_.area.left, heights);
+        const int first = std::clamp(part_.left - pass_.area.left, 0, count - 1),
+                  end = std::clamp(part_.right - pass_.area.left, first + 1, count);
+        std::fill_n(heights.begin(), first, heights[first]);
+        std::fill(heights.begin() + end, heights.end(), heights[end - 1]);
+        if (p.wrap_on && pass_.area.left + count > p.width) Read(row, 0, std::span(heights).last(1));
     }
 
 private:
@@ -60,6 +62,7 @@ private:
     EffectPass pass_;
     EffectSource source_;
     bool inverted_;
+    Rect part_;
     std::vector<uint32_t> pixels_;
 };
 
