@@ -347,7 +347,8 @@ int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
     if (movie && movie->document_is_lent && movie->layers_are_saved) return kWritten; // a picture has everything
     std::vector<int16_t> messages = losses(doc, with_channels);
     if (messages.empty()) return kWritten;
-    if (!is_kept && !movie) messages.push_back(kKeepOwnFile); // closing a movie offers that by itself
+    const bool closing_offers = movie && (movie->layers_are_saved || has_unsaved_layers(doc)); // or it is done
+    if (!is_kept && !closing_offers) messages.push_back(kKeepOwnFile);
     std::string text;
     for (const int16_t message : messages)
         text += (text.empty() ? "" : "\n\n") + message_text(message);
