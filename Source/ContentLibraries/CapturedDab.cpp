@@ -52,11 +52,13 @@ static uint8_t density(uint32_t pixel) {
     return static_cast<uint8_t>(255 - (sum * kThird >> 16));
 }
 
-// At a pen's usual spacing a dab with corners would leave steps along the stroke.
+// At a pen's usual spacing a dab with corners would leave steps along the stroke. What the painter has set stays.
 static void keep_edge_smooth() {
-    constexpr Fixed kSmooth = kFixedOne / 100;
-    const BrushSlider& spacing = slider_of_parameter(parameter_advance_slider);
-    if (bdef.behavior_flags & BehaviorFlag::FullEdge) set_brush_slider(spacing, std::min(*spacing.value, kSmooth));
+    constexpr float kWidestOfLine = 0.25f; // beyond it the prints shall show
+    if (!(bdef.behavior_flags & BehaviorFlag::FullEdge) || bdef.advance > kWidestOfLine) return;
+    const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
+    if (stored && stored->advance == bdef.advance)
+        set_brush_slider(slider_of_parameter(parameter_advance_slider), kFixedOne / 100);
 }
 
 void capture_penpic(bool from_script) {
