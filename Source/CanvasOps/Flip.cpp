@@ -61,7 +61,7 @@ bool mirror_area(const plane_work& work, bool sideways, bool keeps_top_bytes) {
 class Mirror : public Reshaping {
 public:
     Mirror(bool sideways, const Rect& about, bool each_in_place)
-        : sideways(sideways), each_in_place(each_in_place), axis(centre_of(about)) {}
+        : sideways(sideways), each_in_place(each_in_place), common(centre_of(about)), axis(common) {}
 
     Place Map(Place at) const override {
         return sideways ? Place{2 * axis.x - at.x, at.y} : Place{at.x, 2 * axis.y - at.y};
@@ -69,7 +69,7 @@ public:
 
 private:
     void Begin(cruiser& item) override {
-        if (each_in_place && !consists_of_shapes(&item)) axis = centre_of(item.bounds);
+        axis = each_in_place && !consists_of_shapes(&item) ? centre_of(item.bounds) : common;
     }
     Rect NewBounds(const Rect& r, const cruiser&) const override {
         return mapped_rect(r, [this](Place at) { return Map(at); });
@@ -84,7 +84,7 @@ private:
     bool MovesSelection() const override { return false; }
 
     bool sideways, each_in_place;
-    Place axis;
+    Place common, axis;
 };
 
 bool flip_pixels(canvas& doc, const Rect& area, bool sideways, int16_t command) {

@@ -10,7 +10,6 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -26,7 +25,9 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Text/TextLayer.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -84,25 +85,54 @@ bool Reshaping::Apply(GeometryChange& change, cruiser* item) {
     return true;
 }
 
-void Reshaping::ApplyToShapes(cruiser* item) const {
+static void scale_stroke(shape* item, double growth) {
+    add_undo_shape_values(item, attribute_set().set(kStrokeWidth));
+    item->stroke_width = RoundHalfUp(item->stroke_width * growth);
+    shape_bounds(item);
+}
+
+void Reshaping::ApplyToOutlines(cruiser* item) {
+    Begin(*item);
+    const Place origin = Map({0, 0}), across = Map({1, 0}), down = Map({0, 1});
+    const auto number = [](double value) { return static_cast<float>(value); };
+    const DTAffine2D change{number(across.x - origin.x),
+                            number(across.y - origin.y),
+                            number(down.x - origin.x),
+                            number(down.y - origin.y),
+                            number(origin.x),
+                            number(origin.y)};
+    const double growth = consists_of_shapes(item) ? 1 : Growth(); // among pictures, strokes grow like theirs
     for (cruiser* each : with_members(item)) {
-        if (each->kind != CruiserKind::Shape) continue;
-        transform_shape(each, [this](fixed_pair point) {
+        if (auto* text = dynamic_cast<text_cruiser*>(each)) transform_text(text, change);
+        shape* drawn = as_shape(each);
+        if (!drawn) continue;
+        transform_shape(drawn, [this](fixed_pair point) {
             const Place to = Map({point[0] / double{kFixedOne}, point[1] / double{kFixedOne}});
             return fixed_pair{RoundHalfUp(to.x * kFixedOne), RoundHalfUp(to.y * kFixedOne)};
         });
+        if (growth != 1) scale_stroke(drawn, growth);
     }
 }
 
 namespace {
 
-std::vector<cruiser*> reshaped_items(canvas& doc) {
+// A text takes part as it is only among others: alone it has handles for that.
+bool must_become_pixels(cruiser* item, bool keeps_texts) {
+    if (item->kind == CruiserKind::Text && selected_floaters().size() < 2) return true;
+    return std::ranges::any_of(with_members(item), [=](cruiser* each) {
+        if (each->kind == CruiserKind::Text) return !keeps_texts;
+        return each->kind != CruiserKind::Group && each->kind != CruiserKind::Shape && !is_plain_layer(each);
+    });
+}
+
+std::vector<cruiser*> reshaped_items(canvas& doc, bool keeps_texts) {
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc.current_layer) items = {doc.current_layer}; // an open group
-    const bool of_shapes = consists_of_shapes(doc.current_layer);
-    std::erase_if(items, [of_shapes](cruiser* item) {
-        if (is_held(item)) return true;
-        return of_shapes ? !consists_of_shapes(item) : !consists_of_image_layers(item) || group_needs_commit(item);
+    const bool of_shapes = consists_of_shapes(doc.current_layer),
+               of_images = consists_of_image_layers(doc.current_layer);
+    std::erase_if(items, [=](cruiser* item) {
+        const bool stays = of_shapes ? consists_of_image_layers(item) : of_images && consists_of_shapes(item);
+        return stays || is_held(item) || must_become_pixels(item, keeps_texts);
     });
     return items;
 }
@@ -123,7 +153,7 @@ bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, R
     if (!apply_all()) return change.Fail();
     if (!change.Commit(kUndoReshaped, command)) return false;
     for (cruiser* item : items) {
-        reshaping.ApplyToShapes(item);
+        reshaping.ApplyToOutlines(item);
         for (cruiser* each : with_members(item))
             if (each->kind == CruiserKind::Layer && !each->is_document && reshaping.UncoversCorners())
                 fit_to_pixels(*static_cast<layer*>(each));
@@ -134,7 +164,7 @@ bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, R
 } // namespace
 
 bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
-    const std::vector<cruiser*> items = reshaped_items(doc);
+    const std::vector<cruiser*> items = reshaped_items(doc, reshaping.KeepsTexts());
     constexpr int16_t kNothingToReshape = 1950;
     if (items.empty()) return stop_alert(kNothingToReshape), false;
     GeometryChange change(doc);
@@ -149,8 +179,9 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
 
 Place centre_of_selected(canvas& doc, Counted counted) {
     std::ranges::for_each(selected_floaters(), measure);
-    if (!consists_of_shapes(doc.current_layer))
-        return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
+    if (!doc.current_layer) return centre_of(doc.bounds);
+    if (consists_of_image_layers(doc.current_layer)) return centre_of(doc.current_layer->bounds);
+    if (!consists_of_shapes(doc.current_layer)) return centre_of(selected_floaters_rect());
     Place sum{0, 0};
     std::vector<cruiser*> items = selected_floaters();
     std::erase_if(items, [counted](const cruiser* item) {
@@ -166,13 +197,12 @@ Place centre_of_selected(canvas& doc, Counted counted) {
     return items.empty() ? centre_of(doc.current_layer->bounds) : sum;
 }
 
-bool prepare_reshaping(canvas& doc, bool floats_whole_canvas) {
+bool prepare_reshaping(canvas& doc, bool floats_whole_canvas, bool keeps_texts) {
     if (!doc.current_layer) {
         if (is_selection(&doc, nullptr)) return float_current_selection(&doc, false);
         return floats_whole_canvas && float_rectangle(&doc, doc.bounds, false);
     }
-    if (consists_of_shapes(doc.current_layer) || !group_needs_commit(doc.current_layer)) return true;
-    return commit_to_floater_dialog(doc.current_layer);
+    return !must_become_pixels(doc.current_layer, keeps_texts) || commit_to_floater_dialog(doc.current_layer);
 }
 
 bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work) {
@@ -217,9 +247,10 @@ void reshape_by_hand(canvas& doc, const wchar_t* undo_name, const std::function<
     if (done) tell_if_hidden(doc.current_layer ? doc.current_layer : &doc);
 }
 
-void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
+void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, bool keeps_texts,
+                          const std::function<bool()>& ask_and_reshape) {
     reshape_by_hand(
-        doc, undo_name, [&] { return prepare_reshaping(doc, true); }, ask_and_reshape);
+        doc, undo_name, [&] { return prepare_reshaping(doc, true, keeps_texts); }, ask_and_reshape);
 }
 
 Rect selected_floaters_rect() {

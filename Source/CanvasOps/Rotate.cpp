@@ -43,6 +43,7 @@ public:
         return {to.x + dx * cosine + dy * sine, to.y - dx * sine + dy * cosine};
     }
     bool UncoversCorners() const override { return !quarter_turns(radians); }
+    bool KeepsTexts() const override { return true; }
 
 private:
     // What is turned back must lie where it was.
@@ -192,7 +193,7 @@ bool proc_canvas_rotate(int16_t mode, session_channel* channel, token_header* he
 
 void CMDRotate(const CMDParams&) {
     if (!UmbrEditArea::GetCurrent()) return;
-    reshape_after_dialog(*canvas::main_buffer, L"Rotate", [] {
+    reshape_after_dialog(*canvas::main_buffer, L"Rotate", true, [] {
         const std::optional<double> degrees = ask_angle(0, selected_floaters_rect());
         return degrees && perform_rotate(*degrees);
     });

@@ -62,8 +62,10 @@ public:
     Place Map(Place at) const override {
         return {centre.x + (at.x - centre.x) * factors.x + shift.x, centre.y + (at.y - centre.y) * factors.y + shift.y};
     }
+    bool KeepsTexts() const override { return true; }
 
 private:
+    double Growth() const override { return std::sqrt(factors.x * factors.y); }
     Rect NewBounds(const Rect& r, const cruiser& of) const override {
         const auto scaled = [](int size, double factor) { return std::max(std::floor(size * factor + 0.5), 1.0); };
         const double width = scaled(RectWidthOf(r), factors.x), height = scaled(RectHeightOf(r), factors.y);
@@ -120,17 +122,11 @@ struct DocumentResolution : undo_item {
     void replay(undo_stack_entry& step, bool) override { std::swap(per_inch, step.canvas->resolution); }
 };
 
-void scale_outline(shape* item, double scale) {
-    add_undo_shape_values(item, attribute_set().set(kStrokeWidth));
-    item->stroke_width = RoundHalfUp(item->stroke_width * scale);
-    shape_bounds(item);
-}
-
 bool set_resolution(canvas& doc, float per_inch) {
     if (per_inch == doc.resolution || !init_other_undo(&doc, kUndoRecords, token_resize_image, false)) return false;
     add_undo_item(std::make_unique<DocumentResolution>(std::exchange(doc.resolution, per_inch)));
     for (cruiser* item : with_members(&doc))
-        if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, 1);
+        if (auto* text = dynamic_cast<text_cruiser*>(item)) keep_text_size(text);
     done_with_undo();
     doc.dirty = true;
     note_change(Change::document);
@@ -271,8 +267,7 @@ bool resize_the_image(double scale, float resolution) {
         if (!reshape_document(change, *doc, scaling, token_resize_image, kResizing)) return false;
         if (resolution > 0) doc->resolution = resolution;
         for (cruiser* item : with_members(doc)) {
-            if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, static_cast<float>(scale));
-            if (shape* drawn = as_shape(item)) scale_outline(drawn, scale);
+            if (auto* text = dynamic_cast<text_cruiser*>(item)) keep_text_size(text);
             pf_resize(item, {});
         }
         resize_mosaic_tiles(doc, page.bottom, page.right, doc->height, doc->width);
@@ -313,7 +308,7 @@ bool proc_resize_image(int16_t mode, session_channel* channel, token_header* hea
 
 void CMDScale(const CMDParams&) {
     if (!UmbrEditArea::GetCurrent()) return;
-    reshape_after_dialog(*canvas::main_buffer, L"Scale", [] {
+    reshape_after_dialog(*canvas::main_buffer, L"Scale", true, [] {
         const Place about = centre_of_selected(*canvas::main_buffer, Counted::shapes_and_groups);
         const Rect all = selected_floaters_rect();
         const Place middle = centre_of(all);

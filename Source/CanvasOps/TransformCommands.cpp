@@ -197,7 +197,7 @@ void CMDSetTransform(const CMDParams&) {
 
 void CMDDistort(const CMDParams&) {
     if (!UmbrEditArea::GetCurrent()) return;
-    reshape_after_dialog(*canvas::main_buffer, L"Distort", [] {
+    reshape_after_dialog(*canvas::main_buffer, L"Distort", false, [] {
         quad corners;
         bool smooth = false;
         {

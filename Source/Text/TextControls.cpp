@@ -126,8 +126,9 @@ TextSlider sliders[] = {
 
 void show_angle(float radians) {
     constexpr int16_t kDegrees = 106;
-    const auto degrees = std::clamp(static_cast<int>(std::lround(radians * 180 / std::numbers::pi)), 0, 359);
-    const std::string text = filled_text(IndexedString(kTextList, kDegrees), {std::to_string(degrees)});
+    const int degrees = static_cast<int>(std::lround(radians * 180 / std::numbers::pi)) % 360;
+    const std::string text =
+        filled_text(IndexedString(kTextList, kDegrees), {std::to_string(degrees < 0 ? degrees + 360 : degrees)});
     update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
 }
 

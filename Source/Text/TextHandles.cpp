@@ -1,4 +1,4 @@
-// Scaling, slanting and turning a text by the handles of its bounds, and bending its curve.
+// Scaling, slanting and turning a text, also by the handles of its bounds, and bending its curve.
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -7,6 +7,7 @@
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextMask.h"
 #include "Source/Text/TextPanel.h"
+#include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
@@ -117,6 +118,50 @@ void CText::RotateDown(const DocEvent& e) {
         if (with_curve) fCurveTransform.RotateCurve(now.angle - fParameters.angle);
         DragTo(now);
     });
+}
+
+// Along a curve the letters follow its way from end to end.
+void transform_text(text_cruiser* item, const DTAffine2D& change) {
+    constexpr double kNoTurn = 1e-6;
+    add_undo_text_parameters(item);
+    add_undo_text_curve_parameters(item);
+    text_parameters moved = item->text->Parameters();
+    DTCurve curve = item->text->GetCurve();
+    const bool on_curve = moved.curve_mode != kNoCurve && !curve.fBeziers.empty();
+    const Vector2D way = on_curve ? Turned(curve.fBeziers.back().fEnd, curve.fAngle) : Vector2D();
+    const double stood = on_curve ? std::atan2(-way.y, way.x) : moved.angle;
+    const auto changed = [&](Vector2D v) { return change.Transform(v) - change.Transform({}); };
+
+    DTMasterAffine2D form = letter_form(moved, moved.point_size);
+    form.angle = stood;
+    DTAffine2D letters;
+    letters.Master(form);
+    const Vector2D across = changed({letters.a, letters.b});
+    const float width = std::copysign(across.GetNorm(), moved.point_size * moved.ratio);
+    double turn = std::remainder(std::atan2(-across.y / width, across.x / width) - stood, kTurn);
+    if (std::abs(turn) < kNoTurn) turn = 0;
+    const Vector2D upright = Turned(changed({letters.c, letters.d}), -stood - turn);
+
+    moved.point_size = width + upright.y;
+    moved.ratio = width / moved.point_size;
+    moved.slant = upright.x / upright.y;
+    moved.angle = WithinTurn(moved.angle + turn);
+    moved.centre = change.Transform(moved.centre);
+    moved.shadow_offset = changed(moved.shadow_offset);
+    for (TStandardProperties* part : {&moved.body, &moved.shadow}) {
+        part->blur *= change.GetScale();
+        if (part->blur > 0) part->direction = WithinTurn(part->direction - turn);
+    }
+    const float turned = on_curve ? WithinTurn(curve.fAngle + turn) : curve.fAngle;
+    const auto on_page = [&](Vector2D p) {
+        return on_curve ? Turned(changed(Turned(p, curve.fAngle)), -turned) : p * change.GetScale();
+    };
+    for (DTBezier& piece : curve.fBeziers)
+        piece = {on_page(piece.fControl1), on_page(piece.fControl2), on_page(piece.fEnd), piece.fSmooth};
+    curve.fAngle = turned;
+    item->text->SetParameters(moved);
+    item->text->SetCurve(curve, moved.centre);
+    if (item->selected) update_text_state(item);
 }
 
 void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {

@@ -189,21 +189,15 @@ void translate_text(text_cruiser* item, const Fixed* offset) {
     item->text->SetParameters(moved);
 }
 
-void resize_text(text_cruiser* item, float scale) {
+void keep_text_size(text_cruiser* item) {
     CText& text = *item->text;
+    const float now = canvas::main_buffer->resolution, before = text.GetResolution();
+    if (now == before) return;
     add_undo_text_parameters(item);
-    add_undo_text_curve_parameters(item);
-    text_parameters resized = text.Parameters();
-    resized.point_size *= scale * text.GetResolution() / canvas::main_buffer->resolution;
-    resized.shadow_offset = resized.shadow_offset * scale;
-    resized.body.blur *= scale;
-    resized.shadow.blur *= scale;
-    DTCurve curve = text.GetCurve();
-    for (DTBezier& piece : curve.fBeziers)
-        piece = {piece.fControl1 * scale, piece.fControl2 * scale, piece.fEnd * scale, piece.fSmooth};
-    text.SetResolution(canvas::main_buffer->resolution);
-    text.SetParameters(resized);
-    text.SetCurve(curve, resized.centre * scale);
+    text_parameters same = text.Parameters();
+    same.point_size *= before / now;
+    text.SetResolution(now);
+    text.SetParameters(same);
     if (item->selected) update_text_state(item);
 }
 

@@ -140,8 +140,9 @@ void convert_text_to_shapes(); // the current layer
 // --- For the commands and tools of layers
 
 void translate_text(text_cruiser* item, const Fixed* offset);
-// Into the open step of undo, and after the document has got its new resolution.
-void resize_text(text_cruiser* item, float scale);
+// Both into the open step of undo.
+void transform_text(text_cruiser* item, const DTAffine2D& change); // of places on the page, without mirroring them
+void keep_text_size(text_cruiser* item); // in pixels, after the document has got its new resolution
 text_coverage text_coverage_at(text_cruiser* item, Point window);
 void move_text_shadow(text_cruiser* item, Fixed dx, Fixed dy);
 // How far box and marks may reach beyond a text's bounds at the document's zoom, in its pixels.

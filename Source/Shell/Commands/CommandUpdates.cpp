@@ -68,7 +68,8 @@ enum : int16_t {
     kNoSavedLayout,
     kHasHandles,
     kInNoGroup,
-    kIsDeleted
+    kIsDeleted,
+    kIsTurnedWhole
 };
 
 std::string reason(int16_t entry) {
@@ -133,11 +134,13 @@ void update_enclosing_group(const CMDUpdateParams& params, MenuRef menu) {
         enable(params, menu, false, reason(kInNoGroup));
 }
 
-// Nobody has to turn a shape or text into pixels to size it.
+// Nobody has to turn a shape, text or group into pixels to size it.
 void point_to_handles(const CMDUpdateParams& params, MenuRef menu) {
     cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text || is_group_of_all_shapes(item)))
         enable(params, menu, false, reason(kHasHandles));
+    else if (item && item->kind == CruiserKind::Group)
+        enable(params, menu, false, reason(kIsTurnedWhole));
 }
 
 // Nor to be rid of it.

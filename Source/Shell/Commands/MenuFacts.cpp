@@ -123,7 +123,7 @@ int selection_fact(int16_t category, canvas* doc) {
     case MenuFact::GroupSelected:
         return with_layer(stats.groups > 0);
     case MenuFact::OneKindSelected:
-        return with_layer(stats.shapes_only || stats.pictures_only || stats.plugin_layers_only);
+        return with_layer(stats.shapes_only || stats.pictures_only || stats.plugin_layers_only || stats.selected == 1);
     case MenuFact::CanExpand:
         return item && (!plugin || !(static_cast<cruiser_plugin*>(item)->plugin_flags & kPluginFixedSize));
     case MenuFact::ReferenceLayer:

@@ -34,7 +34,7 @@ enum : int16_t {
     Layers = 31,
     LayerSelected = 32,
     GroupSelected = 33,
-    OneKindSelected = 34, // shapes, pictures or plug-in layers
+    OneKindSelected = 34, // shapes, pictures or plug-in layers, or one group of anything
     LayerLocked = 35,
     CanExpand = 36,      // plug-in layers may refuse
     ReferenceLayer = 37, // the current layer stands for a picture that is being transformed
