@@ -292,9 +292,8 @@ bool ProcessTextTool(const KeyEvent& key) {
     constexpr size_t kMostAtOnce = 200;
     canvas* doc = canvas::main_buffer;
     const int character = Character(key);
-    if (CToolSelector::CurrentTool() != ToolNumber::Text || !doc || !doc->current_layer) return false;
-    if (doc->current_layer->kind != CruiserKind::Text || !doc->current_layer->selected) return false;
-    if (character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(key)) return false;
+    if (!is_typing() || character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(key))
+        return false;
     std::string typed(1, static_cast<char>(character));
     while (ChangesText(character) && typed.size() < kMostAtOnce && TypingGoesOn()) {
         EventRecord next;

@@ -221,7 +221,7 @@ void fit_curve(text_cruiser* item, const text_stand& before) {
 
 // To the active text, or else to the panel alone.
 void change(const std::function<void(text_parameters&)>& edit, bool dragging = false) {
-    text_cruiser* item = active_text_layer();
+    text_cruiser* item = text_in_hand();
     const bool was_in_drag = std::exchange(in_drag, dragging && item);
     static std::optional<text_stand> first; // before the drag
     if (item) settings() = item->text->Parameters();
@@ -247,10 +247,10 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
 // A text that is centred stays in its place on the way to a curve and back.
 void set_curve_style(int16_t choice) {
     constexpr int16_t kBendByItsEnds = 314;
-    const bool new_curve = active_text_layer() && settings().curve_mode == kNoCurve && choice != kNoCurve;
+    const bool new_curve = text_in_hand() && settings().curve_mode == kNoCurve && choice != kNoCurve;
     change([choice](text_parameters& p) {
         const int was_curved = p.curve_mode != kNoCurve, is_curved = choice != kNoCurve;
-        if (const text_cruiser* item = active_text_layer())
+        if (const text_cruiser* item = text_in_hand())
             p.centre += item->text->GetCurve().WayTo(p.text_offset) * static_cast<float>(was_curved - is_curved);
         p.curve_mode = choice;
     });
@@ -291,7 +291,7 @@ void reset_text_tool(text_parameters& p) {
 void stuff_font_menu(popup_record* popup) { popup->menu = font_menu(); }
 
 const text_cruiser* selected_text_layer() {
-    const text_cruiser* item = active_text_layer();
+    const text_cruiser* item = text_in_hand();
     return item && item->selected ? item : nullptr;
 }
 
@@ -337,7 +337,7 @@ void save_text_choice() {
 
 void update_text_state(cruiser* item) {
     static const text_cruiser* shown = nullptr;
-    const auto* found = dynamic_cast<text_cruiser*>(item);
+    const auto* found = is_left_text(item) ? nullptr : dynamic_cast<text_cruiser*>(item);
     const text_cruiser* last = std::exchange(shown, found);
     if (!last && !found) return;
     if (found) chosen_for_next = {};

@@ -75,26 +75,25 @@ cruiser* layer_before_text(canvas* doc) {
     return chosen == last_taken.text ? last_taken.before : nullptr;
 }
 
-// The text that was left last, and the layer chosen since then.
-struct {
-    cruiser* text = nullptr;
-    const cruiser* since = nullptr;
-} last_left;
+// Written to its end: it stays chosen, but keys and the bar are no longer for it.
+const cruiser* left_text = nullptr;
 
-// Who takes the layer adjuster after a text wants to put it in its place.
-void take_left_text(canvas* doc) {
-    const auto [text, since] = std::exchange(last_left, {});
-    if (!text || CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster || doc->current_layer != since) return;
-    const SavedStateGuard guard(doc);
-    if (real_find_enclosing_group(doc, text)) select_floater(doc, text, {.show_tool_state = true, .record = true});
+void choose_layer_before_text(canvas* doc) {
+    cruiser* before = layer_before_text(doc);
+    deselect_floater(doc, true);
+    if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
 }
 
 void text_layer_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair place = picture_place(*e.area, e.localPoint, true);
-    if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) return;
+    if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) {
+        left_text = nullptr;
+        return update_text_state(e.canvas->current_layer);
+    }
     const bool over_earlier_text = is_on_text(e);
     text_parameters first = next_text_settings();
+    left_text = nullptr;
     cruiser* chosen = layer_before_text(e.canvas);
     text_cruiser* item = create_text_layer(e.canvas, place);
     last_taken = {item, chosen};
@@ -125,7 +124,13 @@ text_cruiser* active_text_layer() {
     return canvas::main_buffer ? dynamic_cast<text_cruiser*>(canvas::main_buffer->current_layer) : nullptr;
 }
 
-bool is_typing() { return CToolSelector::CurrentTool() == ToolNumber::Text && selected_text(canvas::main_buffer); }
+text_cruiser* text_in_hand() { return is_left_text(active_text_layer()) ? nullptr : active_text_layer(); }
+
+bool is_left_text(const cruiser* item) { return item && item == left_text; }
+
+bool is_typing() {
+    return CToolSelector::CurrentTool() == ToolNumber::Text && text_in_hand() && selected_text(canvas::main_buffer);
+}
 
 bool typing_caret(Rect* screen) {
     if (!canvas::main_buffer || !is_typing()) return false;
@@ -212,18 +217,21 @@ void extend_text_selection(canvas* doc, uint8_t key) {
     text->SetSelection({stays, caret_after(*text, moves, key)});
 }
 
-void before_text_is_picked(canvas* doc, const cruiser* text) { last_taken = {text, layer_before_text(doc)}; }
+void before_text_is_picked(canvas* doc, const cruiser* text) {
+    last_taken = {text, layer_before_text(doc)};
+    left_text = nullptr;
+}
 
 void leave_text(canvas* doc) {
-    cruiser* text = doc->current_layer;
-    cruiser* before = text == last_taken.text ? last_taken.before : nullptr;
-    deselect_floater(doc, true);
-    if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
-    last_left = {text, doc->current_layer};
+    const CText* text = selected_text(doc);
+    if (text->Empty()) return choose_layer_before_text(doc);
+    left_text = doc->current_layer;
+    update_text_state(doc->current_layer);
+    text->RedrawFloater();
 }
 
 void text_loop(canvas* doc) {
-    CText* text = CToolSelector::CurrentTool() == ToolNumber::Text ? selected_text(doc) : nullptr;
+    CText* text = is_typing() ? selected_text(doc) : nullptr;
     if (!text || !text->Placement().BlinkCaret()) return;
     Rect caret = text->Placement().CalculateCaretBounds().PixelRect();
     InsetRect(&caret, -text_marks_margin(*doc), -text_marks_margin(*doc));
@@ -231,9 +239,15 @@ void text_loop(canvas* doc) {
 }
 
 void text_tool_changed(canvas* doc) {
-    take_left_text(doc);
     const CText* text = selected_text(doc);
+    const bool was_left = text && is_left_text(doc->current_layer);
+    left_text = nullptr;
     if (!text) return;
+    if (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster) {
+        const SavedStateGuard guard(doc);
+        return choose_layer_before_text(doc);
+    }
+    update_text_state(doc->current_layer);
     text->RedrawFloater();
     delete_empty_text_floater(doc);
 }

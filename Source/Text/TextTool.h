@@ -10,9 +10,11 @@ struct text_cruiser;
 
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeTextTool();
 
-text_cruiser* active_text_layer(); // the current layer of the active document, when it is one
-bool is_typing();                  // the text tool is current, and that layer selected
-bool typing_caret(Rect* screen);   // where that shows its caret; false when nothing is being typed
+text_cruiser* active_text_layer();      // the current layer of the active document, when it is one
+bool is_left_text(const cruiser* item); // by Escape, and still chosen
+text_cruiser* text_in_hand();           // the active one, unless it was left: then the bar is for the next
+bool is_typing();                       // the text tool is current, and that layer selected
+bool typing_caret(Rect* screen);        // where that shows its caret; false when nothing is being typed
 bool is_over_text_box(const DocEvent& e);
 float zoom_of(const canvas& doc);
 
@@ -26,10 +28,12 @@ void text_tool_return(canvas* doc);
 void move_text_caret(canvas* doc, uint8_t key); // an arrow, Home or End; the others change nothing
 void extend_text_selection(canvas* doc, uint8_t key);
 void before_text_is_picked(canvas* doc, const cruiser* text); // in a list: leaving it goes back to what is chosen now
-void leave_text(canvas* doc);        // for the layer that was chosen before it was made or picked
-void text_loop(canvas* doc);         // blinks the caret
-void text_tool_changed(canvas* doc); // an empty text goes; the layer adjuster takes the one that was just left
-void select_all_text(canvas* doc);   // of its current layer
+void leave_text(canvas* doc); // an empty one goes; another stays chosen, and keys are shortcuts again
+void text_loop(canvas* doc);  // blinks the caret
+// An empty text goes. The layer adjuster takes the one that was left; for other tools the layer is chosen again that
+// was chosen before it was made or picked.
+void text_tool_changed(canvas* doc);
+void select_all_text(canvas* doc); // of its current layer
 // Cut, copy, paste or clear, by their tokens.
 void text_edit_command(text_cruiser* item, int16_t command);
 void text_handle_down(text_cruiser* item, const DocEvent& e, int handle); // scales, turns or slants it

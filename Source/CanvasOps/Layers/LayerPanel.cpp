@@ -188,10 +188,10 @@ void show_context_menu(WindowRef window, Point where) {
 
 void select_alone(canvas* doc, cruiser* item) {
     const bool may_be_in_part = item->kind == CruiserKind::Group; // by one of its shapes
+    if (item->kind == CruiserKind::Text) before_text_is_picked(doc, item);
     if (const auto selected = selected_floaters();
         item->selected && selected.size() == 1 && selected[0] == item && !may_be_in_part)
         return;
-    if (item->kind == CruiserKind::Text) before_text_is_picked(doc, item);
     dont_flo_reset = true;
     deselect_floater(doc, false);
     dont_flo_reset = false;

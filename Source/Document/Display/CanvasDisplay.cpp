@@ -45,6 +45,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/Geometry/FloatGeometry.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextTool.h"
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/WatercolourDrying.h"
@@ -482,7 +483,7 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
         DTAffine2D map;
         map.Init(to_band(doc->transforms, band, *item));
         const Rect whole = offset_rect(band, -band.left, -band.top);
-        const bool is_typed = tool == ToolNumber::Text && item == doc->current_layer;
+        const bool is_typed = tool == ToolNumber::Text && item == doc->current_layer && !is_left_text(item);
         text->RenderSelection(map, pixels, whole.bottom, whole.right, &whole, is_typed);
     }
 }
