@@ -210,10 +210,12 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via) return 0;
+    const bool click_picks = prefs.auto_select_layer && !extend && !copy && !floats;
     if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) {
-        bool moves = !click_lets_go;
+        bool moves = !click_lets_go && !click_picks;
         if (!moves && !track_in_area(*e.area, [&](Point local) { moves = moves || is_drag(e, local); })) return 0;
-        return moves ? show_hint(LayerHint::Locked) : let_go(doc, target), 0;
+        if (moves) return show_hint(LayerHint::Locked), 0;
+        return click_lets_go ? let_go(doc, target) : choose_alone(doc, target), 0;
     }
     CCursor::set_cursor(kMoveLayerCursor);
     if (on_shadow && !duplicates && !click_lets_go) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
@@ -225,7 +227,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         if (click_lets_go && drag.IsClick()) let_go(doc, target);
         if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kSeveralAsOne);
         tell_if_hidden(doc->current_layer);
-        if (prefs.auto_select_layer && drag.IsClick() && !extend && !copy && !floats) choose_alone(doc, target);
+        if (click_picks && drag.IsClick()) choose_alone(doc, target);
     }
     drag_delta_x = drag_delta_y = 0;
     return 0;
