@@ -17,6 +17,9 @@
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
+#include "Platform/Windows/Help.h"
+#include "Source/Core/FilledText.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Fonts/InterfaceFonts.h"
@@ -119,11 +122,18 @@ struct {
 
 bool has_keys(const slider& s) { return s.item && HasUserItemFocus(s.dialog, s.item); }
 
-// The number in a slider's text for a value.
-double shown_number(const slider& s, int32_t value) {
+std::string reading(const slider& s, int32_t value) {
     Str255 text = {};
-    s.report(value, text, false);
-    return number_in(std::string(TextOf(text)));
+    s.report(value, text, true);
+    return std::string(TextOf(text));
+}
+
+double shown_number(const slider& s, int32_t value) { return number_in(reading(s, value)); }
+
+void tell_range(const slider& s) {
+    constexpr int16_t kFromTo = 398;
+    const std::string text = IndexedString(kTextList, kFromTo);
+    ShowPassingHelp(UTF8FromMacRoman(filled_text(text, {reading(s, s.minimum), reading(s, s.maximum)})));
 }
 
 // The middle of the values that read so, or the nearest end of the track.
@@ -363,7 +373,9 @@ bool type_into_dialog_slider(DialogRef dialog, const EventRecord& event, int16_t
     else if (!typing.text.empty())
         typing.text.pop_back();
     const bool is_number = typing.text.find_first_of("0123456789") != typing.text.npos;
-    set_slider(&s, is_number ? value_that_reads(s, number_in(typing.text)) : typing.before);
+    const double number = number_in(typing.text);
+    set_slider(&s, is_number ? value_that_reads(s, number) : typing.before);
+    if (number > shown_number(s, s.maximum)) tell_range(s); // a small one may get more figures
     {
         const InWindow drawing(s);
         draw_readout(s);
