@@ -197,6 +197,21 @@ TEST_F(Vectors, PaperShowsThrough) {
     }
 }
 
+// Or a slanting pencil line would have gaps where it lies between two rows.
+TEST_F(Vectors, PaperOnlyThinsFineLines) {
+    use(0, 1, 0.2);
+    for (const VectorProc proc : {grain_bandpass_opacity, grain_bandpass_subtractive}) {
+        const auto blue = [&](uint8_t fineness, uint8_t coverage, uint8_t paper) {
+            state.fineness = fineness;
+            return paint(proc, Row(1, 0x00FFFFFF, coverage, paper)) & 255;
+        };
+        EXPECT_EQ(blue(0, 80, 200), 255u);
+        EXPECT_LT(blue(255, 80, 200), 230u);
+        EXPECT_LT(blue(255, 80, 150), blue(255, 80, 200));
+        EXPECT_EQ(blue(255, 255, 200), blue(0, 255, 200));
+    }
+}
+
 TEST_F(Vectors, CloneSelectionIsObeyedAndCopied) {
     use(0, 1);
     for (const auto& [top, painted] : {std::pair{127u, true}, {128u, false}}) {

@@ -68,6 +68,7 @@ struct BrushStateRec {
     const uint8_t* density_table = nullptr;    // by absorption
     uint32_t* mask_table = nullptr;            // 256 colours from background to paint
     uint8_t mask_mode = MaskMode::Unmasked;
+    uint8_t fineness = 0;   // of the dab beside the paper's grain, to 255: 0 for all but fine lines
     uint8_t whole_edge = 0; // what the selection cuts is painted as if it were wholly selected
     uint8_t digital_wet = 0;
     uint8_t pick_up_underlying = 0;

@@ -31,6 +31,22 @@ inline uint32_t band_edge(uint32_t bound, uint32_t g) {
     return static_cast<uint32_t>(std::clamp(8 * above, 0, 255));
 }
 
+// The same for coverage c. The grain only thins the paint of a tip that is finer than itself: faint dabs between two
+// rows of pixels would all stay below the threshold, and a slanting line would be a dotted one.
+struct GrainEdge {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t g) const { return thinned(band_edge(c * s.grain_u16 >> 16, g), c, g); }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
+        return thinned(band_edge(c * m * s.grain_k257 >> 16, g), c * m / 255, g);
+    }
+
+private:
+    uint32_t thinned(uint32_t edge, uint32_t c, uint32_t g) const {
+        if (s.fineness == 0) return edge;
+        return std::max(edge, band_edge(255 * s.grain_u16 >> 16, g) * c * s.fineness / (255 * 255));
+    }
+};
+
 // Of the procedures that move a pixel towards the paint: 15 bits.
 struct FlatWeight {
     const BrushStateRec& s;
@@ -59,12 +75,7 @@ struct GrainAsCoverage {
 };
 struct BandWeight {
     const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t g) const {
-        return band_edge(c * s.grain_u16 >> 16, g) * s.opacity_k257 >> 1;
-    }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
-        return band_edge(c * m * s.grain_k257 >> 16, g) * s.opacity_k257 >> 1;
-    }
+    uint32_t operator()(auto... at) const { return GrainEdge{s}(at...) * s.opacity_k257 >> 1; }
 };
 // All or nothing.
 struct ThresholdWeight {
@@ -90,10 +101,7 @@ struct DyeGrainPenWeight {
 };
 struct DyeGrainBandWeight {
     const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t g) const { return band_edge(c * s.grain_u16 >> 16, g) * s.opacity_k257; }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
-        return band_edge(c * m * s.grain_k257 >> 16, g) * s.opacity_k257;
-    }
+    uint32_t operator()(auto... at) const { return GrainEdge{s}(at...) * s.opacity_k257; }
 };
 // Without the paper the grain setting is a hardness.
 struct DyeBandWeight {
