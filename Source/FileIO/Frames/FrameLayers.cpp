@@ -259,6 +259,9 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc, Turn turn) {
     is_new = turn == Turn::toNew;
     Layers in_use = InUse(doc);
     const Layers were_aside = aside;
+    if (frame == work.frame) // those that the user hid there go no further, though shown elsewhere since
+        for (const cruiser* item : left_out[frame])
+            in_use.erase(item);
     if (TakeUpWork(frame, doc)) {
         in_use.insert(work.in_use.begin(), work.in_use.end());
         shown = work.visible;
