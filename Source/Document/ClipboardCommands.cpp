@@ -64,9 +64,8 @@ namespace {
 using Tessary::Umbrane::Tools::CToolSelector;
 
 bool goes_to_text(canvas* doc, int16_t command) {
-    auto* text = dynamic_cast<text_cruiser*>(doc->current_layer);
-    if (!text || !text->selected || CToolSelector::CurrentTool() != ToolNumber::Text) return false;
-    text_edit_command(text, command);
+    if (!is_typing()) return false;
+    text_edit_command(static_cast<text_cruiser*>(doc->current_layer), command);
     return true;
 }
 

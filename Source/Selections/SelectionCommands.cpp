@@ -159,10 +159,7 @@ void do_selection_all(bool drop_layers) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     if (drop_layers) do_drop_all();
-    const cruiser* current = doc->current_layer;
-    if (current && current->kind == CruiserKind::Text && current->selected &&
-        Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Text)
-        return select_all_text(doc);
+    if (is_typing()) return select_all_text(doc);
     make_rect_selection(doc, doc->whole(), SelectionStyle::replace);
 }
 

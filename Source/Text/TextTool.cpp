@@ -10,6 +10,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PointEditing.h"
@@ -129,7 +130,8 @@ text_cruiser* text_in_hand() { return is_left_text(active_text_layer()) ? nullpt
 bool is_left_text(const cruiser* item) { return item && item == left_text; }
 
 bool is_typing() {
-    return CToolSelector::CurrentTool() == ToolNumber::Text && text_in_hand() && selected_text(canvas::main_buffer);
+    return CToolSelector::CurrentTool() == ToolNumber::Text && text_in_hand() && selected_text(canvas::main_buffer) &&
+           !global_pbs; // scripts have commands of their own for letters
 }
 
 bool typing_caret(Rect* screen) {
