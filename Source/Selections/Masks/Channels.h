@@ -24,9 +24,11 @@ struct user_mask : queue {
 
     // The value of every place beyond it, also when it grows over that later.
     uint8_t Outside() const { return static_cast<uint8_t>(pixels->GetConstValue()); }
-    // Both put new pixels in place of the old ones. They take the mask's size, and are false without memory.
+    // Each puts new pixels in place of the old ones. The first two take the mask's size, and are false without memory.
     bool FlipHorizontal(int height, int width);
     bool FlipVertical(int height, int width);
+    // By three shears; the rectangle gives the size, and becomes that of the result around the same centre.
+    void Rotate(double angle, Rect* rect, uint8_t fill);
 };
 
 // A line of the mask list: the image, the current layer's mask, its channels, or a channel of the document.

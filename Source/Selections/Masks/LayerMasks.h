@@ -22,6 +22,12 @@ struct layer_mask : user_mask {
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
     static bool IsLayerMaskSelected(const cruiser* item, const canvas* doc);
+
+    void scale(double x_factor, double y_factor); // its place alone
+    void Resample(double x_factor, double y_factor);
+    // About the line before a column or row of the document.
+    void FlipHorizontal(int axis);
+    void FlipVertical(int axis);
 };
 
 // Where in the document the pixels of an item begin, or those of its mask while that is being painted. Null: of what

@@ -114,7 +114,8 @@ TEST_F(FillTest, ALayerMaskTakesTheTransparencyAndUndoGivesItBack) {
     EXPECT_EQ(pixel(), 0xE01D2Du);
     select_mask(doc, get_nth_mask(doc, 1));
 
-    EXPECT_EQ((std::array{shown(19, 15), shown(20, 15), shown(59, 15), shown(60, 15)}),
+    item->layer_mask->FlipHorizontal(70);
+    EXPECT_EQ((std::array{shown(79, 15), shown(80, 15), shown(119, 15), shown(120, 15)}),
               (std::array<uint8_t, 4>{0, 0xBF, 0xBF, 0}));
     undo(false);
     EXPECT_EQ(pixel(), 0x40E01D2Du);
