@@ -40,7 +40,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
@@ -263,8 +262,7 @@ void invert_the_mask() {
             for (uint8_t& value : row)
                 value ^= 255;
         });
-        auto* mask = dynamic_cast<layer_mask*>(entry->mask);
-        if (mask && !is_selection(doc, nullptr)) mask->SetOutside(mask->Outside() ^ 255);
+        if (!is_selection(doc, nullptr)) entry->mask->SetOutside(entry->mask->Outside() ^ 255);
     } else if (!invert_selected_bytes(doc, token_invert_mask)) {
         return;
     }
@@ -277,7 +275,7 @@ void clear_the_mask() {
     if (mask_entry* entry = doc->get_selected_mask(); is_channel(entry)) {
         save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_clear_mask);
         clear_mask_rect(entry, mask_extent(doc, *entry));
-        if (auto* mask = dynamic_cast<layer_mask*>(entry->mask)) mask->SetOutside(255);
+        entry->mask->SetOutside(255);
     } else {
         save_selection_undo(doc, token_clear_mask);
         clear_selection(doc);

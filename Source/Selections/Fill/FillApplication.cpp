@@ -26,7 +26,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/SeedFill.h"
-#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
@@ -140,9 +140,8 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
             rectextents(area, centre);
     }
     // One colour for all of a layer's mask hides or shows what lies beyond the page, too.
-    auto* mask = target.mask() ? dynamic_cast<layer_mask*>(target.mask()->mask) : nullptr;
     const bool all_of_mask =
-        mask && fill_with == kFillColour && through == Through::everything && EqualRect(&area, &page);
+        target.mask() && fill_with == kFillColour && through == Through::everything && EqualRect(&area, &page);
     if (all_of_mask) area = target.extent();
     AreaPainter painter(target, area, through, opacity);
     if (!painter.source.started) return false;
@@ -157,7 +156,8 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
     const bool whole = painter.covers && through == Through::everything && opacity >= 1 && EqualRect(&area, &page);
     if (whole) lay_over_relief(*target.as_layer());
-    if (all_of_mask && opacity >= 1) mask->SetOutside(*mask->GetApplyTile(area.top, area.left));
+    if (user_mask* mask = all_of_mask && opacity >= 1 ? target.mask()->mask : nullptr)
+        mask->SetOutside(static_cast<uint8_t>(mask->pixels->GetMaskPixel(0, 0) >> 24));
     edit.commit();
     if (whole) tell_if_glaze_hides_ridges(doc, *target.as_layer());
     return true;

@@ -24,6 +24,7 @@ struct user_mask : queue {
 
     // The value of every place beyond it, also when it grows over that later.
     uint8_t Outside() const { return static_cast<uint8_t>(pixels->GetConstValue()); }
+    virtual void SetOutside(uint8_t) {} // nothing is beyond a channel
     // Each puts new pixels in place of the old ones. The first two take the mask's size, and are false without memory.
     bool FlipHorizontal(int height, int width);
     bool FlipVertical(int height, int width);

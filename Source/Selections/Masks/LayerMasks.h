@@ -18,7 +18,7 @@ struct layer_mask : user_mask {
     Point original_at;
 
     const Rect& GetFullRect() const { return mask_rect; }
-    void SetOutside(uint8_t value);
+    void SetOutside(uint8_t value) override;
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
     static bool IsLayerMaskSelected(const cruiser* item, const canvas* doc);

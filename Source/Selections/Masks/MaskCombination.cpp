@@ -14,7 +14,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
@@ -78,7 +77,7 @@ void store_user_mask(picture& p, const mask_entry& entry, const Rect& extent, Ma
             values[x] = by_polarity(entry, combined(op, by_polarity(entry, values[x]), selected_amount(row[x])));
         entry.mask->pixels->pb_put_mask_packed(y - extent.top, r.left - extent.left, width, values.data());
     }
-    if (auto* mask = dynamic_cast<layer_mask*>(entry.mask)) mask->SetOutside(combined(op, mask->Outside(), 0));
+    entry.mask->SetOutside(combined(op, entry.mask->Outside(), 0));
 }
 
 void load_into_selection(canvas* doc, MaskOperation op, const std::function<void()>& load) {

@@ -219,8 +219,7 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     target->mask->view_masked = nothing || target->kind == MaskKind::LayerMask;
     const Rect to = mask_extent(doc, *target);
     // A channel holds nothing beyond the page.
-    if (auto* mask = dynamic_cast<layer_mask*>(target->mask); mask && source->kind == MaskKind::DocumentChannel)
-        copied = to, mask->SetOutside(0);
+    if (source->kind == MaskKind::DocumentChannel) copied = to, target->mask->SetOutside(0);
     SectRect(&copied, &to, &copied);
     std::vector<uint8_t> row(RectWidthOf(copied));
     for (int y = copied.top; y < copied.bottom; ++y) {
