@@ -4,6 +4,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Engines/Shear.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/Reshaping.h"
@@ -46,15 +47,9 @@ public:
     bool KeepsTexts() const override { return true; }
 
 private:
-    // What is turned back must lie where it was.
     Rect NewBounds(const Rect& r, const cruiser&) const override {
-        Place size = turned_size(r, radians), middle = Map(centre_of(r));
-        if (UncoversCorners()) {
-            size = {reaching_evenly(middle.x, size.x), reaching_evenly(middle.y, size.y)};
-        } else if (RectWidthOf(r) < RectHeightOf(r)) { // half a pixel, if there is one, goes the other way
-            middle = {middle.x - 0.25, middle.y - 0.25};
-        }
-        return rect_around(middle, size.x, size.y);
+        const Place size = turned_size(r, radians), middle = Map(centre_of(r));
+        return rect_around(middle, reaching_evenly(middle.x, size.x), reaching_evenly(middle.y, size.y));
     }
     // One pixel more where whole pixels would otherwise have their middle beside it.
     static double reaching_evenly(double middle, double size) {
@@ -63,8 +58,11 @@ private:
     bool Fill(const picture* source, const plane_work& work) override {
         const bool is_page = source && source->is_document && work.plane == &picture::color_plane;
         const uint32_t fill = is_page ? with_top_byte(back_rgb_color, kUnselected) : work.from->GetConstValue();
-        const auto turn = [&](const plane_work& w) {
-            return turn_plane(w, radians, fill, w.plane == &picture::digital_wet_plane);
+        const Place middle = Map(centre_of(work.from_place)), reached = centre_of(work.to_place);
+        const auto turn = [&](plane_work w) {
+            w.by_cover = w.by_cover || is_page; // both colours cover there
+            return turn_plane(w, radians, {middle.x - reached.x, middle.y - reached.y}, fill,
+                              w.plane == &picture::digital_wet_plane);
         };
         return UncoversCorners() ? fill_by_cover(source, work, turn) : turn(work);
     }
@@ -72,6 +70,16 @@ private:
     double radians, sine = std::sin(radians), cosine = std::cos(radians);
     Place from, to;
 };
+
+// Where the middle of pixels goes. A quarter turn that would lay them between others takes it half a pixel aside, and
+// back when they are turned back.
+Place turned_middle(Place middle, double radians) {
+    const auto is_half = [](double at) { return at != std::floor(at); };
+    const std::optional<int> quarters = quarter_turns(radians);
+    if (!quarters || *quarters % 2 == 0 || is_half(middle.x) == is_half(middle.y)) return middle;
+    const double aside = is_half(middle.x) ? 0.5 : -0.5;
+    return {middle.x + aside, middle.y + aside};
+}
 
 constexpr token_field kAngle[] = {
     {nullptr, kFloatField, 0, -kMostDegrees, kMostDegrees, {251, list_row::kSlider, 5}, false, "%6.2f"}};
@@ -143,14 +151,16 @@ std::optional<double> ask_angle(double degrees, const Rect& turned) {
 
 layer* rotate_picture(layer* source, double radians) {
     const ProgressScope progress(kRotating);
-    return Turn(radians, centre_of(source->bounds), centre_of(source->bounds)).Planes(*source);
+    const Place middle = centre_of(source->bounds);
+    return Turn(radians, middle, turned_middle(middle, radians)).Planes(*source);
 }
 
 bool perform_rotate(double degrees) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !std::isfinite(degrees)) return false;
+    const double radians = radians_of(degrees);
     const Place centre = centre_of_selected(*doc, Counted::all_selected);
-    Turn turn(radians_of(degrees), centre, centre);
+    Turn turn(radians, centre, consists_of_shapes(doc->current_layer) ? centre : turned_middle(centre, radians));
     if (!reshape_selected(*doc, turn, token_rotate, kRotating)) return false;
     record(token_rotate, degrees);
     return true;

@@ -162,8 +162,9 @@ Place turned_size(const Rect& r, double radians) {
     return {std::floor(sine * height + cosine * width + 0.5), std::floor(sine * width + cosine * height + 0.5)};
 }
 
-bool turn_plane(const plane_work& work, double radians, uint32_t fill, bool zero_is_clear) {
-    if (const std::optional<int> quarters = quarter_turns(radians)) return turn_quarters(work, *quarters);
+bool turn_plane(const plane_work& work, double radians, Place aside, uint32_t fill, bool zero_is_clear) {
+    const std::optional<int> quarters = quarter_turns(radians);
+    if (quarters && aside.x == 0 && aside.y == 0) return turn_quarters(work, *quarters);
     // Half a turn is a matter of reading order.
     const bool backwards = std::abs(std::remainder(radians, 2 * pi)) > pi / 2;
     const double angle = std::remainder(radians, pi), t = std::tan(angle / 2), s = std::sin(angle);
@@ -191,11 +192,11 @@ bool turn_plane(const plane_work& work, double radians, uint32_t fill, bool zero
         if (!work.Report(y / (3.0 * h))) return false;
     }
     if (!skew_columns(work, sheared, sheared_w, h, new_h, skew,
-                      [&](int x) { return shift(h, new_h, -s, x, sheared_w); }))
+                      [&](int x) { return aside.y + shift(h, new_h, -s, x, sheared_w); }))
         return false;
     for (int y = 0; y < new_h; ++y) {
         sheared->pb_get(y, 0, sheared_w, wide.data());
-        skew(wide, shift(sheared_w, new_w, t, y, new_h), result);
+        skew(wide, aside.x - t * aside.y + shift(sheared_w, new_w, t, y, new_h), result);
         work.to->pb_put(work.to_area.top + y, work.to_area.left, new_w, result.data());
         if (!work.Report((2 + static_cast<double>(y) / new_h) / 3)) return false;
     }

@@ -10,6 +10,6 @@
 std::optional<int> quarter_turns(double radians);
 Place turned_size(const Rect& r, double radians); // width and height, in whole pixels
 
-// Into an area of the turned size; the uncovered corners take the fill. With zero_is_clear a cell of 0 mixes as a clear
-// white one. False when memory is short or the user has stopped it.
-bool turn_plane(const plane_work& work, double radians, uint32_t fill, bool zero_is_clear);
+// Into an area of the turned size, the middle a part of a pixel aside; the uncovered corners take the fill. With
+// zero_is_clear a cell of 0 mixes as a clear white one. False when memory is short or the user has stopped it.
+bool turn_plane(const plane_work& work, double radians, Place aside, uint32_t fill, bool zero_is_clear);

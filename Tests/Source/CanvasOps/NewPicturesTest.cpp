@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Flip.h"
 #include "Source/CanvasOps/Place.h"
 #include "Source/CanvasOps/Rotate.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -51,6 +52,40 @@ TEST_F(NewPicturesTest, ResizingTakesChannelsAndLayerMasksAlong) {
     EXPECT_EQ(item->bounds, (Rect{10, 20, 30, 60}));
     EXPECT_EQ(item->layer_mask->GetFullRect(), mask);
     EXPECT_EQ(channel->pixels->GetMaskPixel(40, 60) >> 24, 90u);
+}
+
+TEST_F(NewPicturesTest, LayersLieOnOneAnotherAsBeforeAfterAQuarterTurn) {
+    canvas* doc = Open(60, 100);
+    layer *wide = AddLayer({20, 10, 31, 50}, 0x20A040), *tall = AddLayer({10, 30, 51, 40}, 0xE01D2D);
+    for (layer* item : {wide, tall})
+        Fill(item, {25, 33, 26, 34}, 0x123456);
+    set_floating_picture(doc, wide);
+    tall->selected = true;
+    const auto marked = [](const layer* item) {
+        for (int y = item->bounds.top; y < item->bounds.bottom; ++y)
+            for (int x = item->bounds.left; x < item->bounds.right; ++x)
+                if (item->color_plane->GetPixel(y - item->offset_v, x - item->offset_h) == 0x123456)
+                    return std::pair(x, y);
+        return std::pair(0, 0);
+    };
+    perform_rotate(90);
+    EXPECT_NE(marked(wide), std::pair(33, 25));
+    EXPECT_EQ(marked(wide), marked(tall));
+    perform_rotate(-90);
+    EXPECT_EQ(marked(wide), std::pair(33, 25));
+    EXPECT_EQ(marked(tall), std::pair(33, 25));
+}
+
+TEST_F(NewPicturesTest, ATurnedPageHasASmoothEdge) {
+    canvas* doc = Open(60, 100, 0);
+    do_rotate_document(5);
+    int between = 0;
+    for (int x = 10; x < 100; ++x)
+        for (int y = 0; y < 20; ++y) {
+            const uint32_t shade = doc->color_plane->GetPixel(y, x) & 255, corner = back_rgb_color & 255;
+            between += shade != 0 && shade != corner;
+        }
+    EXPECT_GT(between, 60);
 }
 
 TEST_F(NewPicturesTest, FourQuarterTurnsGiveBackEveryPixel) {
