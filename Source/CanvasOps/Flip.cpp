@@ -11,6 +11,7 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -87,6 +88,25 @@ private:
     Place common, axis;
 };
 
+struct channel_pixels : undo_item {
+    user_mask& channel;
+    picture_database other;
+
+    explicit channel_pixels(user_mask& channel) : channel(channel), other(channel.pixels) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(other, channel.pixels);
+        CThumbnails::Forget(&channel);
+    }
+};
+
+void flip_channels(canvas& doc, bool sideways) {
+    for (user_mask* channel : listed<user_mask>(doc.user_masks)) {
+        if (open_undo_step) add_undo_item(std::make_unique<channel_pixels>(*channel));
+        sideways ? channel->FlipHorizontal(doc.height, doc.width) : channel->FlipVertical(doc.height, doc.width);
+        CThumbnails::Forget(channel);
+    }
+}
+
 bool flip_pixels(canvas& doc, const Rect& area, bool sideways, int16_t command) {
     save_for_undo(&doc, &area, command);
     const ProgressScope progress(sideways ? kFlippingSideways : kFlippingUpsideDown);
@@ -96,6 +116,7 @@ bool flip_pixels(canvas& doc, const Rect& area, bool sideways, int16_t command) 
         if (open_undo_step) undo(true);
         return aborted = false;
     }
+    if (EqualRect(&area, &doc.bounds)) flip_channels(doc, sideways);
     done_with_undo();
     if (doc.digital_wet) doc.digital_wet->SetWetRect(&doc);
     return true;
