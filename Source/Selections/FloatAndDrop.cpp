@@ -201,7 +201,10 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
         deselect_floater(doc, false);
         insqueue(source->children.prev, item);
         if (mask_in_force(source)) copy_layer_mask(source, item); // what it hides stays hidden
-        if (!copy) erase_selected_pixels(*source, area, masked, false);
+        if (!copy) {
+            item->flags |= source->flags & kCruiserHidden;
+            erase_selected_pixels(*source, area, masked, false);
+        }
         set_up_floated(doc, source, item, masked);
         set_floating_picture(doc, item);
         recompute_mask_bounds(item, false);
@@ -237,7 +240,7 @@ void CMDFloat(const CMDParams& params) {
     cruiser* current = doc->current_layer;
     const bool needs_pixels = current && current->kind != CruiserKind::Group && !is_plain_layer(current);
     if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
-    float_current_selection(doc, params.keyEvent.modifiers & optionKey);
+    if (float_current_selection(doc, params.keyEvent.modifiers & optionKey)) tell_if_hidden(doc->current_layer);
 }
 
 void CMDFloatCopy(const CMDParams& params) {
