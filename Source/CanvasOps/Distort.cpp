@@ -71,9 +71,10 @@ public:
     bool UncoversCorners() const override { return true; }
 
 private:
-    // A mask reaches farther than the mapping holds: it gets the bounds that its layer has by now.
+    // A mask reaches farther than the mapping holds: it gets the bounds of its item, which pixels have by now.
     Rect NewBounds(const Rect& r, const cruiser& of) const override {
-        const Rect mapped = r == of.bounds ? mapped_rect(r, [this](Place at) { return Map(at); }) : of.bounds;
+        const bool in_place = r != of.bounds && dynamic_cast<const picture*>(&of);
+        const Rect mapped = in_place ? of.bounds : mapped_rect(of.bounds, [this](Place at) { return Map(at); });
         constexpr int kRoom = 2;
         return rect_around(centre_of(mapped), double(mapped.right) - mapped.left + 2 * kRoom,
                            double(mapped.bottom) - mapped.top + 2 * kRoom);
@@ -112,7 +113,8 @@ private:
         PictureView planes = source ? view_picture(const_cast<picture*>(source)) : PictureView{};
         if (work.plane == &picture::color_plane) planes.color = work.from;
         const PictureView* view = source ? &planes : nullptr;
-        const bool mixes = oversample && (work.plane == &picture::color_plane || work.plane == &picture::depth_plane);
+        const bool mixes =
+            !source || (oversample && (work.plane == &picture::color_plane || work.plane == &picture::depth_plane));
         const int width = RectWidthOf(work.to_area), height = RectHeightOf(work.to_area);
         std::vector<uint32_t> row(width);
         for (int y = 0; y < height; ++y) {

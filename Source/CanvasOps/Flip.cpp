@@ -78,7 +78,7 @@ private:
     bool Fill(const picture* source, const plane_work& work) override {
         return mirror_area(work, sideways, source && source->is_document && work.plane == &picture::color_plane);
     }
-    bool RemakeMask(user_mask& mask, const Rect& from, const Rect&) override {
+    bool RemakeMask(user_mask& mask, const Rect& from, const Rect&, const cruiser&, const Rect&) override {
         const int height = RectHeightOf(from), width = RectWidthOf(from);
         return sideways ? mask.FlipHorizontal(height, width) : mask.FlipVertical(height, width);
     }

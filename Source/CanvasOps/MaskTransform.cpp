@@ -88,6 +88,19 @@ private:
     int samples;
 };
 
+// For an area of that size.
+bool render(picture_database& made, const original_mask& original, const Rect& area, const user_mask& mask) {
+    if (!new_mask_database(made, mask.pixels.owner(), RectHeightOf(area), RectWidthOf(area), mask.Outside()))
+        return false;
+    const Rendered rendered(original);
+    std::vector<uint8_t> row(RectWidthOf(area));
+    for (int y = 0; y < RectHeightOf(area); ++y) {
+        rendered.Row(y, 0, row);
+        made->pb_put_mask_packed(y, 0, RectWidthOf(area), row.data());
+    }
+    return true;
+}
+
 // Whether nobody has painted on the mask since it was made from its original.
 bool is_as_rendered(const layer_mask& mask) {
     if (!mask.original) return false;
@@ -112,9 +125,6 @@ void transform_layer_mask(cruiser& item, const place_map& moved) {
     Rect area, shown;
     UnionRect(&item.bounds, &canvas::main_buffer->bounds, &area);
     SectRect(&item.bounds, &area, &shown);
-    picture_database made;
-    if (!new_mask_database(made, dynamic_cast<picture*>(&item), RectHeightOf(area), RectWidthOf(area), mask->Outside()))
-        return;
     const Rect before = mask->mask_rect;
     const bool begins = !is_as_rendered(*mask);
     auto original =
@@ -127,12 +137,8 @@ void transform_layer_mask(cruiser& item, const place_map& moved) {
     original.shown = shown;
     OffsetRect(&original.shown, -area.left, -area.top);
 
-    const Rendered rendered(original);
-    std::vector<uint8_t> row(RectWidthOf(area));
-    for (int y = 0; y < RectHeightOf(area); ++y) {
-        rendered.Row(y, 0, row);
-        made->pb_put_mask_packed(y, 0, RectWidthOf(area), row.data());
-    }
+    picture_database made;
+    if (!render(made, original, area, *mask)) return;
     add_undo_item(kept_mask(*mask));
     mask->pixels = made;
     mask->mask_rect = area;
@@ -144,4 +150,17 @@ void transform_layer_mask(cruiser& item, const place_map& before, const place_ma
     const StraightMap old = straight(before);
     if (!(old.Growth() > 0)) return;
     transform_layer_mask(item, [back = inverse(old), forth = straight(now)](Place at) { return forth(back(at)); });
+}
+
+bool move_mask_values(user_mask& mask, const Rect& from, const Rect& to, const place_map& moved) {
+    original_mask original{mask.pixels, RectWidthOf(from), RectHeightOf(from), {}, to};
+    OffsetRect(&original.shown, -to.left, -to.top);
+    original.places = straight([&, back = inverse(straight(moved))](Place at) {
+        const Place old = back({at.x + to.left, at.y + to.top});
+        return Place{old.x - from.left, old.y - from.top};
+    });
+    picture_database made;
+    if (!render(made, original, to, mask)) return false;
+    mask.pixels = made;
+    return true;
 }

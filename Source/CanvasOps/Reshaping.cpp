@@ -42,12 +42,12 @@ layer* Reshaping::Planes(picture& source) {
                            [&](const plane_work& work) { return Fill(&source, work); });
 }
 
-bool Reshaping::RemakeMask(user_mask& mask, const Rect& from, const Rect& to) {
+bool Reshaping::RemakeMask(user_mask& mask, const Rect& from, const Rect& to, const cruiser&, const Rect&) {
     return make_new_mask(mask, from, to, [this](const plane_work& work) { return Fill(nullptr, work); });
 }
 
 bool Reshaping::ApplyToPicture(GeometryChange& change, picture& p) {
-    const Rect old_planes = document_rect(p, p.whole());
+    const Rect old_planes = document_rect(p, p.whole()), before = p.bounds;
     layer* made = Planes(p);
     if (!made) {
         if (const Rect wanted = NewBounds(p.bounds, p); EmptyRect(&wanted) && !EmptyRect(&p.bounds)) {
@@ -61,14 +61,25 @@ bool Reshaping::ApplyToPicture(GeometryChange& change, picture& p) {
     change.Replace(
         p, made, [this](Place at) { return Map(at); }, MovesSelection());
     for (user_mask* channel : listed<user_mask>(p.user_masks))
-        if (!RemakeMask(*channel, old_planes, NewBounds(old_planes, p))) return false;
+        if (!ApplyToChannel(*channel, p, old_planes, before)) return false;
     return true;
 }
 
-bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item) {
+// The margins of a layer's planes don't turn and grow with it.
+bool Reshaping::ApplyToChannel(user_mask& channel, const picture& p, const Rect& old_planes, const Rect& before) {
+    const Rect reached = NewBounds(old_planes, p), planes = document_rect(p, p.whole());
+    if (!RemakeMask(channel, old_planes, reached, p, before)) return false;
+    picture_database made;
+    if (reached == planes) return true;
+    if (!relay_mask(made, channel, reached, planes, channel.pixels.owner())) return false;
+    channel.pixels = made;
+    return true;
+}
+
+bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item, const Rect& before) {
     change.KeepMask(item);
     const Rect from = item.layer_mask->GetFullRect(), to = NewBounds(from, item);
-    if (EmptyRect(&to) || !RemakeMask(*item.layer_mask, from, to)) return false;
+    if (EmptyRect(&to) || !RemakeMask(*item.layer_mask, from, to, item, before)) return false;
     item.layer_mask->mask_rect = to;
     return true;
 }
@@ -77,7 +88,8 @@ bool Reshaping::Apply(GeometryChange& change, cruiser* item) {
     Begin(*item);
     for (cruiser* each : with_members(item)) {
         auto* pixels = dynamic_cast<picture*>(each);
-        if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each)))
+        const Rect before = each->bounds;
+        if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each, before)))
             return false;
         const auto* plugin = dynamic_cast<cruiser_plugin*>(each);
         if (plugin && plugin->rendered && !ApplyToPicture(change, *plugin->rendered)) return false;

@@ -24,13 +24,15 @@ protected:
     virtual Rect NewBounds(const Rect& r, const cruiser& of) const = 0;
     virtual bool Fill(const picture* source, const plane_work& work) = 0; // the source is null for masks
 
-    virtual bool RemakeMask(user_mask& mask, const Rect& from, const Rect& to); // through Fill, as a plane
+    // Through Fill, as a plane. The pixels of its item, if it has any, lay over `before` and are in place.
+    virtual bool RemakeMask(user_mask& mask, const Rect& from, const Rect& to, const cruiser& of, const Rect& before);
     virtual void Begin(cruiser&) {} // before each item that is not a member of another
     virtual bool MovesSelection() const { return true; }
     virtual double Growth() const { return 1; }
 
 private:
-    bool ApplyToMask(GeometryChange& change, cruiser& item);
+    bool ApplyToChannel(user_mask& channel, const picture& p, const Rect& old_planes, const Rect& before);
+    bool ApplyToMask(GeometryChange& change, cruiser& item, const Rect& before);
 };
 
 // The selected layers, as one step of undo: without the images when the current one is a shape, and the other way

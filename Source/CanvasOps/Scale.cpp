@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/MaskTransform.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/Reshaping.h"
@@ -72,12 +73,19 @@ private:
         return rect_around(of.is_document ? Place{width / 2, height / 2} : Map(centre_of(r)), width, height);
     }
     bool Fill(const picture* source, const plane_work& work) override {
-        if (source && source->digital_wet && work.plane == &picture::digital_wet_plane) return resize_wet_paint(work);
+        if (source->digital_wet && work.plane == &picture::digital_wet_plane) return resize_wet_paint(work);
         // Overshoot would make pigment of nothing.
-        const bool bicubic = !source || source->kind != CruiserKind::WaterColor || work.plane == &picture::color_plane;
+        const bool bicubic = source->kind != CruiserKind::WaterColor || work.plane == &picture::color_plane;
         return fill_by_cover(source, work, [bicubic](const plane_work& w) {
             return resize_area(w.from, w.from_area, w.to, w.to_area, bicubic, false, w.progress) == kResized;
         });
+    }
+
+    // A layer's pixels have come to lie on whole ones, a little beside the map, and its mask goes with them.
+    bool RemakeMask(user_mask& mask, const Rect& from, const Rect& to, const cruiser& of, const Rect& before) override {
+        const bool has_pixels = dynamic_cast<const picture*>(&of) && !EmptyRect(&before);
+        return move_mask_values(mask, from, to,
+                                [&](Place at) { return has_pixels ? resized_place(at, before, of.bounds) : Map(at); });
     }
 
     Place factors, centre, shift;

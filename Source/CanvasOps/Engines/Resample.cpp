@@ -329,9 +329,13 @@ int16_t CopyRows(const Run& run) {
     return kResized;
 }
 
+bool is_reduced(int src_rows, int src_cols, int dst_rows, int dst_cols) {
+    return src_rows > dst_rows && src_cols >= dst_cols;
+}
+
 template <typename Kind>
 int16_t ResizeAs(const Run& run, bool bicubic) {
-    if (run.src_rows > run.dst_rows && run.src_cols >= run.dst_cols) return Reduce<Kind>(run);
+    if (is_reduced(run.src_rows, run.src_cols, run.dst_rows, run.dst_cols)) return Reduce<Kind>(run);
     return bicubic ? EnlargeBicubic<Kind>(run) : EnlargeBilinear<Kind>(run);
 }
 
@@ -405,6 +409,16 @@ int16_t resize_area(const picture_database& from, const Rect& from_area, const p
     return resizepic(bicubic, source.num_rows, source.num_cols, target.num_rows, target.num_cols,
                      masks ? getmaskscan : getscan, &source, masks ? putmaskscan : putscan, &target, true,
                      masks ? kMaskSamples : from->GetType(), from->GetMinVal(), from->GetMaxVal());
+}
+
+Place resized_place(Place at, const Rect& from, const Rect& to) {
+    const bool reduced = is_reduced(RectHeightOf(from), RectWidthOf(from), RectHeightOf(to), RectWidthOf(to));
+    const double end = reduced ? 0 : 0.5; // else from the middle of the first pixel to that of the last
+    const auto along = [end](double way, int length, int new_length) {
+        return end + (way - end) * (new_length - 2 * end) / std::max(length - 2 * end, 1.0);
+    };
+    return {to.left + along(at.x - from.left, RectWidthOf(from), RectWidthOf(to)),
+            to.top + along(at.y - from.top, RectHeightOf(from), RectHeightOf(to))};
 }
 
 void resize_pixels(int src_rows, int src_cols, int dst_rows, int dst_cols,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/GeometryUndo.h"
 
 #include <array>
 #include <functional>
@@ -48,6 +49,7 @@ struct progress_share {
 // An area of one database into one of another, by the source's type and range, or as masks. The user may cancel.
 int16_t resize_area(const picture_database& from, const Rect& from_area, const picture_database& to,
                     const Rect& to_area, bool bicubic, bool masks, progress_share progress = {});
+Place resized_place(Place at, const Rect& from, const Rect& to); // where that takes a place of the first area
 
 // How much four samples count for a place between the middle two, for 256 places, in 8192ths.
 using cubic_weights = std::array<int16_t, 4>;

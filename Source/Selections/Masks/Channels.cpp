@@ -223,6 +223,17 @@ void delete_user_mask(picture*, user_mask* mask) {
     dispose_user_mask(mask);
 }
 
+bool relay_mask(picture_database& out, const user_mask& mask, const Rect& from, const Rect& to, picture* owner) {
+    if (!new_mask_database(out, owner, RectHeightOf(to), RectWidthOf(to), mask.Outside())) return false;
+    std::vector<uint8_t> row(RectWidthOf(to));
+    for (int y = to.top; y < to.bottom; ++y) {
+        get_mask_values(mask, from, mask.Outside(), y, to.left, row);
+        if (std::ranges::count(row, mask.Outside()) != std::ssize(row))
+            out->pb_put_mask_packed(y - to.top, 0, RectWidthOf(to), row.data());
+    }
+    return true;
+}
+
 Rect mask_extent(const canvas* doc, const mask_entry& entry) {
     if (entry.kind == MaskKind::LayerMask) return static_cast<const layer_mask*>(entry.mask)->GetFullRect();
     if (entry.kind != MaskKind::LayerChannel) return doc->whole();

@@ -70,6 +70,8 @@ void dispose_user_mask(user_mask* mask); // one that is linked nowhere
 // Frees a picture's channels, and a document's mask list.
 void dispose_mask_params(picture* p);
 bool new_mask_database(picture_database& pixels, picture* owner, int height, int width, uint8_t value);
+// The values of a mask that lies over `from`, in a new database that lies over `to`.
+bool relay_mask(picture_database& out, const user_mask& mask, const Rect& from, const Rect& to, picture* owner);
 
 // Where the values of an entry's mask lie in the document.
 Rect mask_extent(const canvas* doc, const mask_entry& entry);

@@ -101,18 +101,6 @@ bool layer_mask::IsLayerMaskSelected(const cruiser* item, const canvas* doc) {
 
 namespace {
 
-// The values of a mask that lie at `from`, in a new database for `to`.
-bool relaid(picture_database& out, const layer_mask& mask, const Rect& from, const Rect& to, picture* owner) {
-    if (!new_mask_database(out, owner, RectHeightOf(to), RectWidthOf(to), mask.Outside())) return false;
-    std::vector<uint8_t> row(RectWidthOf(from));
-    for (int y = from.top; y < from.bottom; ++y) {
-        mask.pixels->pb_get_mask_packed(y - from.top, 0, RectWidthOf(from), row.data(), false);
-        if (std::ranges::count(row, mask.Outside()) != std::ssize(row))
-            out->pb_put_mask_packed(y - to.top, from.left - to.left, RectWidthOf(from), row.data());
-    }
-    return true;
-}
-
 // In place, by whole tiles.
 bool layer_mask_update_pixel_database_size(layer_mask& mask, const Rect& wanted) {
     const Rect now = mask.mask_rect;
@@ -182,7 +170,7 @@ bool copy_layer_mask(cruiser* source, cruiser* target) {
     to.enabled = from.enabled;
     to.original = from.original;
     to.original_at = from.original_at;
-    return relaid(to.pixels, from, full, full, dynamic_cast<picture*>(target));
+    return relay_mask(to.pixels, from, full, full, dynamic_cast<picture*>(target));
 }
 
 bool apply_layer_mask(cruiser* item) {

@@ -9,6 +9,7 @@
 #include "Source/CanvasOps/Rotate.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -52,6 +53,68 @@ TEST_F(NewPicturesTest, ResizingTakesChannelsAndLayerMasksAlong) {
     EXPECT_EQ(item->bounds, (Rect{10, 20, 30, 60}));
     EXPECT_EQ(item->layer_mask->GetFullRect(), mask);
     EXPECT_EQ(channel->pixels->GetMaskPixel(40, 60) >> 24, 90u);
+}
+
+TEST_F(NewPicturesTest, MasksAndChannelsStayWithTheirPixels) {
+    const auto shade = [](int x, int y) { return static_cast<uint8_t>(std::clamp(5 * x + 3 * y, 0, 255)); };
+    const auto shadeMask = [&](user_mask& mask, const Rect& extent) {
+        std::vector<uint8_t> row(RectWidthOf(extent));
+        for (int y = extent.top; y < extent.bottom; ++y) {
+            for (int x = extent.left; x < extent.right; ++x)
+                row[x - extent.left] = shade(x, y);
+            mask.pixels->pb_put_mask_packed(y - extent.top, 0, RectWidthOf(extent), row.data());
+        }
+    };
+    const auto expectSame = [](const picture& p, const user_mask& mask, const Rect& extent) {
+        Rect middle = p.bounds;
+        InsetRect(&middle, RectWidthOf(middle) / 4, RectHeightOf(middle) / 4);
+        for (int y = middle.top; y < middle.bottom; ++y)
+            for (int x = middle.left; x < middle.right; ++x)
+                ASSERT_NEAR(p.color_plane->GetPixel(y - p.offset_v, x - p.offset_h) & 255,
+                            mask.pixels->GetMaskPixel(y - extent.top, x - extent.left) >> 24, 2)
+                    << x << ' ' << y;
+    };
+    const std::pair<const char*, std::function<void()>> commands[] = {
+        {"turn left", [] { perform_rotate(90); }},
+        {"turn right", [] { perform_rotate(-90); }},
+        {"turn", [] { perform_rotate(20); }},
+        {"reduce", [] { perform_scale(63, 63); }},
+        {"enlarge", [] { perform_scale(330, 170); }},
+        {"flip", do_flip_horizontal},
+        {"distort",
+         [] {
+             perform_distort({{{0, 0}, {30, 5}, {36, 24}, {5, 20}}}, false);
+         }},
+        {"turn page left", [] { do_rotate_document(90); }},
+        {"turn page", [] { do_rotate_document(15); }},
+        {"reduce page", [] { resize_the_image(0.69); }},
+        {"enlarge page", [] { resize_the_image(1.7); }},
+        {"flip page", do_flip_canvas_vertical},
+        {"flip canvas", [] {
+             set_floating_picture(canvas::main_buffer, nullptr);
+             do_flip_vertical();
+         }}};
+    for (const auto& [title, command] : commands) {
+        SCOPED_TRACE(title);
+        canvas* doc = Open(31, 30);
+        layer* item = AddLayer({5, 4, 24, 26}, 0);
+        for (picture* p : std::initializer_list<picture*>{doc, item})
+            Paint(p, p->bounds, shade);
+        ASSERT_TRUE(new_layer_mask(item, doc->bounds, 255));
+        user_mask *ofLayer = new_user_mask(doc, item, PStr("Shade")), *ofPage = new_user_mask(doc, doc, PStr("Shade"));
+        shadeMask(*item->layer_mask, item->layer_mask->GetFullRect());
+        shadeMask(*ofLayer, document_rect(*item, item->whole()));
+        shadeMask(*ofPage, doc->bounds);
+        set_floating_picture(doc, item);
+
+        command();
+        expectSame(*item, *item->layer_mask, item->layer_mask->GetFullRect());
+        expectSame(*item, *ofLayer, document_rect(*item, item->whole()));
+        expectSame(*doc, *ofPage, doc->bounds);
+        undo(false);
+        EXPECT_EQ(ofPage->pixels->GetMaskPixel(30, 0) >> 24, shade(0, 30));
+        EXPECT_EQ(item->layer_mask->pixels->GetMaskPixel(30, 0) >> 24, shade(0, 30));
+    }
 }
 
 TEST_F(NewPicturesTest, LayersLieOnOneAnotherAsBeforeAfterAQuarterTurn) {
