@@ -107,6 +107,19 @@ TEST_F(Airbrush, AQuickHandLeavesALine) {
         ASSERT_EQ(host.document.pixel(h, 90) & 255, 0u) << h;
 }
 
+TEST_F(Airbrush, AFineLineHasNoGaps) {
+    host.brush.continuous_time_deposition = false;
+    host.brush.profile = DabProfile::Cubic;
+    host.brush.radius = 0.5;
+    host.stroke({EngineHost::point(80, 120), EngineHost::point(240, 130), EngineHost::point(400, 140)});
+    for (int h = 80; h < 400; ++h) {
+        uint32_t darkest = 255;
+        for (int v = 115; v < 145; ++v)
+            darkest = std::min(darkest, host.document.pixel(h, v) & 255);
+        ASSERT_LT(darkest, 128u) << h;
+    }
+}
+
 TEST_F(Airbrush, PaintsReliefBesideColour) {
     host.document.add_depth();
     host.brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;

@@ -162,7 +162,9 @@ void CPureAirbrush::PaintVector(BrushTrackingState*, BrushTrackingState* current
 }
 
 void CPureAirbrush::SprayDab(float x, float y, float pressure, const CVector3D& axis, CRect& changed) {
-    SprayCone cone{.nozzle = {x, y, height_over_canvas(pressure)}, .axis = axis, .spread = brush().spread};
+    constexpr float kFinest = 1; // a smaller radius would fall between the pixels, and leave gaps in a line
+    const float spread = brush().spread, height = std::max(height_over_canvas(pressure), kFinest / std::tan(spread));
+    SprayCone cone{.nozzle = {x, y, height}, .axis = axis, .spread = spread};
     const float opacity = brush().opacity * (brush().opacity_animator == Animator::Pressure ? pressure : 1);
     const uint32_t color = PaintFor({x, y}, *glbUmbrane.fore_rgb_color);
     int16_t copy = 0;
