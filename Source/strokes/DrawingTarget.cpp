@@ -75,17 +75,11 @@ int16_t depth_method_for_relief(layer& target) {
     return covers ? Renderer::kReplaceDepth : Renderer::kAddDepth;
 }
 
-// Erasing, bleaching and burning lay nothing on a clear layer, which stays as it was for the next brush.
-bool only_changes_paint() {
-    const auto methods = {PenMethod::RemoveDensity, PenMethod::IncreaseDensity, PenMethod::WetRemoveDensity,
-                          PenMethod::DigitalWetRemoveDensity};
-    return std::ranges::find(methods, bdef.pen_type) != methods.end();
-}
-
 // The layer shows the brush's relief, and lies as suits the brush when nothing was painted on it yet. Undoing the
 // stroke brings back how it lay.
 void lay_as_suits_brush(layer& target) {
-    // Pigment darkens what lies below as much as paint on the canvas does.
+    // Pigment darkens what lies below as much as paint on the canvas does. Erasing, bleaching and burning lay nothing
+    // on a clear layer, which stays as it was for the next brush.
     const bool darkens = target.kind == CruiserKind::Layer && target.method == kCombineDefault &&
                          brush_is_subtractive() && !only_changes_paint() && is_blank(target);
     const int16_t method = darkens ? int16_t{kCombineMultiply} : target.method;
@@ -203,6 +197,12 @@ bool brush_has_own_paint() {
     default:
         return bdef.resat != 0 || bdef.is_digital_wet_brush();
     }
+}
+
+bool only_changes_paint() {
+    const auto methods = {PenMethod::RemoveDensity, PenMethod::IncreaseDensity, PenMethod::WetRemoveDensity,
+                          PenMethod::DigitalWetRemoveDensity};
+    return std::ranges::find(methods, bdef.pen_type) != methods.end();
 }
 
 bool brush_builds_up() {

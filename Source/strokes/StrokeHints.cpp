@@ -1,5 +1,6 @@
 #include "Source/strokes/StrokeHints.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -164,6 +165,27 @@ void tell_if_ridges_show_through() {
     if (adds_to_ridges(*main_drawing_buffer, *target, stroke)) show_hint_once(kRidgesShow);
 }
 
+// Most blenders move colour alone: the old ridges then stand in the smear like drops of glass.
+void tell_if_ridges_stay() {
+    constexpr int16_t kRidgesStay = 399;
+    constexpr int kRidge = 8;
+    const picture& target = *main_drawing_picture;
+    const bool blends = !brush_has_own_paint() && !only_changes_paint();
+    if (!blends || bdef.z_drawing_mask & DepthDrawingMask::DrawDepth || !target.depth_plane.valid() ||
+        !main_drawing_buffer->impasto_shown || is_channel(main_drawing_mask) || stroke_extents.virgin ||
+        !hint_is_due(kRidgesStay))
+        return;
+    const Rect stroke = common_part(stroke_extents.rect, target.whole());
+    std::vector<uint32_t> depth(RectWidthOf(stroke));
+    const auto is_ridge = [](uint32_t pixel) {
+        return std::abs(static_cast<int>(pixel & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth)) >= kRidge;
+    };
+    for (int y = stroke.top; y < stroke.bottom; ++y) {
+        target.depth_plane->pb_get(y, stroke.left, RectWidthOf(stroke), depth.data());
+        if (std::ranges::any_of(depth, is_ridge)) return show_hint_once(kRidgesStay);
+    }
+}
+
 // The rubber stamp copies each place onto itself until it has a source.
 void tell_if_stamp_has_no_source() {
     constexpr int16_t kClickSourceFirst = 329;
@@ -201,6 +223,7 @@ void tell_if_stroke_surprises() {
     tell_if_blender_covers();
     tell_if_mask_stays_white();
     tell_if_ridges_show_through();
+    tell_if_ridges_stay();
     tell_if_stamp_has_no_source();
     tell_if_source_is_another();
 }
