@@ -222,10 +222,11 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kSeveralAsOne = 368, kCameFromCanvas = 277;
+        constexpr int16_t kCameFromCanvas = 277;
         drag.Finish(copy, duplicates || floats);
         if (click_lets_go && drag.IsClick()) let_go(doc, target);
-        if (leaves_others || leaves_chosen) show_hint(leaves_chosen ? kCameFromCanvas : kSeveralAsOne);
+        if (leaves_others || leaves_chosen)
+            show_hint(leaves_chosen ? kCameFromCanvas : int16_t{LayerHint::SeveralAsOne});
         tell_if_hidden(doc->current_layer);
         if (click_picks && drag.IsClick()) choose_alone(doc, target);
     }

@@ -66,10 +66,11 @@ static bool reaches_beyond_selection(canvas& doc, cruiser& item, bool plain) {
     return false;
 }
 
-int16_t hint_of_whole_layer(canvas& doc) {
+int16_t hint_of_whole_layer(canvas& doc) { return hint_of_whole_layer(doc, doc.current_layer); }
+
+int16_t hint_of_whole_layer(canvas& doc, cruiser* item) {
     constexpr int16_t kLayer = 281, kGroup = 341, kShapeOrText = 342;
     bool plain = false;
-    cruiser* item = doc.current_layer;
     if (!item || !is_selection(&doc, &plain) || !reaches_beyond_selection(doc, *item, plain)) return 0;
     if (item->kind == CruiserKind::Group) return kGroup;
     if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) return kShapeOrText;

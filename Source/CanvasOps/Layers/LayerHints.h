@@ -20,6 +20,7 @@ enum : int16_t {
     NoPixels = 296,       // where colours are to be chosen on a group, shape or text
     OnAnotherLayer = 312, // is what was to be changed
     PieceMerged = 320,
+    SeveralAsOne = 368, // for what is moved, turned or scaled where a selection is
 };
 }
 
@@ -36,6 +37,7 @@ void tell_if_nothing_selected(canvas& doc); // after a search
 void tell_why_no_shape();                   // was found that could change
 // What to say when the current layer, shape, text or group changes whole, though only a part is selected; 0 otherwise.
 int16_t hint_of_whole_layer(canvas& doc);
+int16_t hint_of_whole_layer(canvas& doc, cruiser* item); // the same for another one
 // Before what is selected is copied or deleted: that reaches into one image layer, and takes others whole.
 void tell_what_selection_takes(canvas& doc);
 // A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
