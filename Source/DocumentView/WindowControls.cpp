@@ -250,7 +250,8 @@ void UmbrDocScaleSlider::OpenField(const EventRecord& click) {
 bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
     const int character = static_cast<int>(key.message & charCodeMask);
     if (!field.IsActive() || character == kFunctionKeyCharacter) return false;
-    if (character == kEnterCharacter || character == kReturnCharacter || character == kEscapeCharacter) {
+    if (character == kEnterCharacter || character == kReturnCharacter || character == kTabCharacter ||
+        character == kEscapeCharacter) {
         CommitEditWindowScale(character != kEscapeCharacter);
         return true;
     }
