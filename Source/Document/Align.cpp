@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -27,7 +28,9 @@ Edges extent_of(cruiser* item) {
     compute_item_rect(item, &r);
     if (const auto* path = dynamic_cast<shape*>(item))
         return {path->bounds_fixed[0], path->bounds_fixed[1], path->bounds_fixed[2], path->bounds_fixed[3]};
-    if (item->has_pixels()) compute_minimum_picture_bounds(static_cast<picture*>(item), &r);
+    const layer_mask* mask = mask_in_force(item);
+    if (auto* image = dynamic_cast<picture*>(item); image && (mask || item->has_pixels()))
+        compute_minimum_picture_bounds(image, &r, mask);
     return {r.left * kFixedOne, r.top * kFixedOne, r.right * kFixedOne, r.bottom * kFixedOne};
 }
 

@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -230,13 +231,14 @@ bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
     return true;
 }
 
-bool compute_minimum_picture_bounds(picture* p, Rect* out) {
+bool compute_minimum_picture_bounds(picture* p, Rect* out, const layer_mask* mask) {
     if (canvas::main_buffer) inval_picture_rect(canvas::main_buffer, &p->bounds);
     const int width = p->width;
     std::vector<uint32_t> row(width);
     Rect found{INT16_MAX, INT16_MAX, 0, 0};
     for (int y = 0; y < p->height; ++y) {
         p->color_plane->pb_get(y, 0, width, row.data());
+        if (mask) mask_span(*mask, {false, y + p->offset_v, p->offset_h, width}, row.data());
         const auto seen = [](uint32_t pixel) { return pixel < kTopBits; };
         const auto first = std::find_if(row.begin(), row.end(), seen);
         if (first == row.end()) continue;

@@ -28,8 +28,8 @@ void database_new_picture(picture_database& db, picture* owner);
 // Empties the active document so that a file can be read into it again.
 canvas* revert_picture(int16_t height, int16_t width, const FSSpec* file, bool force);
 
-// The smallest document rectangle with all pixels that are not clear; false when all are.
-bool compute_minimum_picture_bounds(picture* p, Rect* out);
+// The smallest document rectangle with all pixels that are not clear, nor hidden by the mask; false when all are.
+bool compute_minimum_picture_bounds(picture* p, Rect* out, const layer_mask* mask = nullptr);
 // First and last tiles with content in any plane.
 bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& right);
 // Shrinks r to the values whose masked bits differ from the database's background.
