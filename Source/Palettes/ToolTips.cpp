@@ -193,12 +193,11 @@ std::string object_tool_tip(palette_obj* control, Point where) {
             command && !command->GetToolTip().empty())
             own = command->GetToolTip();
         break;
-    case ControlType::PushButton: // on a palette of the user's own, where it already says what it does
+    case ControlType::PushButton: // on a palette of the user's own, where a name like "None" says little
         if (dynamic_cast<CCustomPalCommand*>(control->command.get())) {
             constexpr int16_t kHowItMoves = 266;
-            const std::string name =
-                static_cast<push_btn_object*>(control)->ShowsWholeName() ? "" : control->name + '\r';
-            return name + IndexedString(kTextList, kHowItMoves) + reason_to_be_dim(*control);
+            return MacRomanFromUTF8(MenusBefore(control->names().command_name)) + control->name + '\r' +
+                   IndexedString(kTextList, kHowItMoves) + reason_to_be_dim(*control);
         }
         break;
     case ControlType::DrawingArea:

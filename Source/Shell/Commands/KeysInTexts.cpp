@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr std::string_view kInto = " > ";
+
 constexpr std::pair<std::string_view, const char*> guids_of_commands[] = {
 #define ROW(guid, id, execute, rule) {#execute, guid},
 #define TITLE(guid, list, index)
@@ -53,7 +55,7 @@ std::string place_in_menus(const std::string& guid) {
     for (const auto& bar : bars)
         for (const std::string& item : bar->items)
             if (const ItemData* data = CSCKManager::GetItem(item); data && data->flyoutBarRef == (*holder)->guid)
-                return place_in_menus(item) + " > " + title_of(guid);
+                return place_in_menus(item).append(kInto) + title_of(guid);
     return title_of(guid);
 }
 
@@ -82,4 +84,10 @@ std::string WithKeysInForce(std::string_view text) {
         text.remove_prefix((inside.empty() ? opening : closing) + 1);
     }
     return filled;
+}
+
+std::string MenusBefore(const std::string& guid) {
+    const std::string place = place_in_menus(guid);
+    const size_t last = place.rfind(kInto);
+    return last == place.npos ? "" : place.substr(0, last + kInto.size());
 }
