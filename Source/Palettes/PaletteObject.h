@@ -9,6 +9,8 @@
 
 #include <list>
 #include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
 namespace Tessary::Umbrane::Commands {
@@ -64,7 +66,8 @@ enum : uint32_t {
 struct palette : packed_palette {
     uint32_t flags = 0;
     bool visible = false;
-    bool gave_way = false; // comes back when the screen is wide again
+    bool gave_way = false;                              // comes back when the screen is wide again
+    std::optional<std::pair<Rect, Rect>> stepped_aside; // from and to: one of the user's own, for a column of cards
     WindowRef window = nullptr;
     rb_groups groups;
     TQueue controls; // shown in every state

@@ -109,26 +109,60 @@ void resize_beside_docked_cards(palette* p, const std::function<void()>& resize)
 // On narrow screens one palette takes the other's place.
 static bool has_one_column(const Rect& screen) { return RectWidthOf(screen) < 1400; }
 
-static bool covers_palette(const palette* p, const Rect& place, bool hidden_own_too) {
+enum class UsersOwn { None, InSight, All };
+
+static bool covers_palette(const palette* p, const Rect& place, UsersOwn own) {
     const Rect with_bars = inset_rect(place, 0, -palette_top_structure_height);
     return std::ranges::any_of(all_palettes(), [&](const palette* other) {
-        const bool counts = is_palette_visible(other) || (hidden_own_too && custom_card(other));
+        const bool counts =
+            custom_card(other) && own != UsersOwn::InSight ? own == UsersOwn::All : is_palette_visible(other);
         return other != p && counts && rects_overlap(palette_bounds(other), with_bars);
     });
 }
 
-bool lies_over_palette(const palette* p) { return covers_palette(p, palette_bounds(p), false); }
+bool lies_over_palette(const palette* p) { return covers_palette(p, palette_bounds(p), UsersOwn::InSight); }
 
-void take_free_place(const palette* p) {
+void take_free_place(const palette* p, const Rect& column) {
     constexpr int kLeft = 100, kTop = 132, kStep = 8, kFoot = 40; // of pictures, with the zoom
     const Rect bounds = palette_bounds(p), screen = Monitors::instance().getMain(false);
     for (int left = kLeft; left + p->width <= screen.right; left += kStep)
         for (int top = kTop; top + p->height <= screen.bottom - kFoot; top += kStep) {
             const Rect place = offset_rect(bounds, left - bounds.left, top - bounds.top);
-            if (covers_palette(p, place, true)) continue;
+            if (covers_palette(p, place, UsersOwn::All) || rects_overlap(place, column)) continue;
             return MoveWindow(p->window, place.left, place.top, false);
         }
     MoveWindow(p->window, kLeft, kTop, false);
+}
+
+// Those of the user's own are small: they step aside, and the picture keeps its room.
+static void take_column(const palette* p, const Rect& column) {
+    MoveWindow(p->window, column.left, column.top, false);
+    for (palette* own : all_palettes()) {
+        const Rect now = palette_bounds(own);
+        if (own == p || !custom_card(own) || !is_palette_visible(own) || !rects_overlap(now, column)) continue;
+        const Rect home = own->stepped_aside && own->stepped_aside->second == now ? own->stepped_aside->first : now;
+        take_free_place(own, column);
+        own->stepped_aside = {home, palette_bounds(own)};
+    }
+}
+
+static bool is_in_column(const Rect& place) {
+    return std::ranges::any_of(all_palettes(), [&](const palette* p) {
+        return is_palette_visible(p) && stands_in_column(p) && rects_overlap(palette_bounds(p), place);
+    });
+}
+
+void own_palettes_go_back() {
+    for (palette* own : all_palettes()) {
+        if (!own->stepped_aside) continue;
+        const auto [home, aside] = *own->stepped_aside;
+        if (palette_bounds(own) != aside) {
+            own->stepped_aside.reset(); // the user has moved it
+        } else if (!is_in_column(home)) {
+            MoveWindow(own->window, home.left, home.top, false);
+            own->stepped_aside.reset();
+        }
+    }
 }
 
 void take_free_column(palette* p, bool for_now) {
@@ -142,12 +176,12 @@ void take_free_column(palette* p, bool for_now) {
             MoveWindow(other->window, first.h, first.v, false);
             other->gave_way = for_now;
         }
-        return MoveWindow(p->window, first.h, first.v, false);
+        return take_column(p, offset_rect(bounds, first.h - bounds.left, 0));
     }
     const int leftmost = screen.left + palette_margins().left;
     for (int left = first.h; left >= leftmost; left -= p->width) {
         const Rect column = offset_rect(bounds, left - bounds.left, 0);
-        if (!covers_palette(p, column, false)) return MoveWindow(p->window, column.left, column.top, false);
+        if (!covers_palette(p, column, UsersOwn::None)) return take_column(p, column);
     }
 }
 
@@ -172,7 +206,7 @@ void move_on_screen(const palette* p, Rect place, int16_t edges, bool to_front) 
     const int top = place.top;
     verify_onscreen(&place, edges);
     MoveWindow(p->window, place.left, place.top, to_front);
-    if (custom_card(p) && place.top != top && covers_palette(p, place, true)) take_free_place(p);
+    if (custom_card(p) && place.top != top && covers_palette(p, place, UsersOwn::All)) take_free_place(p);
 }
 
 static void keep_on_screen(const palette* p, const Rect& last, const Rect& screen) {
