@@ -259,8 +259,8 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc, Turn turn) {
     is_new = turn == Turn::toNew;
     Layers in_use = InUse(doc);
     const Layers were_aside = aside;
-    if (frame == work.frame) // those that the user hid there go no further, though shown elsewhere since
-        for (const cruiser* item : left_out[frame])
+    if (is_new) // those that the user hid on the frame before go no further, though shown elsewhere since
+        for (const cruiser* item : left_out[frame - 1])
             in_use.erase(item);
     if (TakeUpWork(frame, doc)) {
         in_use.insert(work.in_use.begin(), work.in_use.end());
