@@ -13,6 +13,7 @@
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -43,6 +44,7 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/WatercolourDrying.h"
+#include "Source/Workspaces/Templates.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -451,8 +453,24 @@ static std::string still_kept_in(const canvas& doc) {
     return in_order(kept.st_ctim) <= in_order(exported.st_mtim) ? doc.kept_in : std::string();
 }
 
+// A picture that was saved as a template goes on being that file, and so does a template that was opened as a picture.
+static int16_t ask_about_template(const canvas& doc) {
+    constexpr int16_t kQuestion = 144, kChange = 3;
+    static std::string may_change; // the last one that was agreed to
+    const std::string path = doc.getFullPathPOSIX().UTF8();
+    if (dialog_hooks.script_plays() || may_change == path || !holds_users_templates(doc.getPathPOSIX().UTF8()))
+        return kChange;
+    ParamTextUTF8(0, std::filesystem::path(path).stem().string());
+    const int16_t answer = caution_alrt(kQuestion);
+    if (answer == kChange) may_change = path;
+    return answer;
+}
+
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     if (forceSaveAs || !doc->save_state) return save_as(doc);
+    const int16_t answer = ask_about_template(*doc);
+    if (answer == kStdOkItemIndex) return save_as(doc);
+    if (answer == kStdCancelItemIndex) return false;
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
     if (result == kWriteCancelled || result == kNotSavedYet) return false;
     if (result == kNotToBeLost) return save_keeping_everything(*doc, still_kept_in(*doc));

@@ -282,14 +282,15 @@ NavDialogOptions OptionsWithKinds() {
     return options;
 }
 
-// Beside the document's own file; a document without one goes where the user has saved last.
+// Beside the document's own file; a document without one, or a template, goes where the user has saved last.
 SFDirectory StartingFolder(const canvas& doc) {
     const std::string own = doc.getPathPOSIX().UTF8();
     int16_t volume = 0;
     int32_t folder = 0;
     FSRef file;
     const bool has_file = doc.save_state || RefFromPath(doc.getFullPathPOSIX().UTF8(), &file) == noErr;
-    if (has_file && FolderFromPath(own, &volume, &folder) == noErr) return {folder, static_cast<int16_t>(-volume)};
+    if (has_file && !holds_users_templates(own) && FolderFromPath(own, &volume, &folder) == noErr)
+        return {folder, static_cast<int16_t>(-volume)};
     const SavedSFState& folders = *SavedSFState::GetInstance();
     return folders.SaveAs.volume ? folders.SaveAs : folders.Open;
 }
