@@ -33,21 +33,22 @@ namespace {
 
 constexpr int16_t kNotStored = 246, kLayerIsEmpty = 363;
 
+bool is_plain(const cruiser& item) {
+    return item.kind == CruiserKind::Layer && !static_cast<const layer&>(item).is_reference();
+}
+
 // What the current layer or group shows on the paper, or all that the canvas shows. The top byte tells what is clear.
 class CapturedRows {
 public:
-    // Nothing without pixels, and when a layer of another kind may not become an image.
-    static std::optional<CapturedRows> Of(canvas& doc, bool from_script) {
+    // Nothing without pixels.
+    static std::optional<CapturedRows> Of(canvas& doc) {
         const bool on_layer = is_selection_effect(&doc).on_layer;
         CapturedRows rows(doc);
         cruiser* item = on_layer ? doc.current_layer : nullptr;
-        if (item && item->kind == CruiserKind::Group) {
-            rows.group_ = static_cast<cruiser_group*>(item);
-        } else if (item) {
-            const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
-            if (!plain && !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item))) return {};
-            rows.source_.target = static_cast<picture*>(doc.current_layer);
-        }
+        if (item && is_plain(*item))
+            rows.source_.target = static_cast<picture*>(item);
+        else
+            rows.seen_ = item;
         composite_start();
         return EmptyRect(&rows.area) ? std::nullopt : std::optional(rows);
     }
@@ -58,7 +59,7 @@ public:
             return Read(y, x + kLongestSpan, row.subspan(kLongestSpan));
         }
         const int count = static_cast<int>(row.size());
-        if (group_) return ReadGroup(static_cast<int16_t>(y), static_cast<int16_t>(x), row);
+        if (seen_) return ReadSeen(static_cast<int16_t>(y), static_cast<int16_t>(x), row);
         if (!source_.on_layer()) return pb_get_composited(source_.doc, y, x, count, row.data(), false);
         read_shown(*static_cast<layer*>(source_.target), {false, y, x, count}, row.data());
         for (uint32_t& pixel : row)
@@ -68,7 +69,7 @@ public:
     // What was read is an empty part of a layer.
     bool IsEmpty(std::span<const uint32_t> pixels) const {
         const auto is_clear = [](uint32_t pixel) { return pixel >> 24 == 255; };
-        return (group_ || source_.on_layer()) && std::ranges::all_of(pixels, is_clear);
+        return (seen_ || source_.on_layer()) && std::ranges::all_of(pixels, is_clear);
     }
 
     Rect area; // of the document
@@ -76,24 +77,21 @@ public:
 private:
     explicit CapturedRows(canvas& doc) : area(doc.effect_rect), source_{&doc, &doc} {}
 
-    // What differs on black and on white is clear.
-    void ReadGroup(int16_t y, int16_t x, std::span<uint32_t> row) const {
+    void ReadSeen(int16_t y, int16_t x, std::span<uint32_t> row) const {
         const auto lay_on = [&](uint32_t ground, std::span<uint32_t> pixels) {
             std::ranges::fill(pixels, ground);
-            lay_group(group_, y, x, pixels);
+            lay_item(seen_, y, x, pixels);
         };
         std::vector<uint32_t> on_black(row.size()), on_white(row.size());
         lay_on(0, on_black);
         lay_on(kColourBits, on_white);
         lay_on(source_.doc->paper_color & kColourBits, row);
-        for (size_t i = 0; i < row.size(); ++i) {
-            const int clear = CPixel(on_white[i]).Green() - CPixel(on_black[i]).Green();
-            row[i] = with_top_byte(row[i], static_cast<uint32_t>(std::max(clear, 0)));
-        }
+        for (size_t i = 0; i < row.size(); ++i)
+            row[i] = with_top_byte(row[i], clear_between(on_black[i], on_white[i]));
     }
 
     EffectPass source_;
-    cruiser_group* group_ = nullptr;
+    cruiser* seen_ = nullptr; // a group, or a layer of another kind
 };
 
 // --- Gradients
@@ -105,8 +103,7 @@ constexpr token_field kRampName[] = {{nullptr, kStringField, offsetof(ramp_name,
 
 void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
     constexpr int16_t kEdgeIsClear = 366;
-    UndoneUnlessKept conversion;
-    const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
+    const std::optional<CapturedRows> shown = CapturedRows::Of(doc);
     Rect line;
     if (!shown || !SectRect(&shown->area, &doc.bounds, &line)) return;
     if (RectWidthOf(line) > RectHeightOf(line))
@@ -120,7 +117,6 @@ void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
         shown->Read(y, line.left,
                     std::span(ramp.colors).subspan((y - line.top) * RectWidthOf(line), RectWidthOf(line)));
     if (!from_script && shown->IsEmpty(ramp.colors)) return show_hint(kEdgeIsClear);
-    conversion.Keep();
     for (uint32_t& colour : ramp.colors)
         colour &= kColourBits;
     if (!store_library_item(LibraryKind::Gradients, GetRampRsrcid(), name, pack_ramp(ramp))) {
@@ -154,7 +150,7 @@ pattern_capture last_capture;
 
 OwnedLayer copy_selected(canvas& doc, bool from_script) {
     let_watercolour_dry(doc);
-    const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
+    const std::optional<CapturedRows> shown = CapturedRows::Of(doc);
     if (!shown) return nullptr;
     const Rect& area = shown->area;
     OwnedLayer copy(make_picture_scrap(static_cast<int16_t>(RectHeightOf(area)),
@@ -244,12 +240,21 @@ private:
     Fixed offset = to_fixed(last_capture.offset);
 };
 
+// A pattern is made of an image layer. False when a layer of another kind may not become one.
+bool becomes_image(canvas& doc, bool from_script) {
+    cruiser* item = is_selection_effect(&doc).on_layer ? doc.current_layer : nullptr;
+    if (!item || item->kind == CruiserKind::Group || is_plain(*item)) return true;
+    let_watercolour_dry(doc);
+    return from_script ? commit_to_floater(item) : commit_to_floater_dialog(item);
+}
+
 void capture_pattern(bool from_script) {
     constexpr int16_t kReplace = 131, kLocked = 563;
     constexpr LibraryKind kKind = LibraryKind::Patterns;
     if (!canvas::main_buffer) return;
     if (!writable_user_port(kKind)) return static_cast<void>(stop_alert(kLocked));
     UndoneUnlessKept conversion;
+    if (!becomes_image(*canvas::main_buffer, from_script)) return;
     const OwnedLayer tile = copy_selected(*canvas::main_buffer, from_script);
     if (!tile || (!from_script && !PatternDialog(*tile).DoModal())) return;
     conversion.Keep();

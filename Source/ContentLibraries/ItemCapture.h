@@ -16,5 +16,5 @@ struct DisposeScrap {
 };
 using OwnedLayer = std::unique_ptr<layer, DisposeScrap>;
 // What is selected, of the current layer's or group's own paint on the paper, clear where it has none, or of all that
-// the canvas shows. Null when a layer of another kind may not become an image; only scripts don't ask.
+// the canvas shows. Null without paint, which only scripts may capture.
 OwnedLayer copy_selected(canvas& doc, bool from_script);

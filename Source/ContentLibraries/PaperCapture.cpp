@@ -12,7 +12,6 @@
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
@@ -119,14 +118,12 @@ void do_capture_texture() {
     const bool selected = is_selection(doc, &is_rect);
     if (!doc || (selected && !is_rect)) return;
     if (!paper_library_takes_more()) return;
-    UndoneUnlessKept conversion;
     const OwnedLayer paint = is_floating(doc) ? copy_selected(*doc, false) : nullptr;
     if (is_floating(doc) && !paint) return;
     const Rect area = paint ? paint->bounds : selected ? doc->effect_rect : doc->bounds;
     picture& from = paint ? static_cast<picture&>(*paint) : *doc;
     PaperName dialog;
     if (!dialog.DoModal()) return;
-    conversion.Keep();
     PaperCells paper = capture_texture(from, area, chosen_crossfade);
     spread_greys(paper);
     const std::string name = new_key(LibraryKind::Papers, dialog.name);

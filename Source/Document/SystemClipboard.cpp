@@ -82,18 +82,15 @@ PicHandle PictureOfSeen(cruiser& item) {
     const Rect area = bounds_with_members(&item);
     const int width = RectWidthOf(area), height = RectHeightOf(area);
     if (std::max(width, height) > kLargestSide) return nullptr;
-    cruiser_group shown;
-    insqueue(&shown.children, &item);
     std::vector<uint32_t> pixels(static_cast<size_t>(height) * width), on_white(width);
     for (int y = 0; y < height; ++y) {
         const std::span row(&pixels[static_cast<size_t>(y) * width], width);
         std::ranges::fill(on_white, kWhitePixel);
-        lay_group(&shown, static_cast<int16_t>(area.top + y), area.left, row);
-        lay_group(&shown, static_cast<int16_t>(area.top + y), area.left, on_white);
-        for (int x = 0; x < width; ++x) { // the less it covers, the more the two differ; what tints is right on white
-            const CPixel seen(row[x]), white(on_white[x]);
-            const int clear = std::max(
-                0, std::min({white.Red() - seen.Red(), white.Green() - seen.Green(), white.Blue() - seen.Blue()}));
+        lay_item(&item, static_cast<int16_t>(area.top + y), area.left, row);
+        lay_item(&item, static_cast<int16_t>(area.top + y), area.left, on_white);
+        for (int x = 0; x < width; ++x) { // what tints is right on white
+            const CPixel white(on_white[x]);
+            const int clear = static_cast<int>(clear_between(row[x], on_white[x]));
             const int cover = 255 - clear;
             const uint32_t own =
                 RIP_unpremultiply_alpha(cover / 255.0f, (white.Red() - clear) / 255.0f,
@@ -101,7 +98,6 @@ PicHandle PictureOfSeen(cruiser& item) {
             row[x] = with_top_byte(cover ? own : new_picture.paper_color, cover);
         }
     }
-    remqueue(&item);
     return PictureFromPixels(pixels.data(), width, height, width);
 }
 

@@ -298,8 +298,18 @@ uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col) {
     return pixel;
 }
 
-void lay_group(cruiser_group* group, int16_t row, int16_t col, std::span<uint32_t> onto) {
-    lay_items(group, {onto.data(), {false, row, col, static_cast<int>(onto.size())}}, {.as_masks = false});
+void lay_item(cruiser* item, int16_t row, int16_t col, std::span<uint32_t> onto) {
+    const SpanBlock target{onto.data(), {false, row, col, static_cast<int>(onto.size())}};
+    if (item->kind == CruiserKind::Group)
+        lay_items(static_cast<cruiser_group*>(item), target, {.as_masks = false});
+    else
+        lay_item(item, target, {.as_masks = false});
+}
+
+uint32_t clear_between(uint32_t on_black, uint32_t on_white) {
+    const CPixel black(on_black), white(on_white);
+    const int clear = std::min({white.Red() - black.Red(), white.Green() - black.Green(), white.Blue() - black.Blue()});
+    return static_cast<uint32_t>(std::max(clear, 0));
 }
 
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {

@@ -48,8 +48,10 @@ void pb_get_thumbnail_row(canvas* doc, int16_t row, uint32_t* out);
 
 // What a group holds at one pixel of the document, on white.
 uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col);
-// Lays what a group shows of a row of the document, which begins at the column, onto these pixels.
-void lay_group(cruiser_group* group, int16_t row, int16_t col, std::span<uint32_t> onto);
+// Lays what an item, or all of a group, shows of a row of the document, which begins at the column, onto these pixels.
+void lay_item(cruiser* item, int16_t row, int16_t col, std::span<uint32_t> onto);
+// How clear an item is where it was laid on black and on white: the less it covers, the more the two differ.
+uint32_t clear_between(uint32_t on_black, uint32_t on_white);
 
 // Down a column from row.
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
