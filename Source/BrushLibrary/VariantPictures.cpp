@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int kScale = 2;
+constexpr uint32_t kDark = 0x303848;
 
 std::vector<uint32_t> row_of(const PicView& painted, int row) {
     const uint32_t* pixels = painted.row(row);
@@ -41,10 +42,18 @@ void show_on_dark(const PicView& painted, uint32_t ground, uint32_t colour) {
         pixel = mix_colors_float(ground, colour, density(pixel) / densest);
 }
 
-// On white, light paint in a dark colour; a brush that only moves or lifts what is there needs something below it. A
-// pale colour that the brush keeps tells it from others: it lies on a dark card.
+// Brushes of one kind are shown in one colour: that of the picture which the current one has, or had when it shipped.
+uint32_t colour_of_kind() {
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    for (const ContentDomain domain : {ContentDomain::Resources, ContentDomain::User})
+        if (const auto shown = ReadImageFile(compute_variant_path(brush, VariantFile::StrokePreview, domain)))
+            return strong_on_white(std::ranges::min(shown->pixels, {}, whiteness));
+    return kDark;
+}
+
+// A brush that only moves or lifts what is there needs something below it. A pale colour that the brush keeps tells it
+// from others: it lies on a dark card.
 void save_stroke(const std::string& path, int16_t width, int16_t height) {
-    constexpr uint32_t kDark = 0x303848;
     constexpr PreviewGround white{.light = 0xFFFFFF, .dark = 0xFFFFFF}, coloured{0xD8A24A, 0x4A7A5C, 16};
     const auto paint = [&](uint32_t colour, const PreviewGround& ground) {
         const ScopedValue chosen(fore_rgb_color, colour), varied(fore_hsv_color, rgb2hsv(colour)),
@@ -52,13 +61,11 @@ void save_stroke(const std::string& path, int16_t width, int16_t height) {
         BLBrushController::instance().setCurrentBrush(bdef, false, 0); // some take their colour here
         return paint_stroke_preview(width * kScale, height * kScale, 2, ground);
     };
-    constexpr uint64_t kPale = 0xD0, kPaleColour = 0xA8;
+    constexpr uint64_t kPaleColour = 0xA8;
     const bool keeps_colour = bdef.pen_control_flags & PenControlFlag::SaveColors;
-    const uint32_t colour = keeps_colour ? bdef.foreground_color : fore_rgb_color;
+    const uint32_t colour = keeps_colour ? bdef.foreground_color : colour_of_kind();
     const bool is_pale = whiteness(colour) >= kPaleColour;
-    OwnedHandle painted = paint(colour, white);
-    if (painted && (is_pale || (!keeps_colour && lightness(PicView(painted.get())) >= kPale)))
-        painted = paint(kDark, white);
+    OwnedHandle painted = paint(is_pale ? kDark : colour, white);
     const bool has_paint = painted && lightness(PicView(painted.get())) < 255;
     if (painted && !has_paint) {
         // No wet paint lies below it: a brush that lifts that is shown rubbing out.
@@ -67,7 +74,7 @@ void save_stroke(const std::string& path, int16_t width, int16_t height) {
     }
     if (!painted || path.empty()) return;
     const PicView view(painted.get());
-    if (has_paint && is_pale && keeps_colour) show_on_dark(view, kDark, colour);
+    if (has_paint && is_pale) show_on_dark(view, kDark, colour);
     WritePNG(path, picture_on_card(width, height, kScale, [&](int row) { return row_of(view, row); }));
 }
 
@@ -91,6 +98,12 @@ void save_captured_dab(const std::string& path, int side) {
 }
 
 } // namespace
+
+uint32_t strong_on_white(uint32_t colour) {
+    constexpr uint32_t kLightness = 88;
+    const uint32_t hsv = rgb2hsv(colour);
+    return hsv2rgb((hsv & 0xFF000000) | std::min(255u, (hsv >> 16 & 255) * 5 / 4) << 16 | kLightness << 8);
+}
 
 ImagePixels picture_on_card(int width, int height, int scale,
                             const std::function<std::vector<uint32_t>(int row)>& painted) {

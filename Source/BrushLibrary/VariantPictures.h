@@ -6,6 +6,9 @@
 
 #include <functional>
 
+// The colour's hue, dark and strong enough for paper.
+uint32_t strong_on_white(uint32_t colour);
+
 // A painting that is `scale` times as large, row by row, on a card with round corners.
 ImagePixels picture_on_card(int width, int height, int scale, const std::function<std::vector<uint32_t>(int row)>&);
 

@@ -135,13 +135,6 @@ std::vector<uint32_t> shown_row(HostPicture& target, int row) {
     return pixels;
 }
 
-// The colour's hue, dark and strong enough for paper.
-uint32_t on_white(uint32_t color) {
-    constexpr uint32_t kLightness = 88;
-    const uint32_t hsv = rgb2hsv(color);
-    return hsv2rgb((hsv & 0xFF000000) | std::min(255u, (hsv >> 16 & 255) * 5 / 4) << 16 | kLightness << 8);
-}
-
 bool needs_paint(const BrushDefinition& brush) {
     using namespace PenMethod;
     constexpr int16_t kOnPaint[] = {Eraser, RemoveDensity, IncreaseDensity, Drop, HardDrop, GrainDrop, HardGrainDrop};
@@ -226,7 +219,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     const auto paint_stroke = [&] {
         take_up(host, brush, original.dab, paper);
         if (needs_paint(brush)) lay_ground(host.document, width, height, 2 * scale, height / 3);
-        host.set_color(on_white(color));
+        host.set_color(strong_on_white(color));
         const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
         for (int line = 0; line < lines; ++line) {
             const double apart = lines == 1 ? 0 : 0.3 * wave * std::sin(5.0 * line);
@@ -246,7 +239,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
             ground->feature_size = 4;
         }
         take_up(host, *ground, original.dab, paper);
-        host.set_color(on_white(color));
+        host.set_color(strong_on_white(color));
         for (int line = 0; line < kLines; ++line)
             paint_along(host,
                         {[=](double t) { return t * width; }, [=](double) { return height * (line + 0.5) / kLines; },

@@ -15,6 +15,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
@@ -73,6 +74,7 @@ private:
 bool playback_stroke(canvas& doc, int half_waves, const PreviewGround& ground) {
     constexpr int16_t kTimeBudget = 30;
     std::vector<BrushSavePnt> stroke = wave(doc.width, doc.height, half_waves);
+    if (bdef.is_wet_brush()) finish_drying(); // of the picture: one layer dries at a time
     const PreviewTarget target(doc, stroke);
     fill_with_checkerboard(&doc, PictureLayerType{}, ground.light, ground.dark, ground.square);
     if (bdef.is_wet_brush()) load_background_into_water_color_layer(false);
@@ -80,7 +82,9 @@ bool playback_stroke(canvas& doc, int half_waves, const PreviewGround& ground) {
     if (!set_drawing_buffer()) return false;
     set_pen_type();
     const Fixed centre[] = {doc.width * kFixedOne / 2, doc.height * kFixedOne / 2};
-    return play_stroke(centre, true, true, 1, kTimeBudget);
+    const bool painted = play_stroke(centre, true, true, 1, kTimeBudget);
+    if (auto* water = dynamic_cast<water_color_layer*>(doc.current_layer)) water->RunDry();
+    return painted;
 }
 
 } // namespace
