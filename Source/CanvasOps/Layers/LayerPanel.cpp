@@ -254,6 +254,10 @@ public:
         const int row = resized && was_in_sight ? std::max(chosen - visible_rows() + 1, int{first_row()}) : first_row();
         doc->first_visible_row = static_cast<int16_t>(std::max(std::min(row, row_count() - visible_rows()), 0));
     }
+    void OnDraw(WindowRef window, const Rect& area) override {
+        marked = chosen_item();
+        CThumbListUmbrane::OnDraw(window, area);
+    }
     bool IsItemThumbDirty(int16_t index) override;
     void OnDrawItem(int16_t index, Rect area, WindowRef window) override;
     bool OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) override;
@@ -267,6 +271,7 @@ public:
     void OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen);
 
 private:
+    const cruiser* marked = nullptr;  // while the rows are drawn
     std::optional<float> drop_fallen; // while only a watercolour layer's drop is drawn
 
     int16_t RowAt(const Rect& area, int v) {
@@ -314,8 +319,7 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     cruiser* item = get_indexed_floating_picture(index);
     Rect row = RowOf(index, area);
     const RowParts parts(item, row);
-    const bool selected =
-        item->is_document ? !canvas::main_buffer->current_layer : item->selected || item == chosen_item();
+    const bool selected = item->is_document ? !canvas::main_buffer->current_layer : item->selected || item == marked;
     DrawItemBackground(selected, row);
     if (drop_fallen) return draw_falling_drop(parts.icon(), *drop_fallen, window);
     DrawEyeBox(window, row, selected, !item->is_hidden());
