@@ -72,13 +72,6 @@ bool keeps_choice(canvas& doc) {
     return !shapes;
 }
 
-bool has_chosen_points(shape* item) {
-    bool found = false;
-    for_each_path(
-        item, [&](shape* path) { found = found || std::ranges::any_of(path->points(), &control_point::is_selected); });
-    return found;
-}
-
 // New shapes are chosen without their points, and so are those of which the outline was clicked. With Shift they stay
 // chosen, as a whole, while others join them.
 std::vector<shape*> chosen_without_points(const DocEvent& e, const shape* pressed) {
@@ -87,7 +80,8 @@ std::vector<shape*> chosen_without_points(const DocEvent& e, const shape* presse
     for (cruiser* item : selected_items()) {
         const bool whole = !any_selected_cpts_in(item);
         for_each_shape(item, [&](shape* drawn) {
-            if (drawn != pressed && (whole || any_selected_cpts_in(drawn)) && !has_chosen_points(drawn))
+            if (drawn != pressed && (whole || any_selected_cpts_in(drawn)) &&
+                !any_selected_cpts_in(drawn, kPointSelected))
                 shapes.push_back(drawn);
         });
     }
@@ -96,7 +90,7 @@ std::vector<shape*> chosen_without_points(const DocEvent& e, const shape* presse
 
 void keep_chosen(const std::vector<shape*>& shapes) {
     for (shape* item : shapes)
-        if (!has_chosen_points(item)) select_all_control_points_in(item);
+        if (!any_selected_cpts_in(item, kPointSelected)) select_all_control_points_in(item);
 }
 
 // Inside a shape, a corner that doesn't show yet counts only at its very outline: of the shape, or of a neighbour.

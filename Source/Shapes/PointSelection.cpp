@@ -93,7 +93,7 @@ bool all_points_selected(shape* item) {
     return all;
 }
 
-bool any_selected_cpts_in(cruiser* item) {
+bool any_selected_cpts_in(cruiser* item, uint32_t kinds) {
     uint32_t bits = 0;
     for_each_shape(item, [&](shape* drawn) {
         for_each_path(drawn, [&](shape* path) {
@@ -101,7 +101,7 @@ bool any_selected_cpts_in(cruiser* item) {
                 bits |= cp.flags;
         });
     });
-    return bits & kPointAndSegment;
+    return bits & kinds;
 }
 
 std::vector<point_hit> control_point_scan() {

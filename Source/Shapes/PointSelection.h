@@ -12,7 +12,7 @@ void select_all_control_points();
 void deselect_all_control_points();
 
 bool all_points_selected(shape* item);
-bool any_selected_cpts_in(cruiser* item);    // or segments
+bool any_selected_cpts_in(cruiser* item, uint32_t kinds = kPointAndSegment);
 std::vector<point_hit> control_point_scan(); // the selected points
 point_hit selected_path_end();               // when that is the only selected point
 
