@@ -242,8 +242,8 @@ void text_loop(canvas* doc) {
 
 void text_tool_changed(canvas* doc) {
     const CText* text = selected_text(doc);
-    const bool was_left = text && is_left_text(doc->current_layer);
-    left_text = nullptr;
+    const bool was_left = text && is_left_text(doc->current_layer) && !global_pbs; // scripts choose layers themselves
+    if (!global_pbs) left_text = nullptr;
     if (!text) return;
     if (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster) {
         const SavedStateGuard guard(doc);
