@@ -128,9 +128,7 @@ void Reshaping::ApplyToOutlines(cruiser* item) {
 
 namespace {
 
-// A text takes part as it is only among others: alone it has handles for that.
 bool must_become_pixels(cruiser* item, bool keeps_texts) {
-    if (item->kind == CruiserKind::Text && selected_floaters().size() < 2) return true;
     return std::ranges::any_of(with_members(item), [=](cruiser* each) {
         if (each->kind == CruiserKind::Text) return !keeps_texts;
         return each->kind != CruiserKind::Group && each->kind != CruiserKind::Shape && !is_plain_layer(each);
