@@ -50,6 +50,7 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Text/TextTool.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -336,6 +337,8 @@ void make_buffer_active(canvas* doc) {
     if (area && IsWindowVisible(area->GetWindow())) SelectWindow(area->GetWindow());
     if (leavesPad) rec_start_rnd(); // its strokes have used up random numbers
     rec_current_document();
+    if (doc && is_left_text(doc->current_layer) && CToolSelector::CurrentTool() != ToolNumber::Text)
+        text_tool_changed(doc); // while another was active
     update_undo_redo_state();
 }
 

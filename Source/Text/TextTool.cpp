@@ -77,7 +77,7 @@ cruiser* layer_before_text(canvas* doc) {
 }
 
 // Written to its end: it stays chosen, but keys and the bar are no longer for it.
-const cruiser* left_text = nullptr;
+cruiser* left_text = nullptr;
 
 void choose_layer_before_text(canvas* doc) {
     cruiser* before = layer_before_text(doc);
@@ -243,7 +243,7 @@ void text_loop(canvas* doc) {
 void text_tool_changed(canvas* doc) {
     const CText* text = selected_text(doc);
     const bool was_left = text && is_left_text(doc->current_layer) && !global_pbs; // scripts choose layers themselves
-    if (!global_pbs) left_text = nullptr;
+    if (!global_pbs && real_find_enclosing_group(doc, left_text)) left_text = nullptr; // not one of another document
     if (!text) return;
     if (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster) {
         const SavedStateGuard guard(doc);
