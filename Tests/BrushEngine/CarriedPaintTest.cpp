@@ -245,6 +245,28 @@ TEST(Rake, PaintsAsManyLinesAsItHasBristles) {
             ASSERT_EQ(host.document.pixel(h, v) & 0xFFFFFF, 0xFFFFFFu) << h << ", " << v;
 }
 
+// As a pencil's do, whichever brush painted before.
+TEST(Rake, FineLinesOnPaperHaveNoGaps) {
+    Host host(300, 300);
+    host.set_paper(64, 64, [](int column, int) { return column % 8 < 4 ? 220 : 0; });
+    host.brush.pen_type = PenMethod::GrainBandpassOpacity;
+    host.brush.grain = 0.14f;
+    host.brush.radius = 20;
+    host.build();
+    host.stroke({Host::point(20, 20), Host::point(40, 20)});
+    host.brush.stroke_type = StrokeType::Rake;
+    host.brush.radius = 1;
+    host.brush.njitter = 1;
+    host.build();
+    host.stroke({Host::point(50, 150), Host::point(100, 155), Host::point(250, 170)});
+    for (int h = 60; h < 240; ++h) {
+        uint32_t darkest = 255;
+        for (int v = 140; v < 180; ++v)
+            darkest = std::min(darkest, host.document.pixel(h, v) & 255);
+        EXPECT_LT(darkest, 230u) << h;
+    }
+}
+
 TEST(DirectionalGrain, FollowsTheStroke) {
     compute_grain_convolution(0, 1);
     EXPECT_EQ(grain_direction_kernal[3], -2731);

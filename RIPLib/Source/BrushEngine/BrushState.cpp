@@ -67,7 +67,10 @@ int32_t get_pen_rect(const pen_header* dab, Point point, Rect* out) {
     return 0;
 }
 
-void set_brush_state_grain(Fixed grain) {
+void set_brush_state_grain(Fixed grain, Fixed radius) {
+    constexpr Fixed kFinest = kFixedOne;
+    pBSR->fineness = static_cast<uint8_t>(int64_t{255} * (kBroadTip - std::clamp(radius, kFinest, kBroadTip)) /
+                                          (kBroadTip - kFinest));
     pBSR->grain = grain;
     pBSR->grain_k16447 = scaled(grain, 16447);
     pBSR->grain_k516 = scaled(grain, 516);

@@ -127,8 +127,9 @@ int32_t get_stroke_direction(Fixed*);
 int32_t get_pen_rect(const pen_header* dab, Point, Rect*);
 int32_t set_wet_undo_context(); // does nothing
 
-// Store a value together with its scaled forms.
-void set_brush_state_grain(Fixed);
+// Store a value together with its scaled forms. A radius below that of a broad tip makes the grain milder.
+constexpr Fixed kBroadTip = kFixedOne * 5 / 2;
+void set_brush_state_grain(Fixed, Fixed radius = kBroadTip);
 void set_brush_state_opacity(Fixed);
 void set_brush_state_cur_color(uint32_t pixel);
 void set_brush_state_bkg_color(uint32_t pixel);

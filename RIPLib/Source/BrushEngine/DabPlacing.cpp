@@ -21,10 +21,7 @@ namespace {
 Fixed share_of(float setting, Fixed fraction) { return FixedProduct(fraction, to_fixed(setting)); }
 
 void set_dab_strength(Fixed grain, Fixed opacity, Fixed depth) {
-    constexpr Fixed kFine = kFixedOne, kBroad = kFixedOne * 5 / 2; // radii
-    pBSR->fineness = static_cast<uint8_t>(int64_t{255} * (kBroad - std::clamp(*glbUmbrane.cur_radius, kFine, kBroad)) /
-                                          (kBroad - kFine));
-    set_brush_state_grain(share_of(brush().grain, grain));
+    set_brush_state_grain(share_of(brush().grain, grain), *glbUmbrane.cur_radius);
     // More than all the paint there is would push colours past the paint.
     set_brush_state_opacity(std::clamp(share_of(brush().opacity, opacity), 0, kFixedOne));
     pBSR->depth = share_of(brush().depth, depth);

@@ -92,7 +92,7 @@ void lay_dab(BristleState& state, StrokeParams& params, Fixed velocity, Fixed ux
         if (gradation_color(kModifyColor, &ts, &color)) pBSR->color = color;
         glbFunc.printable_color_check(&pBSR->color);
     }
-    set_brush_state_grain(std::min(FixedProduct(grain_fraction(&ts), state.grain), kFixedOne));
+    set_brush_state_grain(std::min(FixedProduct(grain_fraction(&ts), state.grain), kFixedOne), state.radius);
     set_brush_state_opacity(std::min(FixedProduct(opacity_fraction(&ts), state.opacity), kFixedOne));
     pBSR->depth = FixedProduct(depth_fraction(&ts), to_fixed(brush().depth));
     pBSR->depth_8 = static_cast<int16_t>(pBSR->depth >> 8);

@@ -20,7 +20,7 @@ public:
         target_mask_ = mask;
         DoSetUp();
         set_brush_state_opacity(to_fixed(brush().opacity));
-        set_brush_state_grain(to_fixed(brush().grain));
+        set_brush_state_grain(to_fixed(brush().grain), to_fixed(brush_radius()));
     }
     void EndStroke(CRect& changed) override {
         changed.Nullify();
