@@ -195,8 +195,9 @@ void hint_at_unchanged_texts(canvas& doc) {
 }
 
 // With a group the text tool is set for new texts.
-void hint_at_grouped_texts(const canvas* doc) {
-    constexpr int16_t kForNewTexts = 328;
+void hint_at_new_texts(const canvas* doc) {
+    constexpr int16_t kForNewTexts = 328, kForNextText = 369;
+    if (is_left_text(active_text_layer())) return show_hint_once(kForNextText);
     auto* group = doc ? dynamic_cast<cruiser_group*>(doc->current_layer) : nullptr;
     if (!group || !group->selected || Tessary::Umbrane::Tools::CToolSelector::CurrentTool() != ToolNumber::Text) return;
     CruiserIterator items(&group->children, false, true);
@@ -241,7 +242,7 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     if (item)
         hint_at_unchanged_texts(*canvas::main_buffer);
     else
-        hint_at_grouped_texts(canvas::main_buffer);
+        hint_at_new_texts(canvas::main_buffer);
 }
 
 // A text that is centred stays in its place on the way to a curve and back.
@@ -362,7 +363,7 @@ void text_color_change(bool dragging) {
         if (is_new) show_hint(kShadowColourIsInList);
     } else if (is_for_text && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
-    if (is_new && !global_pbs && !colours_are_lent) hint_at_grouped_texts(canvas::main_buffer);
+    if (is_new && !global_pbs && !colours_are_lent) hint_at_new_texts(canvas::main_buffer);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);
 }
 
