@@ -231,6 +231,7 @@ uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
 // A dirty brush takes its colours back to the mixer.
 void CBristleBlendBrush::EndStroke(CRect& changed) {
     constexpr int kSide = 100;
+    ComeUp();
     RunOut();
     CBristleBrush::EndStroke(changed);
     if (brush().oil_dirty_mode) {

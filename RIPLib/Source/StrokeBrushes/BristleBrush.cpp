@@ -203,7 +203,21 @@ void CBristleBrush::PaintTouch() {
     Update(changed, false);
 }
 
+void CBristleBrush::ComeUp() {
+    if (!has_marked_ || brush().is_deformable_brush() || IsBristleSpray() || !running.last_state.point) return;
+    BrushTrackingState pen = running.last_state;
+    ComputeBristles(&pen, &pen, false);
+    CVector2D left; // of all, as single hairs stray
+    for (const TBristlePoint& bristle : bristles_)
+        left = left + (bristle.current - bristle.previous);
+    if (left.Magnitude() < static_cast<float>(bristles_.size())) return; // a pixel for each
+    lifted_ = true;
+    PaintVector(&pen, &pen, false, false, false);
+    lifted_ = false;
+}
+
 void CBristleBrush::EndStroke(CRect& changed) {
+    ComeUp();
     PaintTouch();
     if (brush().is_deformable_brush() && !bristles_.empty()) UpdateDeformableMedia(bristles_, nullptr, false);
     changed.Nullify();
@@ -272,7 +286,8 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
 }
 
 void CBristleBrush::DragBristles(BrushTrackingState* current) {
-    const float damping = glbFunc.get_draw_style_brush_value() ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
+    const bool follow_at_once = lifted_ || glbFunc.get_draw_style_brush_value();
+    const float damping = follow_at_once ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
     const float most_jitter = brush().jitter > 0 ? size_share(current) * brush_radius() * brush().jitter : 0;
     const Expression jitter_share(jitter_fraction, brush().jitter_animator, current);
     for (TBristlePoint& bristle : bristles_) {

@@ -96,6 +96,7 @@ protected:
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
     float LongestDab(BrushTrackingState* current);
+    void ComeUp();     // to where the pen was lifted: a quick hand leaves the hairs behind
     void PaintTouch(); // at the end of a stroke that has left no mark, or only crumbs
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
@@ -109,6 +110,7 @@ protected:
 
 private:
     std::vector<TBristlePoint*> order_;
+    bool lifted_ = false;
 };
 
 // Settings of the current brush, kept within what can be painted.
