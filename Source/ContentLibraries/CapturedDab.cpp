@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/ItemCapture.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -62,6 +63,7 @@ static void keep_edge_smooth() {
 }
 
 void capture_penpic(bool from_script) {
+    constexpr int16_t kNothingDark = 400;
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
     if (!is_selection(doc, &is_rect) || !is_rect) return;
@@ -70,18 +72,20 @@ void capture_penpic(bool from_script) {
     const Rect r = paint ? paint->bounds : doc->effect_rect;
     picture* from = paint ? static_cast<picture*>(paint.get()) : doc;
     const int rows = r.bottom - r.top, columns = r.right - r.left;
-    const Handle dab = NewHandle(rows * columns);
+    OwnedHandle dab(NewHandle(rows * columns));
     if (!dab) return;
-    zap_penpic();
-    penpic_body = dab;
-    penpic_nrows = static_cast<int16_t>(rows);
-    penpic_ncols = static_cast<int16_t>(columns);
     std::vector<uint32_t> pixels(static_cast<size_t>(columns));
-    uint8_t* out = HandleBytes(dab).data();
+    uint8_t* out = HandleBytes(dab.get()).data();
     for (int row = r.top; row < r.bottom; ++row) {
         read_wet_combined(from, {false, row, r.left, columns}, pixels.data());
         out = std::ranges::transform(pixels, out, density).out;
     }
+    const bool leaves_marks = std::ranges::any_of(HandleBytes(dab.get()), [](uint8_t value) { return value > 0; });
+    if (!leaves_marks && !from_script) return show_hint(kNothingDark);
+    zap_penpic();
+    penpic_body = dab.release();
+    penpic_nrows = static_cast<int16_t>(rows);
+    penpic_ncols = static_cast<int16_t>(columns);
 
     keep_edge_smooth();
     built_bdef.dab_type = DabType::Circular; // so that it is built anew, also after another captured dab
