@@ -228,11 +228,14 @@ static bool has_nothing_to_reshape(const cruiser* item) {
            is_blank(*static_cast<const layer*>(item));
 }
 
+static int16_t hint_of_whole_layers(canvas& doc) {
+    for (cruiser* item : selected_floaters())
+        if (const int16_t hint = hint_of_whole_layer(doc, item)) return hint;
+    return 0;
+}
+
 static bool lift_selected_part(canvas& doc) {
-    if (!is_plain_layer(doc.current_layer)) return true;
-    const bool all_inside =
-        std::ranges::none_of(selected_floaters(), [&](cruiser* item) { return hint_of_whole_layer(doc, item) != 0; });
-    return all_inside || float_current_selection(&doc, false);
+    return !is_plain_layer(doc.current_layer) || !hint_of_whole_layers(doc) || float_current_selection(&doc, false);
 }
 
 void reshape_by_hand(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& prepare,
@@ -248,7 +251,7 @@ void reshape_by_hand(canvas& doc, const wchar_t* undo_name, const std::function<
         if (!lift_selected_part(doc)) return false;
         const uint32_t lifted = newest_undo_stamp(&doc);
         const bool lifted_one_of_several = selected_floaters().size() < chosen.size();
-        hint = lifted_one_of_several ? int16_t{LayerHint::SeveralAsOne} : hint_of_whole_layer(doc);
+        hint = lifted_one_of_several ? int16_t{LayerHint::SeveralAsOne} : hint_of_whole_layers(doc);
         if (!work()) return false;
         undo_stack_entry* last = newest_undo_step(&doc);
         if (last && lifted != last->stamp)
