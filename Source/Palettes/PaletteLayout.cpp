@@ -91,7 +91,6 @@ void ShowHidePaletteWindow(palette* p, bool show, bool updateObject) {
         update_menu_category(static_cast<int16_t>(kToolsShownFact + p->number - PaletteNumber::Tools), show);
     score_card_palette_update_menu(p);
     if (p->number == PaletteNumber::Tools) place_brush_shelf();
-    if (!show) own_palettes_go_back();
     update_void_dispatcher(UpdateCategory::ObjectsList, false);
 }
 
