@@ -78,7 +78,7 @@ void ChooseAlternate(Stage& stage, const rect_rb_icon_object& icon) {
     const int width = RectWidthOf(icon.hit_rect) - 1;
     const Rect there = offset_rect(icon.hit_rect, (icon.id - icon.alternates->first_id) * width, 0);
     stage.Then([](Stage& now) { now.PressButton(true); });
-    stage.Then([window = icon.window(), there](Stage& now) { MoveTo(now, window, there, 0.4); }, 1.0);
+    stage.Then([window = icon.window(), there](Stage& now) { MoveTo(now, window, there, 0.2); }, 1.0);
     stage.Then([](Stage& now) { now.PressButton(false); });
 }
 

@@ -397,8 +397,27 @@ void rect_rb_icon_X_object::packdeep(BigWriter& out) {
     out.Short(second_picture_id);
 }
 
+// Until the next press; false when a key comes first.
+static bool follow_to_press(WindowRef window, const std::function<void(Point)>& moved) {
+    constexpr EventTypeSpec kInputs[] = {{kEventClassMouse, kEventMouseMoved},
+                                         {kEventClassMouse, kEventMouseDown},
+                                         {kEventClassKeyboard, kEventRawKeyDown}};
+    EventRef event = nullptr;
+    while (ReceiveNextEvent(std::size(kInputs), kInputs, kEventDurationForever, true, &event) == noErr) {
+        const bool is_key = GetEventClass(event) == kEventClassKeyboard;
+        const bool is_press = !is_key && GetEventKind(event) == kEventMouseDown;
+        ReleaseEvent(event);
+        if (is_key || is_press) return is_press;
+        const PortGuard port(GetWindowPort(window));
+        Point where;
+        GetMouse(&where);
+        moved(where);
+    }
+    return false;
+}
+
 void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
-    constexpr int kBorder = 2;
+    constexpr int kBorder = 2, kTremble = 3;
     const std::vector<palette_obj*> members = MembersOf(alternates);
     if (!button || members.empty()) return;
     const int width = RectWidthOf(button->hit_rect), height = RectHeightOf(button->hit_rect);
@@ -427,7 +446,17 @@ void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
         ShowHelpTag(UTF8FromMacRoman(WithKeysInForce(display_string(tip))), place, true);
     };
     show({kBorder, kBorder});
+    Point start, end;
+    GetGlobalMouse(&start);
     follow_pointer(window, show);
+    GetGlobalMouse(&end);
+    // Who only held the button down to see the tools sees them until the next click.
+    if (std::abs(end.h - start.h) <= kTremble && std::abs(end.v - start.v) <= kTremble) {
+        if (follow_to_press(window, show))
+            follow_pointer(window, show);
+        else
+            chosen = nullptr;
+    }
     HMHideTag();
     DisposeWindow(window);
     if (chosen) Choose(chosen->group, *chosen, 0);
