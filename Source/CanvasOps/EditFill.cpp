@@ -31,6 +31,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
@@ -41,9 +42,11 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -156,20 +159,12 @@ class FillDialog : public CDialogHandler {
 public:
     explicit FillDialog(const PixelTarget& target) : CDialogHandler(222, nullptr), target(target) {
         if (!Dialog()) return;
-        constexpr int16_t kTitleWidth = 60, kPattern = 358;
+        constexpr int16_t kTitleWidth = 60;
         MakeSlider(kOpacity, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth);
-        if (!clone_source) Disable(kFirstSource + kFillCloneSource);
-        const auto* source_document = dynamic_cast<const canvas*>(clone_source);
-        if (clone_source && (!clone_source->is_document || (source_document && source_document->wrap_on)))
-            SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));
         init_weaves();
         for (int16_t each = kFillColour; each <= kFillWeave; ++each)
             AddHandler(kFirstPicture + each);
-        SetText(kFirstName, PStr(item_name(LibraryKind::Gradients, global_ramp_name)));
-        SetText(kFirstName + 1, PStr(clone_source_name()));
-        SetText(kFirstName + 2, PStr(item_name(LibraryKind::Weaves, global_weaving_name)));
-        const bool no_source = !clone_source || clone_source == &target.document(); // a picture on itself shows nothing
-        Choose(fill_with == kFillCloneSource && no_source ? int16_t{kFillColour} : fill_with);
+        ShowSources();
         picture& pixels = target.pixels();
         Rect source = part_that_shows(target, area_to_fill(target));
         const Rect pane = ItemArea(Dialog(), kPreview), planes = pixels.whole();
@@ -183,6 +178,20 @@ public:
 private:
     static constexpr int16_t kFirstSource = 3, kOpacity = 7, kPreview = 8, kFirstPicture = 9, kFirstName = 13;
 
+    // As the cards have them now.
+    void ShowSources() {
+        constexpr int16_t kPattern = 358;
+        clone_source ? Enable(kFirstSource + kFillCloneSource) : Disable(kFirstSource + kFillCloneSource);
+        const auto* source_document = dynamic_cast<const canvas*>(clone_source);
+        if (clone_source && (!clone_source->is_document || (source_document && source_document->wrap_on)))
+            SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));
+        SetText(kFirstName, PStr(item_name(LibraryKind::Gradients, global_ramp_name)));
+        SetText(kFirstName + 1, PStr(clone_source_name()));
+        SetText(kFirstName + 2, PStr(item_name(LibraryKind::Weaves, global_weaving_name)));
+        const bool no_source = !clone_source || clone_source == &target.document(); // a picture on itself shows nothing
+        Choose(fill_with == kFillCloneSource && no_source ? int16_t{kFillColour} : fill_with);
+    }
+
     void Choose(int16_t source) {
         fill_with = source;
         for (int16_t each = kFillColour; each <= kFillWeave; ++each)
@@ -191,8 +200,9 @@ private:
 
     // Who presses what is chosen already wants to change it.
     void ChoosePicture(int16_t source) {
-        constexpr int16_t kOnItsCard = 227;
-        if (source == fill_with && source != kFillColour) show_hint(kOnItsCard);
+        constexpr int16_t kCards[] = {CardNumber::Colour, CardNumber::Gradients, CardNumber::Patterns,
+                                      CardNumber::Weaves};
+        if (source == fill_with) ShowHideScoreCard(find_score_card(kCards[source]), true, true);
         if (source != kFillCloneSource || clone_source) Choose(source);
     }
 
@@ -212,6 +222,16 @@ private:
             preview_mouse_down(local);
         }
         fill_opacity = opacity / double{kFixedOne};
+        RedrawItem(Dialog(), kPreview);
+        return DialogChoice::None;
+    }
+
+    DialogChoice OnDeactivate(const EventRecord& event) override {
+        process_modal_event(event, Dialog());
+        if (!changed_mask) return DialogChoice::None;
+        ShowSources();
+        for (int16_t each = kFillColour; each <= kFillWeave; ++each)
+            RedrawItem(Dialog(), kFirstPicture + each);
         RedrawItem(Dialog(), kPreview);
         return DialogChoice::None;
     }
