@@ -99,15 +99,17 @@ void align_layers(int16_t h_just, int16_t v_just) {
 void CMDAlign(const CMDParams&) {
     constexpr int16_t kDialog = 1336, kAcross = 3, kDown = 4, kAcrossMenu = 1336, kDownMenu = 1335;
     static int16_t across = kAlignStart + 1, down = kAlignNone + 1; // as menus count
-    if (!canvas::main_buffer || selected_floaters().empty()) return;
+    constexpr int16_t kTextsStay = 311;
+    if (!canvas::main_buffer) return;
+    const std::vector<cruiser*> chosen = selected_floaters();
+    const auto texts = std::ranges::count(chosen, CruiserKind::Text, &cruiser::kind);
+    if (std::ssize(chosen) - texts < 2) return texts ? show_hint(kTextsStay) : void();
     FormDialog asking(kDialog);
     asking.AddPopup(kAcross, kAcrossMenu, across);
     asking.AddPopup(kDown, kDownMenu, down);
     if (!asking.DoModal()) return;
     align_layers(static_cast<int16_t>(across - 1), static_cast<int16_t>(down - 1));
-    constexpr int16_t kTextsStay = 311;
-    const auto is_text = [](const cruiser* item) { return item->kind == CruiserKind::Text; };
-    if (std::ranges::any_of(selected_floaters(), is_text)) show_hint(kTextsStay);
+    if (texts) show_hint(kTextsStay);
 }
 
 bool proc_align(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
