@@ -92,6 +92,7 @@ public:
     explicit LayerDrag(const DocEvent& e) : e(e) {}
 
     void Follow(Point local) {
+        last = local;
         moves = moves || is_drag(e, local);
         const Point global = global_point(e.window, local);
         if (other.Follow(global)) return;
@@ -125,6 +126,11 @@ public:
     }
 
     bool IsClick() const { return !moves; }
+    // Too far for a click, but not far enough to move anything.
+    bool IsShort() const {
+        constexpr int kSteady = 2;
+        return !moves && (std::abs(last.h - e.localPoint.h) > kSteady || std::abs(last.v - e.localPoint.v) > kSteady);
+    }
 
 private:
     void Show(int16_t dh, int16_t dv) {
@@ -142,6 +148,7 @@ private:
     const DocEvent& e;
     const Rect start = RectOfSelected(), snapping = snapping_part(start);
     Rect shown = start;
+    Point last = e.localPoint;
     bool moves = false, over_portfolio = false;
     DragToOtherPicture other{e.canvas, start};
 };
@@ -222,8 +229,9 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kCameFromCanvas = 277;
+        constexpr int16_t kCameFromCanvas = 277, kTooShort = 370;
         drag.Finish(copy, duplicates || floats);
+        if (drag.IsShort() && !click_lets_go && !click_picks && (floats || target == chosen)) show_hint(kTooShort);
         if (click_lets_go && drag.IsClick()) let_go(doc, target);
         if (leaves_others || leaves_chosen)
             show_hint(leaves_chosen ? kCameFromCanvas : int16_t{LayerHint::SeveralAsOne});
