@@ -104,6 +104,7 @@ void resize_beside_docked_cards(palette* p, const std::function<void()>& resize)
     resize();
     if (!in_column) return;
     MoveWindow(p->window, static_cast<int16_t>(before.right - RectWidthOf(palette_bounds(p))), before.top, false);
+    own_palettes_make_room(p, before);
 }
 
 // On narrow screens one palette takes the other's place.
@@ -134,16 +135,24 @@ void take_free_place(const palette* p, const Rect& column) {
     MoveWindow(p->window, kLeft, kTop, false);
 }
 
-// Those of the user's own are small: they step aside, and the picture keeps its room.
-static void take_column(const palette* p, const Rect& column) {
-    MoveWindow(p->window, column.left, column.top, false);
+// Those of the user's own are small: they step aside, and the picture keeps its room. One that lay over the column
+// before stays there.
+static void own_palettes_step_aside(const palette* p, const Rect& before) {
+    const Rect column = palette_bounds(p);
     for (palette* own : all_palettes()) {
         const Rect now = palette_bounds(own);
-        if (own == p || !custom_card(own) || !is_palette_visible(own) || !rects_overlap(now, column)) continue;
+        if (own == p || !custom_card(own) || !is_palette_visible(own) || !rects_overlap(now, column) ||
+            rects_overlap(now, before))
+            continue;
         const Rect home = own->stepped_aside && own->stepped_aside->second == now ? own->stepped_aside->first : now;
         take_free_place(own, column);
         own->stepped_aside = {home, palette_bounds(own)};
     }
+}
+
+static void take_column(const palette* p, const Rect& column) {
+    MoveWindow(p->window, column.left, column.top, false);
+    own_palettes_step_aside(p, {});
 }
 
 static bool is_in_column(const Rect& place) {
@@ -159,10 +168,16 @@ void own_palettes_go_back() {
         if (palette_bounds(own) != aside) {
             own->stepped_aside.reset(); // the user has moved it
         } else if (!is_in_column(home)) {
-            MoveWindow(own->window, home.left, home.top, false);
+            move_on_screen(own, home, 0, false);
             own->stepped_aside.reset();
         }
     }
+}
+
+void own_palettes_make_room(const palette* p, const Rect& before) {
+    if (custom_card(p) || !is_palette_visible(p) || !stands_in_column(p)) return;
+    own_palettes_step_aside(p, before);
+    if (RectHeightOf(palette_bounds(p)) < RectHeightOf(before)) own_palettes_go_back();
 }
 
 void take_free_column(palette* p, bool for_now) {

@@ -84,7 +84,8 @@ bool is_in_property_bar(const palette* p);
 // the others give way: for now, until the screen is wide again.
 void take_free_column(palette* p, bool for_now);
 void own_palettes_go_back(); // those of the user's own that stepped aside for a column, when it is free again
-bool lies_over_palette(const palette* p); // over one in sight
+void own_palettes_make_room(const palette* p, const Rect& before); // for a column that has another size
+bool lies_over_palette(const palette* p);                          // over one in sight
 // Over a picture, but over no other palette, no title or ruler, and not in that column.
 void take_free_place(const palette* p, const Rect& column = {});
 // What the palettes in sight take of the screen's left, top and right.

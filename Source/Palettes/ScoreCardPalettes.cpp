@@ -343,9 +343,11 @@ void score_card_auto_resize(palette* p, const score_card_object* card, bool unli
 
 void score_card_relayout(palette* p, const score_card_object* card) {
     if (!p) return;
+    const Rect before = palette_bounds(p);
     ShareHeight(p);
     score_card_synch(p, true, false);
     score_card_auto_resize(p, card, false);
+    own_palettes_make_room(p, before);
     score_card_redo_scroll_bar(p, true);
 }
 
