@@ -160,6 +160,18 @@ TEST(Dabs, BristlesPaintHoweverSmallTheyAre) {
         EXPECT_GT(total((*glbUmbrane.pen_vector)[0]->pens[i]), 0) << i;
 }
 
+// Or the lines of a small dry brush are but dots on the paper's grain.
+TEST(Dabs, FineBristlesDoNotFadeBetweenThePixels) {
+    EngineHost host(240, 240);
+    speckles = {.points = {{0.5, 0.5}}, .avgmindist = 0.1, .s_scale = 10};
+    host.brush.dab_type = DabType::StaticBristle;
+    host.brush.radius = 5;
+    host.brush.speckle_scale = 1;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    for (const PlannedDab& dab : (*glbUmbrane.pen_vector)[0]->pens)
+        EXPECT_GT(*std::max_element(dab->coverage(), dab->coverage() + dab->nrows * dab->ncols), 128);
+}
+
 // Or a slanting line of a fine pencil has gaps.
 TEST(Dabs, FineOnesPaintBetweenTwoPixelsToo) {
     EngineHost host(240, 240);

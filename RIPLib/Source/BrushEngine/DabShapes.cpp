@@ -319,10 +319,11 @@ PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale
                     const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
                     const double size = ((urand_local(chance) - 0.5) * spread_of_sizes + 1) * speckles.avgmindist *
                                         thickness * near_rim * cell; // pixels
-                    // None is drawn smaller than a pixel, but fainter.
+                    // Smaller ones would fade between the pixels: they are drawn fainter instead.
+                    constexpr double kSmallest = 1.4;
                     if (size > 0)
-                        draw_bristle(dab, h * cell + shift_h - left, v * cell + shift_v - top, std::max(size, 1.0),
-                                     std::min(size * finer, 1.0));
+                        draw_bristle(dab, h * cell + shift_h - left, v * cell + shift_v - top,
+                                     std::max(size, kSmallest), std::min(size * finer, 1.0));
                 }
             }
         }
