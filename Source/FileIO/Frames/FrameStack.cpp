@@ -105,8 +105,10 @@ void establish_neighbours(multiframe_file& frames) {
 void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     canvas* doc = frames.document;
     frames.current = frame;
-    // Where none follows, those before are at hand, and shine through.
-    if (frames.current_slot == 0 && !frames.has_frame(frame + 1)) frames.current_slot = frames.sheet_count - 1;
+    // Near the movie's ends its first or last frames are at hand, not empty places: these would shine through as white.
+    const int32_t last_slot = frames.sheet_count - 1, following = std::max(frames.count() - 1 - frame, 0);
+    if (following == 0) frames.chosen_slot = last_slot;
+    frames.current_slot = std::max(std::min<int32_t>(frames.chosen_slot, frame), last_slot - following);
     if (frames.has_frame(frame))
         load_frame_from_file(frames, frame, doc);
     else if (clear_new && frames.fill_new_frames)
@@ -257,7 +259,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     frames->name = path.substr(name);
     frames->document = doc;
     frames->sheet_count = sheet_count;
-    frames->current_slot = sheet_count - 1;
+    frames->chosen_slot = sheet_count - 1;
     frames->thumb_height = static_cast<int16_t>(std::clamp(height * kThumbWidth / width, 1, kThumbHeight));
     frames->thumb_width = static_cast<int16_t>(std::clamp(width * kThumbHeight / height, 1, kThumbWidth));
     for (int i = 0; i < sheet_count - 1; ++i)
@@ -421,7 +423,7 @@ bool frame_goto_slot(int16_t slot) {
     if (!frame_chan || slot == frame_chan->current_slot) return false;
     const int32_t frame = frame_chan->frame_in(slot);
     if (!frame_chan->has_frame(frame) || !save_current_frame(frame_chan)) return false;
-    frame_chan->current_slot = slot;
+    frame_chan->chosen_slot = slot;
     show_frame(*frame_chan, frame, false);
     return after_move(true);
 }

@@ -21,6 +21,7 @@ struct multiframe_file {
     bool fill_new_frames = true;          // they may start as blank paper
     picture* sheets[kMostSlots - 1] = {}; // onion skins, owned
     int16_t sheet_count = 2;              // of slots, the document's included
+    int16_t chosen_slot = 1;              // by a click on its thumbnail
     int16_t current_slot = 1;
     int16_t thumb_height = 0, thumb_width = 0;
     std::vector<uint32_t> thumbnails[kMostSlots];
