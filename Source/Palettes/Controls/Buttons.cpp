@@ -152,7 +152,9 @@ void check_box_object::SetBool(bool on, bool redraw) {
 // --- Push buttons
 
 static constexpr int kTwoLines = 34; // high
-static Rect LabelRoom(const push_btn_object& button) { return inset_rect(button.hit_rect, 2, 0); }
+static Rect LabelRoom(const push_btn_object& button) {
+    return inset_rect(button.hit_rect, RectHeightOf(button.hit_rect) == kTwoLines ? 4 : 2, 0);
+}
 
 push_btn_object::push_btn_object(const packed_palette_obj& header, const packed_push_btn_object& part)
     : packed_control(header, part) {
