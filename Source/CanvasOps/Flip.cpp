@@ -152,7 +152,9 @@ bool flip_target(canvas& doc, bool sideways, int16_t command) {
         return flip_mask(doc, *entry, area, sideways, command);
     if (!doc.current_layer && (!selects || plain)) return flip_pixels(doc, area, sideways, command);
     if (!prepare_reshaping(doc, false)) return false;
-    Mirror mirror(sideways, selected_floaters_rect(), true);
+    const auto is_text = [](const cruiser* item) { return item->kind == CruiserKind::Text; };
+    const bool each_in_place = std::ranges::none_of(selected_floaters(), is_text); // a text keeps to what it stands on
+    Mirror mirror(sideways, selected_floaters_rect(), each_in_place);
     return reshape_selected(doc, mirror, command, sideways ? kFlippingSideways : kFlippingUpsideDown);
 }
 

@@ -128,21 +128,23 @@ void Reshaping::ApplyToOutlines(cruiser* item) {
 
 namespace {
 
-bool must_become_pixels(cruiser* item, bool keeps_texts) {
-    return std::ranges::any_of(with_members(item), [=](cruiser* each) {
-        if (each->kind == CruiserKind::Text) return !keeps_texts;
-        return each->kind != CruiserKind::Group && each->kind != CruiserKind::Shape && !is_plain_layer(each);
+std::vector<cruiser*> become_pixels(cruiser* item, bool keeps_texts) {
+    std::vector<cruiser*> items = with_members(item);
+    std::erase_if(items, [=](const cruiser* each) {
+        if (each->kind == CruiserKind::Text) return keeps_texts;
+        return each->kind == CruiserKind::Group || each->kind == CruiserKind::Shape || is_plain_layer(each);
     });
+    return items;
 }
 
-std::vector<cruiser*> reshaped_items(canvas& doc, bool keeps_texts) {
+std::vector<cruiser*> reshaped_items(canvas& doc, bool all_kinds) {
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc.current_layer) items = {doc.current_layer}; // an open group
     const bool of_shapes = consists_of_shapes(doc.current_layer),
                of_images = consists_of_image_layers(doc.current_layer);
     std::erase_if(items, [=](cruiser* item) {
         const bool stays = of_shapes ? consists_of_image_layers(item) : of_images && consists_of_shapes(item);
-        return stays || is_held(item) || must_become_pixels(item, keeps_texts);
+        return (stays && !all_kinds) || is_held(item);
     });
     return items;
 }
@@ -174,13 +176,21 @@ bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, R
 } // namespace
 
 bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
-    const std::vector<cruiser*> items = reshaped_items(doc, reshaping.KeepsTexts());
-    constexpr int16_t kNothingToReshape = 1950;
-    if (items.empty()) return stop_alert(kNothingToReshape), false;
-    GeometryChange change(doc);
-    if (!reshape_items(change, items, reshaping, command, title)) return false;
-    change.Finish();
-    return true;
+    std::vector<cruiser*> others;
+    for (cruiser* item : reshaped_items(doc, true))
+        std::ranges::copy(become_pixels(item, reshaping.KeepsTexts()), std::back_inserter(others));
+    const auto reshape = [&] {
+        const std::vector<cruiser*> items = reshaped_items(doc, !others.empty());
+        constexpr int16_t kNothingToReshape = 1950;
+        if (items.empty()) return stop_alert(kNothingToReshape), false;
+        GeometryChange change(doc);
+        if (!reshape_items(change, items, reshaping, command, title)) return false;
+        change.Finish();
+        return true;
+    };
+    if (others.empty()) return reshape();
+    const auto is_other = [&](const cruiser* item) { return std::ranges::find(others, item) != others.end(); };
+    return all_or_nothing(doc, L"", [&] { return commit_layers_dialog(is_other) && reshape(); });
 }
 
 bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
@@ -212,7 +222,8 @@ bool prepare_reshaping(canvas& doc, bool floats_whole_canvas, bool keeps_texts) 
         if (is_selection(&doc, nullptr)) return float_current_selection(&doc, false);
         return floats_whole_canvas && float_rectangle(&doc, doc.bounds, false);
     }
-    return !must_become_pixels(doc.current_layer, keeps_texts) || commit_to_floater_dialog(doc.current_layer);
+    if (selected_floaters().size() > 1 || become_pixels(doc.current_layer, keeps_texts).empty()) return true;
+    return commit_to_floater_dialog(doc.current_layer);
 }
 
 bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work) {

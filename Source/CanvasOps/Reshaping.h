@@ -36,7 +36,8 @@ private:
 };
 
 // The selected layers, as one step of undo: without the images when the current one is a shape, and the other way
-// round. Groups may hold both. Texts stay such if they can.
+// round. Groups may hold both. Texts stay such if they can. What can't be reshaped as it is becomes pixels, when the
+// user agrees; images and shapes then go together.
 bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
 // The document with everything in it; the step stays open for what is to be added until the change is finished.
 bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
@@ -44,8 +45,8 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
 // what counts, with a text or mixed group that of all.
 enum class Counted : uint8_t { shapes_and_groups, all_selected };
 Place centre_of_selected(canvas& doc, Counted counted);
-// Floats the selection when no layer is current, and asks to commit a layer that can only be reshaped as plain pixels,
-// or a group with one. False when there is nothing to work on then.
+// Floats the selection when no layer is current, and asks to commit a single layer that can only be reshaped as plain
+// pixels, or a group with one. False when there is nothing to work on then.
 bool prepare_reshaping(canvas& doc, bool floats_whole_canvas, bool keeps_texts = false);
 // Work that may float or commit layers on its way, as one step of undo. When it answers false, that is taken back.
 bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work);
