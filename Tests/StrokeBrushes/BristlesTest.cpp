@@ -214,10 +214,14 @@ TEST_F(Bristles, EndWhereThePenIsLiftedHoweverQuickTheHand) {
     host.set_color(0);
     host.brush.opacity = 0.5f;
     host.brush.damping = 0.3f;
-    Stroke({host.point(100, 120), host.point(150, 120), host.point(200, 120), host.point(250, 120)});
-    const double along = Paint(200, 100, 210, 140);
-    EXPECT_GT(along, 20);
-    EXPECT_NEAR(Paint(235, 100, 245, 140) / along, 1, 0.1);
+    host.brush.spread = 0.6f;
+    for (const int32_t type : {DabType::CamelHair, DabType::BristleSpray}) {
+        Fill(0xFFFFFF);
+        Stroke({host.point(100, 120), host.point(150, 120), host.point(200, 120), host.point(250, 120)}, type);
+        const double along = Paint(200, 100, 210, 140);
+        EXPECT_GT(along, 20) << type;
+        EXPECT_NEAR(Paint(235, 100, 245, 140) / along, 1, 0.1) << type;
+    }
 }
 
 // Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.

@@ -36,7 +36,7 @@ private:
     uint32_t SampleCanvasPaint(CPoint2D place, BrushTrackingState* current); // its opacity in the top byte
     void FindFront(const BrushTrackingState* previous, const BrushTrackingState* current);
     CPoint2D InFront(CPoint2D place) const { return place + heading_ * (front_ - heading_.Dot(place - CPoint2D{})); }
-    void RunOut();
+    void RunOut() override;
     uint32_t GetBrushColor(float u, float v) const;
     float RandomMix(float a, float b) { return globals_->random->URandom() * (1 - b) + b * a; }
 
@@ -231,8 +231,6 @@ uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
 // A dirty brush takes its colours back to the mixer.
 void CBristleBlendBrush::EndStroke(CRect& changed) {
     constexpr int kSide = 100;
-    ComeUp();
-    RunOut();
     CBristleBrush::EndStroke(changed);
     if (brush().oil_dirty_mode) {
         std::vector<uint32_t> colors;

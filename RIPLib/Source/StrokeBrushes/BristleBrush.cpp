@@ -137,6 +137,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     CRect changed;
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_);
+    option_ = option;
     ComputeBristles(previous, current, option);
     if (first) start_ = touch_ = *current->point, has_marked_ = false;
     if (!brush().is_deformable_brush())
@@ -204,20 +205,23 @@ void CBristleBrush::PaintTouch() {
 }
 
 void CBristleBrush::ComeUp() {
-    if (!has_marked_ || brush().is_deformable_brush() || IsBristleSpray() || !running.last_state.point) return;
+    if (!has_marked_ || brush().is_deformable_brush() || !running.last_state.point) return;
     BrushTrackingState pen = running.last_state;
-    ComputeBristles(&pen, &pen, false);
+    ComputeBristles(&pen, &pen, option_);
     CVector2D left; // of all, as single hairs stray
-    for (const TBristlePoint& bristle : bristles_)
+    for (TBristlePoint& bristle : bristles_) {
         left = left + (bristle.current - bristle.previous);
+        bristle.current = bristle.previous;
+    }
     if (left.Magnitude() < static_cast<float>(bristles_.size())) return; // a pixel for each
     lifted_ = true;
-    PaintVector(&pen, &pen, false, false, false);
+    PaintVector(&pen, &pen, false, false, option_);
     lifted_ = false;
 }
 
 void CBristleBrush::EndStroke(CRect& changed) {
     ComeUp();
+    RunOut();
     PaintTouch();
     if (brush().is_deformable_brush() && !bristles_.empty()) UpdateDeformableMedia(bristles_, nullptr, false);
     changed.Nullify();

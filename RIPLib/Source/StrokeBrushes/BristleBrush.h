@@ -96,8 +96,8 @@ protected:
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
     float LongestDab(BrushTrackingState* current);
-    void ComeUp();     // to where the pen was lifted: a quick hand leaves the hairs behind
-    void PaintTouch(); // at the end of a stroke that has left no mark, or only crumbs
+    virtual void RunOut() {} // after the hairs have come up to the pen
+    void PaintTouch();       // at the end of a stroke that has left no mark, or only crumbs
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 
@@ -109,8 +109,10 @@ protected:
     BrushSavePnt start_, touch_;                 // where the stroke began, and its middle while it is short
 
 private:
+    void ComeUp(); // to where the pen was lifted: a quick hand leaves the hairs behind
+
     std::vector<TBristlePoint*> order_;
-    bool lifted_ = false;
+    bool lifted_ = false, option_ = false;
 };
 
 // Settings of the current brush, kept within what can be painted.
