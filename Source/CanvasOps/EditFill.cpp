@@ -228,7 +228,8 @@ private:
 
     DialogChoice OnDeactivate(const EventRecord& event) override {
         process_modal_event(event, Dialog());
-        if (!changed_mask) return DialogChoice::None;
+        const bool source_shown = GetControlValue(ItemControl(Dialog(), kFirstSource + fill_with));
+        if (!changed_mask && source_shown) return DialogChoice::None;
         ShowSources();
         for (int16_t each = kFillColour; each <= kFillWeave; ++each)
             RedrawItem(Dialog(), kFirstPicture + each);

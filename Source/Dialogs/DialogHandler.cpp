@@ -95,11 +95,11 @@ DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
         DragWindow(own, event.where, nullptr);
         return DialogChoice::None;
     }
-    if (dialog_hooks.typed_beside()) {
+    if (const char end_key = dialog_hooks.end_beside()) {
         if (event.what == keyDown || event.what == autoKey) return OnDeactivate(event);
         if (event.what == mouseDown && IsOver(own, event)) {
             EventRecord end = event; // as a key, so that the dialog takes over what the field changes
-            end.what = keyDown, end.message = kReturnCharacter;
+            end.what = keyDown, end.message = end_key;
             OnDeactivate(end);
         }
     }

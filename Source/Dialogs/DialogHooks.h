@@ -10,7 +10,7 @@ struct DialogHooks {
     void (*pointer_changes)() = [] {};    // before it gets another picture
     void (*modal)(bool on) = [](bool) {}; // a modal dialog opens or closes; they may nest
     void (*other_event)(const EventRecord&, DialogRef) = [](const EventRecord&, DialogRef) {}; // not the dialog's own
-    bool (*typed_beside)() = [] { return false; }; // a field outside the dialog takes the keys
+    char (*end_beside)() = [] { return '\0'; }; // ends the typing or the choice outside the dialog that takes the keys
     void (*update_window)(WindowRef) = [](WindowRef) {};
     WindowRef (*document_window)() = []() -> WindowRef { return nullptr; }; // the current one
     bool (*script_plays)() = [] { return false; };

@@ -4,7 +4,6 @@
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Text/Typing.h"
-#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -164,8 +163,7 @@ void Activate(const EventRecord& event) {
 
 // It would stay open below a dialog.
 void PutListAway() {
-    selector_window_object* selector = GetSelectorWindowObject();
-    if (selector && IsWindowVisible(selector->window)) selector->activate_event({});
+    if (selector_window_object* list = open_list()) list->activate_event({});
 }
 
 void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers modifiers) {
@@ -197,9 +195,8 @@ void Key(const EventRecord& event) {
         return ChooseFromMenuBar([] { return MenuSelectByKeyboard(); }, event.modifiers);
     if (const char initial = MenuInitial(event))
         return ChooseFromMenuBar([initial] { return MenuSelectByKeyboard(initial); }, 0);
-    selector_window_object* selector = GetSelectorWindowObject();
     if ((event.modifiers & cmdKey) || key == kPasteKey) update_private_scrap(); // the key may paste
-    if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
+    if (selector_window_object* list = open_list(); list && list->key_down_event(event)) return;
     PutListAway();
     edit_key(KeyEvent(event));
 }
@@ -305,18 +302,12 @@ void do_mouse_down(const EventRecord& event) {
     const WindowPartCode part = FindWindow(event.where, &window);
     window_object* object = find_object(window);
     mouse_up_object = nullptr;
-    std::optional<ScopedValue<bool>> closed;
-    if (object && !member(object, kSelectorWindowObject) && GetSelectorWindow() &&
-        IsWindowVisible(GetSelectorWindow())) {
-        HideWindow(GetSelectorWindow());
-        closed.emplace(GetSelectorWindowObject()->closed_by_press, true);
-    }
-
     if (part == inMenuBar) {
         ChooseFromMenuBar([&event] { return MenuSelect(event.where); }, event.modifiers);
         return;
     }
     if (!object) return;
+    const PressClosesList closes(object);
     switch (part) {
     case inContent:
         mouse_up_object = object;

@@ -59,6 +59,7 @@ extern Point cursor_point; // where the pointer was then, on the whole screen
 
 // For modal dialogs: deals with every event that is not the dialog's own.
 void process_modal_event(const EventRecord& event, DialogRef dialog);
+char key_that_ends_beside_dialog(); // a field's typing or an open list; 0 when there is neither
 // The loop of a modal dialog: serves events until an item of the dialog is hit, by this event. `first` sees every event
 // before the dialog; one that it takes ends the wait with item 0.
 int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bool(const EventRecord&)>& first = {});

@@ -1,4 +1,5 @@
 // Events of other windows while a modal dialog is up.
+#include "Platform/Events/Keys.h"
 #include "Platform/Host/Host.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -64,6 +65,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
     if (part == inMenuBar) return ChooseBesideDialog(event);
 
     const BesideDialog beside;
+    const PressClosesList closes(object);
     switch (part) {
     case inContent:
         if (own) {
@@ -132,7 +134,8 @@ void process_modal_event(const EventRecord& event, DialogRef dialog) {
     case keyDown:
     case autoKey: {
         const BesideDialog beside;
-        key_to_obj_with_focus(event);
+        if (selector_window_object* list = open_list(); !list || !list->key_down_event(event))
+            key_to_obj_with_focus(event);
         preview_inval();
         break;
     }
@@ -161,17 +164,24 @@ void process_modal_event(const EventRecord& event, DialogRef dialog) {
     SetPort(GetDialogPort(dialog));
 }
 
+char key_that_ends_beside_dialog() {
+    return is_typing_in_palette() ? kReturnCharacter : open_list() ? kEscapeCharacter : '\0';
+}
+
 int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bool(const EventRecord&)>& first) {
     constexpr int32_t kSleep = 10;
     int16_t item = 0;
     while (!CurrentHost().Gone()) {
         GetModalEvent(everyEvent, event, kSleep);
         const bool key = event->what == keyDown || event->what == autoKey;
-        if (key && is_typing_in_palette()) {
+        if (key && key_that_ends_beside_dialog()) {
             process_modal_event(*event, dialog);
             continue;
         }
-        if (event->what == mouseDown && IsDialogEvent(event)) deactivate_obj_with_focus();
+        if (event->what == mouseDown && IsDialogEvent(event)) {
+            deactivate_obj_with_focus();
+            const PressClosesList closes(nullptr);
+        }
         if (first && first(*event)) return 0;
         const bool works = event->what == mouseDown || key;
         if (modal_event_filter(event, dialog, &item)) return item;

@@ -126,6 +126,19 @@ std::unique_ptr<selector_window_object> selectorObject;
 
 WindowRef GetSelectorWindow() { return selectorWindow; }
 selector_window_object* GetSelectorWindowObject() { return selectorObject.get(); }
+selector_window_object* open_list() {
+    return selectorWindow && IsWindowVisible(selectorWindow) ? selectorObject.get() : nullptr;
+}
+
+PressClosesList::PressClosesList(const window_object* pressed) {
+    selector_window_object* list = open_list();
+    if (!list || list == pressed) return;
+    HideWindow(list->window);
+    list->closed_by_press = true;
+}
+PressClosesList::~PressClosesList() {
+    if (selectorObject) selectorObject->closed_by_press = false;
+}
 
 void MakeSelectorWindow() {
     constexpr int16_t kPopUpFrame = 1104;

@@ -112,6 +112,15 @@ public:
 };
 WindowRef GetSelectorWindow();
 selector_window_object* GetSelectorWindowObject();
+selector_window_object* open_list(); // null when none is
+// While a press goes on that closes the open list, unless it is in there: it doesn't open the same one again.
+class PressClosesList {
+public:
+    explicit PressClosesList(const window_object* pressed);
+    ~PressClosesList();
+    PressClosesList(const PressClosesList&) = delete;
+    PressClosesList& operator=(const PressClosesList&) = delete;
+};
 void MakeSelectorWindow();
 
 inline bool member(const window_object* object, uint32_t kinds) { return object->kind & kinds; }
