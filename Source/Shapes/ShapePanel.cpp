@@ -19,6 +19,7 @@
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeTools.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 
 #include <array>
@@ -222,6 +223,7 @@ void set_pb_shape_value(ShapeAttribute which, int32_t value) {
     shape_values values;
     attribute_set shared;
     if (!scan_selected_shapes(values, shared)) return;
+    if (in_moveable_modal) return UpdateShapePB(); // the dialog relies on them as they are
     // A colour that is dragged makes one step of undo. Its steps are not recorded, but the last one comes again.
     static const void* colour_step = nullptr;
     const bool in_drag = colour_step && colour_step == open_undo_step;

@@ -19,6 +19,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Text/Outline/OutlineFont.h"
 #include "Source/Text/TextLayer.h"
@@ -226,7 +227,7 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     const bool was_in_drag = std::exchange(in_drag, dragging && item);
     static std::optional<text_stand> first; // before the drag
     if (item) settings() = item->text->Parameters();
-    if (item && item->flags & kCruiserLocked) return show_settings();
+    if (item && (item->flags & kCruiserLocked || in_moveable_modal)) return show_settings(); // a dialog relies on it
     edit(settings());
     if (item) {
         if (!was_in_drag) remember_text_parameters(item), first.emplace(*item);

@@ -373,7 +373,7 @@ void AutoPainting::Run(std::optional<Recorded> recorded) {
 }
 
 void AutoPainting::play(std::optional<Recorded> recorded) {
-    if (playing_) return;
+    if (playing_ || in_moveable_modal) return;
     if (find_photograph()) {
         if (source_copy) {
             copy_source(*canvas::main_buffer);

@@ -161,7 +161,7 @@ void add_auto_painting_controls(ControlTables& t) {
     add_auto_painting_buttons(t);
     t.slider("AP Speed", nullptr, [](slider* s) { s->value = &painting().speed; });
     t.fixed("AP Speed", [](Fixed speed) { painting().speed = speed; });
-    t.documentButton("AP Play Script", [] { painting().play(); });
+    t.button("AP Play Script", [] { painting().play(); });
     t.button("AP Stop Script", [] { painting().stop(); });
     t.button("Custom Strokes", CustomStrokesDialog);
     t.onOff("AP Enable Smart Stroke", SetEnableSmartStroke);

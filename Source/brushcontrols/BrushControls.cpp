@@ -75,7 +75,7 @@ void add_brush_controls(ControlTables& t) {
     t.choice("Set Color Variability Type", set_color_variability_type);
     t.choice("Set Impasto Draw To", draw_to_changeproc);
     t.choice("Set Impasto Depth Method", depth_method_changeproc);
-    t.button("Impasto Lighting", [] { impasto_dialog(); });
+    t.documentButton("Impasto Lighting", [] { impasto_dialog(); });
     t.choice("Set Brush Rividi Der Type", set_liquid_ink_type);
     t.button("Toggle Align to Path", toggle_align_to_path);
 

@@ -8,6 +8,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
+#include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 
@@ -174,8 +175,9 @@ bool score_card_object::draw(Handle pic, const Rect& area, int16_t pass) {
 
 bool score_card_object::hit(const EventRecord& event) {
     if (!Visible()) return false;
-    // An open dialog keeps the layer and the channel that it works on.
-    if (in_moveable_modal && (card_number == CardNumber::Layers || card_number == CardNumber::Channels)) return true;
+    // An open dialog keeps the layer and the channel that it works on, and no script plays meanwhile.
+    constexpr int16_t kAtRest[] = {CardNumber::Layers, CardNumber::Channels, CardNumber::Scripts};
+    if (in_moveable_modal && !tearing_off_menu && std::ranges::count(kAtRest, card_number)) return true;
     for (palette_obj* control : controls.Backwards()) {
         if (control->state_id != 0 || !control->takes_click(event.where)) continue;
         if (control->hit(event)) return true;
