@@ -29,7 +29,8 @@ void HeaderFields(Field field, int16_t& version, int16_t& count, save_interface_
 
 template <class Field>
 void RecordFields(Field field, save_palette_state_info& r) {
-    field(0, r.number), field(2, r.has_cards), field(4, r.zoomed), field(6, r.visible), field(7, r.was_shown);
+    field(0, r.number), field(2, r.has_cards), field(4, r.zoomed), field(5, r.stepped_aside);
+    field(6, r.visible), field(7, r.was_shown);
     field(8, r.state_id), field(10, r.bounds), field(138, r.scroll_offset), field(140, r.snapped_edges);
     r.cards.resize(r.kMostCards, {0, false, false, 0, 0});
     for (size_t at = 18; saved_score_card & card : r.cards) {
@@ -88,6 +89,7 @@ void Restore(const save_palette_state_info& record, int gained) {
         offset_rect({0, 0, static_cast<int16_t>(height), p->width}, std::clamp<int>(left, screen.left, screen.right),
                     std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
     move_on_screen(p, place, edges, true);
+    if (record.stepped_aside) p->stepped_aside = {palette_bounds(p), palette_bounds(p)}; // it does so again
     ShowHidePaletteWindow(p, record.visible);
 }
 
@@ -120,10 +122,11 @@ interface_data pack_interface_data() {
     data.header.colour_layout = prefs.flags & prefs_record::kColourLayout;
     for (const palette* p : all_palettes()) {
         const menu_window_object* object = FindPaletteWindowObj(p);
-        const Rect bounds = palette_bounds(p);
-        data.palettes.push_back({p->number, (p->flags & PaletteFlag::ScoreCards) != 0, p->zoomed, is_palette_visible(p),
-                                 object && object->was_shown, p->state_id, bounds, score_card_save_state(p),
-                                 p->scroll_offset, find_snap_borders(bounds)});
+        const bool is_aside = stands_aside(p);
+        const Rect bounds = is_aside ? p->stepped_aside->first : palette_bounds(p);
+        data.palettes.push_back({p->number, (p->flags & PaletteFlag::ScoreCards) != 0, p->zoomed, is_aside,
+                                 is_palette_visible(p), object && object->was_shown, p->state_id, bounds,
+                                 score_card_save_state(p), p->scroll_offset, find_snap_borders(bounds)});
     }
     return data;
 }

@@ -25,10 +25,10 @@ inline constexpr int kBarGap = 10, kBarGapAfterLabel = 6;
 struct save_palette_state_info {
     static constexpr size_t kMostCards = 12; // that are stored
 
-    int16_t number = 0, has_cards = 0, zoomed = 0;
-    bool visible = false, was_shown = false;
+    int16_t number = 0, has_cards = 0;
+    bool zoomed = false, stepped_aside = false, visible = false, was_shown = false;
     int16_t state_id = 0;
-    Rect bounds;
+    Rect bounds; // where it goes back to, if it has stepped aside
     std::vector<saved_score_card> cards;
     int16_t scroll_offset = 0, snapped_edges = 0;
 };

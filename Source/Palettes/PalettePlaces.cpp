@@ -135,16 +135,18 @@ void take_free_place(const palette* p, const Rect& column) {
     MoveWindow(p->window, kLeft, kTop, false);
 }
 
-// Those of the user's own are small: they step aside, and the picture keeps its room. One that lay over the column
-// before stays there.
+bool stands_aside(const palette* p) { return p->stepped_aside && p->stepped_aside->second == palette_bounds(p); }
+
+// Those of the user's own are small: they step aside, and the picture keeps its room. One that the user has laid over
+// the column stays there.
 static void own_palettes_step_aside(const palette* p, const Rect& before) {
     const Rect column = palette_bounds(p);
     for (palette* own : all_palettes()) {
         const Rect now = palette_bounds(own);
         if (own == p || !custom_card(own) || !is_palette_visible(own) || !rects_overlap(now, column) ||
-            rects_overlap(now, before))
+            (rects_overlap(now, before) && !stands_aside(own)))
             continue;
-        const Rect home = own->stepped_aside && own->stepped_aside->second == now ? own->stepped_aside->first : now;
+        const Rect home = stands_aside(own) ? own->stepped_aside->first : now;
         take_free_place(own, column);
         own->stepped_aside = {home, palette_bounds(own)};
     }
@@ -164,8 +166,8 @@ static bool is_in_column(const Rect& place) {
 void own_palettes_go_back() {
     for (palette* own : all_palettes()) {
         if (!own->stepped_aside) continue;
-        const auto [home, aside] = *own->stepped_aside;
-        if (palette_bounds(own) != aside) {
+        const Rect home = own->stepped_aside->first;
+        if (!stands_aside(own)) {
             own->stepped_aside.reset(); // the user has moved it
         } else if (!is_in_column(home)) {
             move_on_screen(own, home, 0, false);

@@ -21,6 +21,7 @@
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/SavedStrokes.h"
@@ -311,6 +312,30 @@ TEST_F(Layouts, CardsThatWereHiddenTogetherComeBackInTheNextRun) {
         toggle_all_palettes();
         EXPECT_TRUE(is_score_card_shown(CardNumber::Size) && is_score_card_shown(CardNumber::Colour));
         EXPECT_FALSE(is_score_card_shown(CardNumber::General));
+    });
+}
+
+TEST_F(Layouts, OwnPalettesThatSteppedAsideGoBackInTheNextRun) {
+    namespace Custom = Tessary::Umbrane::UI::Palettes::CustomPalettes;
+    WhenStarted([] {
+        Custom::Create({100, 900, 200, 1000}, Custom::kNextFreeNumber, "Mine", 64, true);
+        Custom::AddMenuCommand(custom_palettes()[0], "In", "In", "Zoom In");
+        ToggleScoreCard(CardNumber::General);
+        EXPECT_NE(palette_bounds(custom_palettes()[0]->owner).left, 900);
+        save_interface_data(2, "", 'PLOC');
+    });
+    WhenStarted([] {
+        const palette* own = custom_palettes()[0]->owner;
+        EXPECT_FALSE(lies_over_palette(own));
+        toggle_all_palettes();
+        save_interface_data(2, "", 'PLOC');
+    });
+    WhenStarted([] {
+        const palette* own = custom_palettes()[0]->owner;
+        toggle_all_palettes();
+        EXPECT_FALSE(lies_over_palette(own));
+        FindPaletteWindowObj(CScoreCardMgr::GetAt(CardNumber::General)->owner)->go_away();
+        EXPECT_EQ(palette_bounds(own).left, 900);
     });
 }
 
