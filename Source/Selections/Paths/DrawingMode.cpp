@@ -4,7 +4,6 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
@@ -105,8 +104,7 @@ void choose_mask_color() {
 
 void clear_out_frisket() {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    if (!doc->selection_pixels && emptyqueue(&doc->friskets)) return show_hint(LayerHint::SelectFirst);
+    if (!doc || (!doc->selection_pixels && emptyqueue(&doc->friskets))) return;
     if (doc->selection_pixels) {
         save_selection_undo(doc, token_clear_mask);
         clear_selection(doc);

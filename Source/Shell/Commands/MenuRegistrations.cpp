@@ -80,7 +80,7 @@ constexpr MenuRegistration registrations[] = {
     {"32E 118E 4E", 32, "Delete Floater|Drop|Drop Floater With Mask"},
     {"2E 25E 26D", 26, "Delete Mask"},
     {"176E", 176, "Delete Variant"},
-    {"16E", 16, "Deselect|Feather Select|Invert Select"},
+    {"16E", 16, "Clear Path|Deselect|Feather Select|Invert Select"},
     {"32E", 32, "Deselect All Floaters|Duplicate Layer"},
     {"2E 79E", 79, "Diffuse Digital Watercolor|Dry Canvas"},
     {"170C", 170, "Display Name"},
