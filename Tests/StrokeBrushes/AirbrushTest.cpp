@@ -109,14 +109,18 @@ TEST_F(Airbrush, AQuickHandLeavesALine) {
 
 TEST_F(Airbrush, AFineLineHasNoGaps) {
     host.brush.continuous_time_deposition = false;
-    host.brush.profile = DabProfile::Cubic;
     host.brush.radius = 0.5;
-    host.stroke({EngineHost::point(80, 120), EngineHost::point(240, 130), EngineHost::point(400, 140)});
-    for (int h = 80; h < 400; ++h) {
-        uint32_t darkest = 255;
-        for (int v = 115; v < 145; ++v)
-            darkest = std::min(darkest, host.document.pixel(h, v) & 255);
-        ASSERT_LT(darkest, 128u) << h;
+    int y = 120;
+    for (const int profile : {DabProfile::Cubic, DabProfile::WaterColor}) {
+        host.brush.profile = profile;
+        host.stroke({EngineHost::point(80, y), EngineHost::point(240, y + 10), EngineHost::point(400, y + 20)});
+        std::vector<uint32_t> darkness(310);
+        for (int h = 0; h < std::ssize(darkness); ++h)
+            for (int v = y - 5; v < y + 25; ++v)
+                darkness[h] += 255 - (host.document.pixel(h + 85, v) & 255);
+        const auto [least, most] = std::ranges::minmax(darkness);
+        EXPECT_GT(least, most / 2) << "with profile " << profile;
+        y += 60;
     }
 }
 

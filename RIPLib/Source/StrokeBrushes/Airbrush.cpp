@@ -23,29 +23,46 @@ float height_over_canvas(float pressure) {
 // Sprays one dab, row by row.
 class Spray {
 public:
-    Spray(const SprayCone& cone, float opacity)
-        : nozzle(cone.nozzle), axis(cone.axis), edge(std::cos(cone.spread)), opacity(opacity) {
+    Spray(const SprayCone& cone, float opacity, int samples)
+        : nozzle(cone.nozzle), axis(cone.axis), edge(std::cos(cone.spread)), opacity(opacity), samples(samples) {
         const float width = std::sin(cone.spread);
         std::tie(across, along) = spray_frame(axis, width);
     }
 
     void operator()(const DabRow& row) const {
-        const int32_t profile = brush().profile;
         const int16_t source = brush().brush_source;
-        const float dy = static_cast<float>(row.y) - nozzle.y, scale = 1 / (1 - edge);
+        const float dy = static_cast<float>(row.y) - nozzle.y;
         for (size_t i = 0; i < row.amounts.size(); ++i) {
-            const CVector3D ray{static_cast<float>(row.x + static_cast<int>(i)) - nozzle.x, dy, -nozzle.z};
-            const float squared = ray.Dot(ray);
-            if (!(squared > 0)) continue;
-            const float inverse = 1 / std::sqrt(squared), cosine = inverse * ray.Dot(axis);
-            if (!(cosine > edge)) continue;
-            float amount = spray_profile(profile, (cosine - edge) * scale) * opacity;
-            if (source != BrushSource::Color) amount *= look_up(source, ray * inverse, row.colors[i]);
+            const float dx = static_cast<float>(row.x + static_cast<int>(i)) - nozzle.x;
+            float amount = share_of_pixel(dx, dy) * opacity;
+            if (!(amount > 0)) continue;
+            if (source != BrushSource::Color) {
+                const CVector3D ray{dx, dy, -nozzle.z};
+                amount *= look_up(source, ray * (1 / std::sqrt(ray.Dot(ray))), row.colors[i]);
+            }
             row.amounts[i] = DoubleToFixed(amount);
         }
     }
 
 private:
+    float share_of_pixel(float dx, float dy) const {
+        float sum = 0;
+        for (int i = 0; i < samples; ++i)
+            for (int j = 0; j < samples; ++j)
+                sum += share_at(dx + place_of(i), dy + place_of(j));
+        return sum / static_cast<float>(samples * samples);
+    }
+    float place_of(int sample) const {
+        return (static_cast<float>(sample) + 0.5f) / static_cast<float>(samples) - 0.5f;
+    }
+    float share_at(float dx, float dy) const {
+        const CVector3D ray{dx, dy, -nozzle.z};
+        const float squared = ray.Dot(ray);
+        if (!(squared > 0)) return 0;
+        const float cosine = 1 / std::sqrt(squared) * ray.Dot(axis);
+        return cosine > edge ? spray_profile(brush().profile, (cosine - edge) * scale) : 0;
+    }
+
     // The colour of a gradient or pattern that is spread across the cone, and how much of it there is.
     float look_up(int16_t source, const CVector3D& ray, uint32_t& color) const {
         const float a = 0.5f + ray.Dot(across), b = 0.5f + ray.Dot(along);
@@ -71,8 +88,9 @@ private:
 
     CPoint3D nozzle;
     CVector3D axis, across, along;
-    float edge;
+    float edge, scale = 1 / (1 - edge);
     float opacity;
+    int samples; // across a pixel, and down
 };
 
 } // namespace
@@ -171,11 +189,14 @@ void CPureAirbrush::SprayDab(float x, float y, float pressure, const CVector3D& 
     do {
         const auto footprint = cone.Footprint();
         if (!footprint) break;
+        constexpr float kFine = 8; // a sharp rim would leave such dabs uneven, and a line in pieces
+        const float width = std::min(footprint->max_x - footprint->min_x, footprint->max_y - footprint->min_y);
+        const int samples = width < kFine ? 4 : 1, room = samples > 1;
         const auto edge = [](float place) { return Truncate(std::ceil(place)); };
-        const CRect area(edge(footprint->min_y), edge(footprint->min_x), edge(footprint->max_y),
-                         edge(footprint->max_x));
+        const CRect area(edge(footprint->min_y) - room, edge(footprint->min_x) - room, edge(footprint->max_y) + room,
+                         edge(footprint->max_x) + room);
         changed.Add(area);
-        const Spray spray(cone, opacity);
+        const Spray spray(cone, opacity, samples);
         if (running.draws_color) paint_dab(target_picture_, target_canvas_, area, color, spray);
         if (running.draws_depth) {
             override_depth = true;
