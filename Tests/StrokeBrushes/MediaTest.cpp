@@ -400,6 +400,24 @@ TEST_F(Media, InkDropsAreDiscs) {
     EXPECT_EQ(host.layer.view.wet->GetPixel(240, 240), 0x102030u);
 }
 
+// However unequal the hairs are: by chance its only one could be without ink.
+TEST_F(Media, AThinBrushLeavesInkWithEveryStroke) {
+    host.layer.make_liquid_ink();
+    host.paint_on(host.layer);
+    brush.liquid_ink_type = LiquidInkType::InkPlusColor, brush.volume = 0.5f, brush.min_volume = 1;
+    brush.radius = 2, brush.feature_size = 6, brush.bristle_fraction = brush.bristle_random_volume = 1;
+    brush.advance = 2;
+    Take(DabType::LiquidInkCamelHair);
+    for (int v = 60; v < 420; v += 40) {
+        Line(100, v, 300, v);
+        float highest = -1;
+        for (int row = v - 10; row < v + 10; ++row)
+            for (int h = 100; h < 300; ++h)
+                highest = std::max(highest, std::bit_cast<float>(host.layer.view.depth->GetPixel(row, h)));
+        EXPECT_GT(highest, 0) << v;
+    }
+}
+
 TEST_F(Media, SoftenedInkKeepsItsColourAtItsEdge) {
     constexpr uint32_t kRed = 0xC02010;
     host.layer.make_liquid_ink();

@@ -109,6 +109,7 @@ void CBristleBrush::DoSetUp() {
     constexpr float kThin = 0.9f;
     TBristlePoint& strongest = *std::ranges::max_element(bristles_, {}, &TBristlePoint::weight);
     strongest.weight = std::max(strongest.weight, kThin);
+    strongest.volume_factor = std::max(strongest.volume_factor, kThin);
 }
 
 void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* mask) {
