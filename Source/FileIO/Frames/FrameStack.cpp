@@ -423,7 +423,8 @@ bool frame_goto_slot(int16_t slot) {
     if (!frame_chan || slot == frame_chan->current_slot) return false;
     const int32_t frame = frame_chan->frame_in(slot);
     if (!frame_chan->has_frame(frame) || !save_current_frame(frame_chan)) return false;
-    frame_chan->chosen_slot = slot;
+    // Near the movie's ends the current frame stands elsewhere than chosen, and a click only goes to another one.
+    if (frame_chan->current_slot == frame_chan->chosen_slot) frame_chan->chosen_slot = slot;
     show_frame(*frame_chan, frame, false);
     return after_move(true);
 }
