@@ -4,6 +4,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/Appearance.h"
 #include "Platform/Events/ClickMemory.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Windows/Help.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Monitors.h"
@@ -399,27 +400,30 @@ void rect_rb_icon_X_object::packdeep(BigWriter& out) {
     out.Short(second_picture_id);
 }
 
-// Until the next press; false when a key comes first.
-static bool follow_to_press(WindowRef window, const std::function<void(Point)>& moved) {
-    constexpr EventTypeSpec kInputs[] = {{kEventClassMouse, kEventMouseMoved},
-                                         {kEventClassMouse, kEventMouseDown},
-                                         {kEventClassKeyboard, kEventRawKeyDown}};
-    EventRef event = nullptr;
-    while (ReceiveNextEvent(std::size(kInputs), kInputs, kEventDurationForever, true, &event) == noErr) {
-        const bool is_key = GetEventClass(event) == kEventClassKeyboard;
-        const bool is_press = !is_key && GetEventKind(event) == kEventMouseDown;
-        ReleaseEvent(event);
-        if (is_key || is_press) return is_press;
+// True for a press on the window. All else ends the wait, too, and then does what it always does; only Escape is done.
+static bool follow_to_press(WindowRef window, const Rect& place, const std::function<void(Point)>& moved) {
+    constexpr EventTypeSpec kMove{kEventClassMouse, kEventMouseMoved};
+    constexpr double kGlance = 0.05;
+    EventRecord next;
+    while (!EventAvail(mDownMask | keyDownMask | highLevelEventMask, &next)) {
+        EventRef move = nullptr;
+        const OSStatus status = ReceiveNextEvent(1, &kMove, kGlance, true, &move);
+        if (status == eventLoopTimedOutErr) continue;
+        if (status != noErr) return false;
+        ReleaseEvent(move);
         const PortGuard port(GetWindowPort(window));
         Point where;
         GetMouse(&where);
         moved(where);
     }
-    return false;
+    const bool is_escape = next.what == keyDown && (next.message & charCodeMask) == kEscapeCharacter;
+    const bool on_window = next.what == mouseDown && PtInRect(next.where, &place);
+    if (is_escape || on_window) GetNextEvent(mDownMask | keyDownMask, &next);
+    return on_window;
 }
 
 void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
-    constexpr int kBorder = 2, kTremble = 3;
+    constexpr int kBorder = 2, kTremble = 6;
     const std::vector<palette_obj*> members = MembersOf(alternates);
     if (!button || members.empty()) return;
     const int width = RectWidthOf(button->hit_rect), height = RectHeightOf(button->hit_rect);
@@ -454,7 +458,7 @@ void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
     GetGlobalMouse(&end);
     // Who only held the button down to see the tools sees them until the next click.
     if (std::abs(end.h - start.h) <= kTremble && std::abs(end.v - start.v) <= kTremble) {
-        if (follow_to_press(window, show))
+        if (follow_to_press(window, place, show))
             follow_pointer(window, show);
         else
             chosen = nullptr;
