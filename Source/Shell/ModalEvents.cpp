@@ -160,7 +160,7 @@ void process_modal_event(const EventRecord& event, DialogRef dialog) {
     default:
         break;
     }
-    if (FrontWindow() != own || !IsWindowHilited(own)) SelectWindow(own);
+    if (!open_list() && (FrontWindow() != own || !IsWindowHilited(own))) SelectWindow(own);
     SetPort(GetDialogPort(dialog));
 }
 
