@@ -24,6 +24,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/WetMedia/WatercolourDrying.h"
@@ -33,10 +34,6 @@ namespace {
 
 constexpr int16_t kNotStored = 246, kLayerIsEmpty = 363;
 
-bool is_plain(const cruiser& item) {
-    return item.kind == CruiserKind::Layer && !static_cast<const layer&>(item).is_reference();
-}
-
 // What the current layer or group shows on the paper, or all that the canvas shows. The top byte tells what is clear.
 class CapturedRows {
 public:
@@ -45,7 +42,7 @@ public:
         const bool on_layer = is_selection_effect(&doc).on_layer;
         CapturedRows rows(doc);
         cruiser* item = on_layer ? doc.current_layer : nullptr;
-        if (item && is_plain(*item))
+        if (is_plain_layer(item))
             rows.source_.target = static_cast<picture*>(item);
         else
             rows.seen_ = item;
@@ -243,7 +240,7 @@ private:
 // A pattern is made of an image layer. False when a layer of another kind may not become one.
 bool becomes_image(canvas& doc, bool from_script) {
     cruiser* item = is_selection_effect(&doc).on_layer ? doc.current_layer : nullptr;
-    if (!item || item->kind == CruiserKind::Group || is_plain(*item)) return true;
+    if (!item || item->kind == CruiserKind::Group || is_plain_layer(item)) return true;
     let_watercolour_dry(doc);
     return from_script ? commit_to_floater(item) : commit_to_floater_dialog(item);
 }
