@@ -332,7 +332,7 @@ int16_t HintOfNudge(canvas& doc) {
     constexpr int16_t kOutlineStays = 365;
     const int16_t tool = CToolSelector::CurrentTool();
     const bool drags_outline = selects_area(tool) || tool == ToolNumber::PathAdjuster;
-    return drags_outline && is_selection(&doc, nullptr) ? kOutlineStays : hint_of_whole_layer(doc);
+    return drags_outline && is_selection(&doc, nullptr) ? kOutlineStays : hint_of_whole_layer(doc, doc.current_layer);
 }
 
 // A key that repeats goes on in the step of undo that it began.

@@ -66,8 +66,6 @@ static bool reaches_beyond_selection(canvas& doc, cruiser& item, bool plain) {
     return false;
 }
 
-int16_t hint_of_whole_layer(canvas& doc) { return hint_of_whole_layer(doc, doc.current_layer); }
-
 int16_t hint_of_whole_layer(canvas& doc, cruiser* item) {
     constexpr int16_t kLayer = 281, kGroup = 341, kShapeOrText = 342;
     bool plain = false;
@@ -84,10 +82,10 @@ static bool has_no_paint_in(const layer& item, const Rect& selected) {
 
 void tell_what_selection_takes(canvas& doc) {
     bool plain = false;
-    const cruiser* item = doc.current_layer;
+    cruiser* item = doc.current_layer;
     if (!item || is_channel(doc.get_selected_mask()) || !is_selection(&doc, &plain)) return;
     if (!item->has_pixels()) {
-        if (const int16_t takes_whole = hint_of_whole_layer(doc)) show_hint(takes_whole);
+        if (const int16_t takes_whole = hint_of_whole_layer(doc, item)) show_hint(takes_whole);
     } else if (selected_floaters().size() > 1) {
         show_hint(LayerHint::OneAtATime);
     } else if (has_no_paint_in(*static_cast<const layer*>(item), plain ? doc.effect_rect : doc.selection_bounds)) {

@@ -35,9 +35,8 @@ bool chosen_layers_are_free();
 bool holds_hidden(cruiser* item);           // or is hidden itself
 void tell_if_nothing_selected(canvas& doc); // after a search
 void tell_why_no_shape();                   // was found that could change
-// What to say when the current layer, shape, text or group changes whole, though only a part is selected; 0 otherwise.
-int16_t hint_of_whole_layer(canvas& doc);
-int16_t hint_of_whole_layer(canvas& doc, cruiser* item); // the same for another one
+// What to say when a layer, shape, text or group changes whole, though only a part is selected; 0 otherwise.
+int16_t hint_of_whole_layer(canvas& doc, cruiser* item);
 // Before what is selected is copied or deleted: that reaches into one image layer, and takes others whole.
 void tell_what_selection_takes(canvas& doc);
 // A piece that floats on its layer is merged with it before an effect or a fill, which then changes the whole layer. To
