@@ -13,7 +13,6 @@
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -31,6 +30,7 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/FileIO/Tiff/TiffReader.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Shapes/Shape.h"
@@ -453,13 +453,14 @@ static std::string still_kept_in(const canvas& doc) {
     return in_order(kept.st_ctim) <= in_order(exported.st_mtim) ? doc.kept_in : std::string();
 }
 
+bool spoils_templates(const canvas& doc) { return !global_pbs && holds_users_templates(doc.getPathPOSIX().UTF8()); }
+
 // A picture that was saved as a template goes on being that file, and so does a template that was opened as a picture.
 static int16_t ask_about_template(const canvas& doc) {
     constexpr int16_t kQuestion = 144, kChange = 3;
     static std::string may_change; // the last one that was agreed to
     const std::string path = doc.getFullPathPOSIX().UTF8();
-    if (dialog_hooks.script_plays() || may_change == path || !holds_users_templates(doc.getPathPOSIX().UTF8()))
-        return kChange;
+    if (may_change == path || !spoils_templates(doc)) return kChange;
     ParamTextUTF8(0, std::filesystem::path(path).stem().string());
     const int16_t answer = caution_alrt(kQuestion);
     if (answer == kChange) may_change = path;

@@ -36,6 +36,8 @@ bool choose_file(FSSpec* file, const unsigned char* prompt = nullptr);
 // Save, or Save As for a document without a file of its own.
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask);
 bool save_as(canvas* doc);
+// Whether what is saved in its own folder would become a template: only scripts mean that.
+bool spoils_templates(const canvas& doc);
 // Whether channels go into the file unless the user says otherwise. Most programs take that of a TIFF file for
 // transparency and show next to nothing of the picture, so only a file that has one already keeps it.
 bool keeps_channels(const canvas& doc);

@@ -5,7 +5,6 @@
 #include "Source/CanvasOps/Place.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/DocumentFile.h"
@@ -32,7 +31,6 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
-#include "Source/Workspaces/Templates.h"
 
 #include <filesystem>
 
@@ -261,8 +259,7 @@ void do_iterative_save() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->dirty) return;
     const std::string name = doc->getNameOnDisk().UTF8(), next = free_iteration(*doc);
-    const bool makes_template = !dialog_hooks.script_plays() && holds_users_templates(doc->getPathPOSIX().UTF8());
-    if (!doc->save_state || next.empty() || makes_template) return do_file_save_as();
+    if (!doc->save_state || next.empty() || spoils_templates(*doc)) return do_file_save_as();
 
     // The document keeps the new name only when it was saved under it.
     Rename(*doc, next);
