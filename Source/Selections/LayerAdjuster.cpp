@@ -231,7 +231,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
         constexpr int16_t kCameFromCanvas = 277, kTooShort = 370;
         drag.Finish(copy, duplicates || floats);
-        if (drag.IsShort() && !click_lets_go && !click_picks && (floats || target == chosen)) show_hint(kTooShort);
+        if (drag.IsShort() && !click_lets_go && !click_picks && (floats || target == chosen)) show_hint_once(kTooShort);
         if (click_lets_go && drag.IsClick()) let_go(doc, target);
         if (leaves_others || leaves_chosen)
             show_hint(leaves_chosen ? kCameFromCanvas : int16_t{LayerHint::SeveralAsOne});
