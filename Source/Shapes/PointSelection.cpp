@@ -164,10 +164,15 @@ bool fills_place(shape* item, fixed_pair point) {
            pt_in_shape_select(point, item);
 }
 
+static bool strokes_place(shape* item, fixed_pair point) {
+    return can_be_picked(item) && item->is_stroked() && point_within_bounds(point, item->bounds_fixed) &&
+           pt_in_outline(point, item);
+}
+
 shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point) {
     shape* frontmost = nullptr;
     for_each_shape(group, [&](shape* item) {
-        if (fills_place(item, point)) frontmost = item;
+        if (fills_place(item, point) || strokes_place(item, point)) frontmost = item;
     });
     return frontmost;
 }

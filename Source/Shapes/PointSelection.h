@@ -25,7 +25,7 @@ void control_point_shape_selection_scan();
 // Follows a drag, and picks the points and segments, or the whole shapes, in its rectangle.
 void shapes_rt_select_down(const DocEvent& e, bool pick_shapes);
 bool fills_place(shape* item, fixed_pair point);
-shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point); // the frontmost filled one
+shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point); // the frontmost whose fill or stroke is there
 
 // The frontmost of what `find` meets in each shape. A filled shape hides what lies behind it, but not the outlines of
 // chosen and of bare shapes, which show in front of all.
