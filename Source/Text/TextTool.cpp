@@ -174,10 +174,13 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
 void insert_text_character(canvas* doc, uint8_t character) {
     CText* text = editable_text(doc);
     if (!text) return;
-    if (character == kTabCharacter)
+    if (character == kTabCharacter) {
+        constexpr int16_t kNoTabStops = 371;
         std::ranges::for_each(kInPlaceOfTab, [text](char space) { text->InsertCharacter(space); });
-    else if (character >= ' ')
+        show_hint_once(kNoTabStops);
+    } else if (character >= ' ') {
         text->InsertCharacter(static_cast<char>(character));
+    }
 }
 
 void delete_text_character(canvas* doc, uint8_t key) {
