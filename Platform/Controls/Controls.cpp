@@ -127,7 +127,7 @@ bool keyControls(WindowRef window, const EventRecord& event) {
     const ControlWork work;
     const WindowRecord* record = recordOf(window);
     if (!record || (event.what != keyDown && event.what != autoKey)) return false;
-    HMHideTag();
+    EndHelpAtKey(event);
     const bool isTab = (event.message & charCodeMask) == kTabCharacter && !(event.modifiers & (cmdKey | optionKey));
     if (!record->focus) return false;
     ControlRef focus = record->focus;

@@ -21,6 +21,7 @@ struct {
     WindowRef window = nullptr;
     Rect hot;                                               // the tag goes when the pointer leaves it
     double until = std::numeric_limits<double>::infinity(); // or then
+    double typedOverUntil = 0;                              // letters don't end it before
     ControlRef waiting = nullptr;
     std::string passing; // waits until the button is up
     EventLoopTimerRef timer = nullptr;
@@ -103,6 +104,7 @@ void ShowHelpTag(const std::string& text, const Rect& hot, bool beside) {
     ShowWindow(tags.window);
     tags.hot = hot;
     tags.until = std::numeric_limits<double>::infinity();
+    tags.typedOverUntil = 0;
     stopTimer();
     InstallEventLoopTimer(GetMainEventLoop(), kWatchSeconds, kWatchSeconds, watchPointer, nullptr, &tags.timer);
 }
@@ -123,6 +125,7 @@ void SetMenuItemHelp(MenuRef menu, MenuItemIndex item, const std::string& text) 
 void ShowPassingHelp(const std::string& text) {
     constexpr int kSlop = 40;
     constexpr double kTimeToRead = 5; // a hand on the keys moves no pointer, and the tag may hide what it works on
+    constexpr double kGlance = 2.5;   // who clicks and types at once would never see it
     if (Button()) {                   // a drag would leave it at once
         HMHideTag();
         tags.passing = text;
@@ -135,6 +138,7 @@ void ShowPassingHelp(const std::string& text) {
     SetRect(&around, pointer.h - kSlop, pointer.v - kSlop, pointer.h + kSlop, pointer.v + kSlop);
     ShowHelpTag(text, around);
     tags.until = SecondsSinceStart() + kTimeToRead;
+    tags.typedOverUntil = SecondsSinceStart() + kGlance;
 }
 
 std::string GetMenuItemHelp(MenuRef menu, MenuItemIndex item) {
@@ -155,6 +159,11 @@ OSStatus HMHideTag() {
     tags.waiting = nullptr;
     if (WindowRef window = std::exchange(tags.window, nullptr)) DisposeWindow(window);
     return noErr;
+}
+
+void EndHelpAtKey(const EventRecord& key) {
+    const bool isLetter = !(key.modifiers & cmdKey) && (key.message & charCodeMask) >= ' ';
+    if (!isLetter || SecondsSinceStart() > tags.typedOverUntil) HMHideTag();
 }
 
 OSStatus HMSetTagDelay(uint32_t milliseconds) {

@@ -40,5 +40,7 @@ void ShowMenuItemHelp(MenuRef menu, MenuItemIndex item);
 void TrackControlHelp(ControlRef control);
 // Says something beside the pointer for some seconds, or until the hand goes on; after a press, when that has ended.
 void ShowPassingHelp(const std::string& text);
+// A key ends what is said; letters leave time to read a passing hint. Called by the control layer.
+void EndHelpAtKey(const EventRecord& key);
 // Until the pointer leaves the rectangle, below the pointer or to the right of that; called by the menu layer.
 void ShowHelpTag(const std::string& text, const Rect& hot, bool beside = false);

@@ -55,7 +55,7 @@ TEST_F(ControlsTest, SliderFollowsThePointerAndKeepsItsRange) {
     EXPECT_TRUE(actions.empty()); // only the user runs the action
 }
 
-TEST_F(ControlsTest, AHintStaysWhenThePointerLeavesAControl) {
+TEST_F(ControlsTest, AHintStaysWhenThePointerLeavesAControlAndALetterIsTyped) {
     const Rect place{10, 10, 26, 120};
     ControlRef slider = nullptr;
     CreateSliderControl(window, &place, 0, 0, 1000, 0, 0, true, nullptr, &slider);
@@ -71,7 +71,12 @@ TEST_F(ControlsTest, AHintStaysWhenThePointerLeavesAControl) {
     Play(Kind::pointerMove, 150, 135);
     Settle();
     EXPECT_EQ(hints(), 1);
-    HMHideTag();
+    PlayKey("a", 38); // who clicks and types at once can still read it
+    Settle();
+    EXPECT_EQ(hints(), 1);
+    PlayKey("\x1b", 9);
+    Settle();
+    EXPECT_EQ(hints(), 0);
 }
 
 TEST_F(ControlsTest, ScrollBarPagesWhileItIsHeld) {
