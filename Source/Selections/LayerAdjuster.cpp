@@ -236,6 +236,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         if (leaves_others || leaves_chosen)
             show_hint(leaves_chosen ? kCameFromCanvas : int16_t{LayerHint::SeveralAsOne});
         tell_if_hidden(doc->current_layer);
+        if (!floats && !drag.IsClick() && is_plain_layer(doc->current_layer))
+            tell_of_ridges_below(*doc, static_cast<layer&>(*doc->current_layer), doc->current_layer->bounds);
         if (click_picks && drag.IsClick()) choose_alone(doc, target);
     }
     drag_delta_x = drag_delta_y = 0;

@@ -13,7 +13,6 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
-#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -154,15 +153,14 @@ void tell_if_mask_stays_white() {
 
 // On its own layer thick paint covers the ridges that lie there; on a new one it is added to those below.
 void tell_if_ridges_show_through() {
-    constexpr int16_t kRidgesShow = 367;
     constexpr uint32_t kThickPaint = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
     auto* target = dynamic_cast<layer*>(main_drawing_picture);
     if (!target || (bdef.z_drawing_mask & kThickPaint) != kThickPaint || is_channel(main_drawing_mask) ||
-        stroke_extents.virgin || !hint_is_due(kRidgesShow))
+        stroke_extents.virgin)
         return;
     Rect stroke = stroke_extents.rect;
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
-    if (adds_to_ridges(*main_drawing_buffer, *target, stroke)) show_hint_once(kRidgesShow);
+    tell_of_ridges_below(*main_drawing_buffer, *target, stroke);
 }
 
 // Most blenders move colour alone: the old ridges then stand in the smear like drops of glass.

@@ -29,6 +29,11 @@ void tell_if_glaze_hides_ridges(canvas& doc, layer& glaze) {
         show_hint_once(kLeftFlat);
 }
 
+void tell_of_ridges_below(canvas& doc, layer& item, const Rect& area) {
+    constexpr int16_t kRidgesShow = 367;
+    if (doc.impasto_shown && hint_is_due(kRidgesShow) && adds_to_ridges(doc, item, area)) show_hint_once(kRidgesShow);
+}
+
 bool holds_hidden(cruiser* item) { return std::ranges::any_of(with_members(item), &cruiser::is_hidden); }
 
 bool has_layers_to_move() {

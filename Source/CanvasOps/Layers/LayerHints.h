@@ -28,6 +28,8 @@ enum : int16_t {
 void tell_if_hidden(const cruiser* changed);
 // A layer that only tints, but has no relief, hides the ridges that the painter means to see through it.
 void tell_if_glaze_hides_ridges(canvas& doc, layer& glaze);
+// How thick paint covers the ridges below, where it has just come to lie on some.
+void tell_of_ridges_below(canvas& doc, layer& item, const Rect& area);
 // Whether there is a layer to move. An open group is none, which a hint says.
 bool has_layers_to_move();
 // Whether none of the chosen layers is locked, or holds a locked one. A hint says so otherwise.
