@@ -46,6 +46,7 @@ public:
 
 private:
     float share_of_pixel(float dx, float dy) const {
+        if (samples == 1) return share_at(dx, dy); // else large dabs would take half as long again
         float sum = 0;
         for (int i = 0; i < samples; ++i)
             for (int j = 0; j < samples; ++j)
