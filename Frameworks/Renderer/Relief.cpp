@@ -16,10 +16,8 @@ uint32_t with_depth(uint32_t entry, int32_t depth) {
 
 // sign: 1 raises, -1 carves.
 void add_relief(uint32_t* row, const uint32_t* depth, int sign, int32_t count) {
-    for (int32_t i = 0; i < count; ++i) {
-        const int32_t relief = int32_t(depth[i] & 0xFFFF) - kFlatDepth;
-        row[i] = with_depth(row[i], int32_t(row[i] & 0xFFFFFF) + sign * relief);
-    }
+    for (int32_t i = 0; i < count; ++i)
+        row[i] = with_depth(row[i], int32_t(row[i] & 0xFFFFFF) + sign * relief_of(depth[i]));
 }
 
 void replace_relief(uint32_t* row, const uint32_t* depth, const uint32_t* colors, int32_t offset, int32_t count) {

@@ -24,6 +24,8 @@ void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, fl
 // Relief. A picture's depth is 16 bits wide and flat at 32768; the depth of several pictures adds up in the low 24 bits
 // of a row that starts out flat at 0x080000. The top byte of such a row stays as it is.
 inline constexpr uint32_t kFlatDepth = 0x8000;
+// How high the depth of a picture stands over flat.
+inline int32_t relief_of(uint32_t depth) { return static_cast<int32_t>(depth & 0xFFFF) - int32_t{kFlatDepth}; }
 inline constexpr int32_t kStackedDepthOffset = 0x78000; // from a picture's depth to a row's
 
 enum DepthMethod : int16_t { kIgnoreDepth, kAddDepth, kSubtractDepth, kReplaceDepth };

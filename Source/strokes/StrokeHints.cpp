@@ -175,9 +175,7 @@ void tell_if_ridges_stay() {
         return;
     const Rect stroke = common_part(stroke_extents.rect, target.whole());
     std::vector<uint32_t> depth(RectWidthOf(stroke));
-    const auto is_ridge = [](uint32_t pixel) {
-        return std::abs(static_cast<int>(pixel & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth)) >= kRidge;
-    };
+    const auto is_ridge = [](uint32_t pixel) { return std::abs(Renderer::relief_of(pixel)) >= kRidge; };
     for (int y = stroke.top; y < stroke.bottom; ++y) {
         target.depth_plane->pb_get(y, stroke.left, RectWidthOf(stroke), depth.data());
         if (std::ranges::any_of(depth, is_ridge)) return show_hint_once(kRidgesStay);

@@ -51,10 +51,8 @@ void mask_relief(uint32_t* depth, int count, const layer_mask* mask, const Span&
     static std::vector<uint8_t> shown;
     shown.resize(static_cast<size_t>(count));
     read_mask_span(*mask, at, shown.data());
-    for (int i = 0; i < count; ++i) {
-        const int relief = static_cast<int>(depth[i] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
-        depth[i] = Renderer::kFlatDepth + relief * shown[static_cast<size_t>(i)] / 255;
-    }
+    for (int i = 0; i < count; ++i)
+        depth[i] = Renderer::kFlatDepth + Renderer::relief_of(depth[i]) * shown[static_cast<size_t>(i)] / 255;
 }
 
 void fade(uint32_t* colors, int count, uint32_t opacity) {
@@ -109,9 +107,7 @@ struct Surface {
         read_span(item.depth_plane, own, depth.data());
     }
     int Covered(int i) const { return 255 - static_cast<int>(colors[static_cast<size_t>(i)] >> 24); }
-    int Height(int i) const {
-        return static_cast<int>(depth[static_cast<size_t>(i)] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
-    }
+    int Height(int i) const { return Renderer::relief_of(depth[static_cast<size_t>(i)]); }
 };
 
 // Where paint ends over relief that it hides, their heights differ: a false light would stand round the paint, the

@@ -83,8 +83,7 @@ ReliefLevel::ReliefLevel(layer& item, picture& below)
         const size_t first = static_cast<size_t>((y - area_.top) / kCell) * cells_.columns;
         for (size_t x = 0; x < colors.size(); ++x) {
             const float open = static_cast<float>(colors[x] >> 24) / 255;
-            const int relief = static_cast<int>(depth[x] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
-            cells_.heights[first + x / kCell] += open * static_cast<float>(relief);
+            cells_.heights[first + x / kCell] += open * static_cast<float>(Renderer::relief_of(depth[x]));
             cells_.known[first + x / kCell] += open;
         }
     }
