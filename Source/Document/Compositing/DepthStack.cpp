@@ -88,8 +88,7 @@ void cover_by_text(CText& text, const SpanBlock& target, const Rect& area, Point
     text.Render(to_buffer, on_black.data(), rows, columns, &area);
     text.Render(to_buffer, on_white.data(), rows, columns, &area);
     for (size_t i = 0; i < on_black.size(); ++i) {
-        const uint32_t black = on_black[i] >> 8 & 255, white = on_white[i] >> 8 & 255;
-        const uint32_t below = white > black ? white - black : 0;
+        const uint32_t below = clear_between(on_black[i], on_white[i]);
         target.pixels[i] = (target.pixels[i] & 0xFFFFFF) | std::min(target.pixels[i] >> 24, below) << 24;
     }
 }
