@@ -159,20 +159,16 @@ void shapes_rt_select_down(const DocEvent& e, bool pick_shapes) {
     for_each_shape(e.canvas, [&](shape* item) { pick_within(item, rect, pick_shapes, e.modifiers & shiftKey); });
 }
 
-bool fills_place(shape* item, fixed_pair point) {
-    return can_be_picked(item) && item->is_filled() && point_within_bounds(point, item->bounds_fixed) &&
-           pt_in_shape_select(point, item);
-}
-
-static bool strokes_place(shape* item, fixed_pair point) {
-    return can_be_picked(item) && item->is_stroked() && point_within_bounds(point, item->bounds_fixed) &&
-           pt_in_outline(point, item);
+bool covers_place(shape* item, fixed_pair point) {
+    return can_be_picked(item) && point_within_bounds(point, item->bounds_fixed) &&
+           ((item->is_filled() && pt_in_shape_select(point, item)) ||
+            (item->is_stroked() && pt_in_outline(point, item)));
 }
 
 shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point) {
     shape* frontmost = nullptr;
     for_each_shape(group, [&](shape* item) {
-        if (fills_place(item, point) || strokes_place(item, point)) frontmost = item;
+        if (covers_place(item, point)) frontmost = item;
     });
     return frontmost;
 }

@@ -24,10 +24,10 @@ void control_point_shape_selection_scan();
 
 // Follows a drag, and picks the points and segments, or the whole shapes, in its rectangle.
 void shapes_rt_select_down(const DocEvent& e, bool pick_shapes);
-bool fills_place(shape* item, fixed_pair point);
-shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point); // the frontmost whose fill or stroke is there
+bool covers_place(shape* item, fixed_pair point);                    // with its fill or its stroke
+shape* rt_pick_inside_shape(cruiser_group* group, fixed_pair point); // the frontmost that covers it
 
-// The frontmost of what `find` meets in each shape. A filled shape hides what lies behind it, but not the outlines of
+// The frontmost of what `find` meets in each shape. A shape hides what lies behind it, but not the outlines of
 // chosen and of bare shapes, which show in front of all.
 template <typename Find>
 auto frontmost_hit(cruiser_group* group, fixed_pair point, const Find& find) {
@@ -37,7 +37,7 @@ auto frontmost_hit(cruiser_group* group, fixed_pair point, const Find& find) {
         if (const auto hit = find(item); hit.path) {
             frontmost = hit;
             if (item->selected || !item->is_visible()) shown = hit;
-        } else if (frontmost.path && fills_place(item, point)) {
+        } else if (frontmost.path && covers_place(item, point)) {
             frontmost = shown;
         }
     });
