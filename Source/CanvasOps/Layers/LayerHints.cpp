@@ -49,8 +49,10 @@ void tell_if_nothing_selected(canvas& doc) {
 }
 
 void tell_why_no_shape() {
+    constexpr int16_t kChooseShape = 261;
     const canvas* doc = canvas::main_buffer;
-    show_hint(doc && doc->current_layer && is_held(doc->current_layer) ? LayerHint::Locked : LayerHint::ChooseShape);
+    const bool is_locked = doc && doc->current_layer && is_held(doc->current_layer);
+    show_hint(is_locked ? int16_t{LayerHint::Locked} : kChooseShape);
 }
 
 // Bounds tell it of all but a layer's paint, which may lie within those of a lasso, and beside it all the same.
@@ -86,13 +88,14 @@ static bool has_no_paint_in(const layer& item, const Rect& selected) {
 }
 
 void tell_what_selection_takes(canvas& doc) {
+    constexpr int16_t kOneAtATime = 274;
     bool plain = false;
     cruiser* item = doc.current_layer;
     if (!item || is_channel(doc.get_selected_mask()) || !is_selection(&doc, &plain)) return;
     if (!item->has_pixels()) {
         if (const int16_t takes_whole = hint_of_whole_layer(doc, item)) show_hint(takes_whole);
     } else if (selected_floaters().size() > 1) {
-        show_hint(LayerHint::OneAtATime);
+        show_hint(kOneAtATime);
     } else if (has_no_paint_in(*static_cast<const layer*>(item), plain ? doc.effect_rect : doc.selection_bounds)) {
         show_hint(LayerHint::OnAnotherLayer);
     }

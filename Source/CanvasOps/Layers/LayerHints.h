@@ -10,13 +10,10 @@ struct layer;
 // For `show_hint`, where more than one command has the same to say.
 namespace LayerHint {
 enum : int16_t {
-    ChooseShape = 261,
-    OneAtATime = 274, // where a selection is
     ClearStays = 288, // while transparency is locked
     NoPaint = 290,
     Locked = 292,
     CanvasStays = 293,    // when it is to be moved
-    SelectFirst = 294,    // when a selection is to be adjusted
     NoPixels = 296,       // where colours are to be chosen on a group, shape or text
     OnAnotherLayer = 312, // is what was to be changed
     PieceMerged = 320,

@@ -1,7 +1,6 @@
 #include "Source/DocumentView/Tools/SelectingTools.h"
 
 #include "Platform/Drawing/Regions.h"
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
@@ -131,8 +130,9 @@ class CPathAdjusterTool : public CTool {
 
     void OnMouseDown(const DocEvent& e) override {
         if (Adjusts(e)) return AdjustLayer(e, true);
+        constexpr int16_t kSelectFirst = 294;
         active = frisket_pointer_down(e, true) != 0;
-        if (emptyqueue(&e.canvas->friskets) && !is_selection(e.canvas, nullptr)) show_hint(LayerHint::SelectFirst);
+        if (emptyqueue(&e.canvas->friskets) && !is_selection(e.canvas, nullptr)) show_hint(kSelectFirst);
     }
 
     void OnTrackCursor(const DocEvent& e) override {
