@@ -5,6 +5,7 @@
 #include "Source/Core/PlaneVectors.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -93,6 +94,7 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
     const UmbrEditArea* area = e ? e->area : UmbrEditArea::GetCurrent();
     const outline_hit hit = area ? rt_pick_path(*area, from) : outline_hit{};
     if (!hit.path || hit.t <= 0 || hit.t >= kFixedOne) return false;
+    const SavedStateGuard guard(area->GetCanvas());
     shape* path = hit.path;
     inval_shape_with_wings(owner_of(path));
     begin_item_edit(token_curve_move);

@@ -2,6 +2,7 @@
 
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"
@@ -134,6 +135,7 @@ void selshape(shape* item, bool toggle) {
 void control_point_shape_selection_scan() {
     canvas* doc = canvas::main_buffer;
     if (cruiser* front = nullptr; follow_points(doc, front)) {
+        const SavedStateGuard guard(doc);
         set_floating_picture(doc, front);
         layers_changed();
     }
