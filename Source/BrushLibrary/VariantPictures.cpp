@@ -131,6 +131,7 @@ void save_variant_pictures(const BrushKeys& brush) {
     constexpr float kLargest = 9;
     const BLStBrushState borrowed;
     BLBrushController::instance().setCurrentBrush(bdef, false, kLargest);
+    bdef.wetness = std::min(bdef.wetness, kMostWaterOnCard);
     const auto path = [&](VariantFile file) { return compute_variant_path(brush, file, ContentDomain::User); };
     constexpr int16_t kSide = 30;
     if (bdef.dab_type == DabType::Captured && penpic_body)

@@ -198,6 +198,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     if (brush.is_eraser()) brush.pen_type = PenMethod::Eraser; // it takes any paint, and is shown on dry paint
     const float largest = static_cast<float>(height) * (width > height ? 0.22f : 0.12f);
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
+    brush.wetness = std::min(brush.wetness, kMostWaterOnCard);
     int lines = 1; // a brush of several lines paints each by itself
     if (brush.stroke_type == StrokeType::Multi) {
         lines = brush.njitter;
