@@ -82,6 +82,10 @@ constexpr Action kActions[] = {
     {"umbrane://new/", [](Text) { do_file_new(0); }},
     {"umbrane://blank/", blank_page},
     {"umbrane://open/", file_open},
+    {"umbrane://movie/",
+     [](Text) {
+         CMDNewMovie({0, 0, true});
+     }},
     {"umbrane://template/", open_template},
     {"umbrane://color/", [](Text) {}, WelcomePage::About}, // as empty as its command
     {"umbrane://tracking/", [](Text) { activate_prefs_dialog(2); }, WelcomePage::About},
