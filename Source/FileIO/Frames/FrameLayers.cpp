@@ -83,6 +83,14 @@ void put_pixels(const Pixels& pixels, IPictureDatabase* plane, const canvas& doc
         plane->pb_put(y, 0, doc.width, &pixels[static_cast<size_t>(y) * static_cast<size_t>(doc.width)]);
 }
 
+// Invalid without memory.
+picture_database plane_of(const Pixels& pixels, const canvas& doc) {
+    picture_database plane;
+    if (picture_database::new_database(plane, nullptr, doc.width, doc.height, kColourBits, kPixelData, false, 0, 0))
+        put_pixels(pixels, plane, doc);
+    return plane;
+}
+
 // What is selected stays so.
 void put_colours(const Pixels& pixels, canvas& doc) {
     for (int y = 0; y < doc.height; ++y)
@@ -139,6 +147,15 @@ void dry_canvas(canvas& doc) {
     if (doc.impasto) create_impasto_db(&doc); // the layers keep their light
 }
 
+void with_flat_canvas(canvas& doc, const std::function<void()>& use) {
+    const picture_database flat = has_content(doc.depth_plane) ? plane_of(look_of(doc), doc) : picture_database();
+    if (!flat.valid()) return use();
+    const ScopedValue colours(doc.color_plane, flat), relief(doc.depth_plane, {});
+    const ScopedValue wet(doc.digital_wet, nullptr);
+    if (doc.impasto) create_impasto_db(&doc);
+    use();
+}
+
 Layers FrameLayers::InUse(canvas& doc) const {
     Layers in_use = visible_layers(doc);
     in_use.insert(aside.begin(), aside.end());
@@ -162,10 +179,7 @@ Pixels FrameLayers::BackgroundOf(const Pixels& canvas_now) const {
 // Most frames have the same one.
 picture_database FrameLayers::Keep(const Pixels& background, const canvas& doc) const {
     if (work.background.valid() && pixels_of(work.background, doc) == background) return work.background;
-    picture_database kept;
-    if (picture_database::new_database(kept, nullptr, doc.width, doc.height, kColourBits, kPixelData, false, 0, 0))
-        put_pixels(background, kept, doc);
-    return kept;
+    return plane_of(background, doc);
 }
 
 // The user sees layers there that are new or came along, or has changed those of the frame before.

@@ -1,5 +1,6 @@
 // The layers of an open movie. What an animator may rely on:
-// - A frame stays as it looked when it was left, whatever happens to the layers on others.
+// - A frame stays as it looked when it was left, whatever happens to the layers on others. Only ridges of the canvas no
+//   longer show through layers: on the frames that follow they can't, and the movie would jump.
 // - The layers go along to a new frame, and to the next, unless a later one has them already: then an earlier one was
 //   mended with them. A frame takes up those that show when it is changed, or new; looking at it, and hiding layers
 //   there, is no change.
@@ -15,6 +16,7 @@
 #include "Source/Core/Queue.h"
 #include "Source/Document/Cruiser.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -30,6 +32,7 @@ bool has_painted_layers(canvas& doc);
 // Wet paint and light on relief become pixels, as they would lie over each frame that takes this one's place.
 void flatten_canvas(canvas& doc);
 void dry_canvas(canvas& doc); // the same without the light, for one whose pixels are replaced
+void with_flat_canvas(canvas& doc, const std::function<void()>& use); // flat only meanwhile
 
 enum class Turn { toNew, again, onward, elsewhere };
 

@@ -143,11 +143,11 @@ private:
 
 OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
     OSErr error = noErr;
-    {
+    with_flat_canvas(*frames.document, [&] {
         const FrameRows rows(*frames.document, with_layers);
         error = frames.file->Write(frames.current, std::cref(rows));
         if (error == noErr) compute_frame_stack_thumbnail(frames, frames.current_slot, rows);
-    }
+    });
     if (error == noErr) frames.layers.Stored(frames.current, *frames.document, with_layers);
     return error;
 }
