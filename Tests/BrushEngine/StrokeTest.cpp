@@ -95,6 +95,28 @@ TEST(Strokes, WithASoftEdgeAreAsFirmWhereTheyBeginAsLaterOn) {
     EXPECT_NEAR(host.document.pixel(50, 50) & 0xFF, host.document.pixel(150, 50) & 0xFF, 3);
 }
 
+// Its paint grows denser with each dab, of which fewer would lie on the ends.
+TEST(Strokes, OfWatercolourAreAsDarkAtTheirEndsAsAlongTheirSides) {
+    EngineHost host(300, 100);
+    host.brush.pen_type = PenMethod::GrainDigitalWetSubtractive;
+    host.brush.radius = 15;
+    host.brush.opacity = 0.03f;
+    host.brush.advance = 0.08f;
+    host.build();
+    host.set_color(0);
+    host.stroke({Host::point(40, 50), Host::point(200, 50)});
+    host.stroke({Host::point(260, 50)});
+    const auto paint = [&](int h, int v) {
+        return static_cast<int>(host.document.view.digital_wet->GetPixel(v, h) & 0xFF);
+    };
+    for (const int off : {0, 5, 10, 13}) {
+        const int side = paint(120, 50 - off);
+        EXPECT_LT(side, 230);
+        for (const int h : {40 - off, 200 + off, 260 - off, 260 + off})
+            EXPECT_NEAR(paint(h, 50), side, 10) << off << " at " << h;
+    }
+}
+
 namespace {
 constexpr int kEdge = 239; // beside the next tile
 

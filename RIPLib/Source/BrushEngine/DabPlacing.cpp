@@ -1,5 +1,6 @@
 // One dab of a stroke or of an effect: its pen, colour, grain, opacity and depth, and the places where it is stored.
 #include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
@@ -15,6 +16,8 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
+#include <utility>
 
 namespace {
 
@@ -154,7 +157,42 @@ void store_what_is_left(StoreProc store, const pen_header& dab, Point point, con
     set_brush_state_opacity(opacity);
 }
 
+// Round tips whose paint grows denser with each dab, along one line.
+bool has_pale_ends() {
+    const BrushDefinitionRecord& b = brush();
+    return b.is_digital_wet_brush() && b.pen_type != PenMethod::DigitalWetRemoveDensity &&
+           b.dab_type == DabType::Circular && b.thinness == 1 && b.stroke_type == StrokeType::Single && b.jitter == 0;
+}
+
 } // namespace
+
+void fill_end(const LaidDab& end, Fixed ux, Fixed uy) {
+    Point point;
+    const pen_header* dab;
+    aa_brush_coerce(&end.position, end.pen, &point, &dab);
+    const double radius = end.pen->radius / 65536.0, out_h = ux / 65536.0, out_v = uy / 65536.0,
+                 spacing = dab_spacing(end.pen->radius, dab_step(ux, uy)) / 65536.0;
+    const auto half_line = [=](double off) { return std::sqrt(std::max(radius * radius - off, 0.0)); };
+    // Behind the dab's centre as many dabs lie on a place as amid the stroke, before it as many as equally near a side.
+    std::vector<int> missing;
+    for (int row = 0; row < dab->nrows; ++row)
+        for (int column = 0; column < dab->ncols; ++column) {
+            const double h = point.h - dab->center_h + column - end.position.h / 65536.0,
+                         v = point.v - dab->center_v + row - end.position.v / 65536.0;
+            const double out = h * out_h + v * out_v, square = h * h + v * v, line = half_line(square - out * out);
+            missing.push_back(RoundHalfUp((out + (out < 0 ? line : 2 * half_line(square) - line)) / spacing));
+        }
+    const int most = std::ranges::max(missing);
+    const BrushStateRec now = std::exchange(*pBSR, end.state);
+    for (int laid = 0; laid < most; ++laid) {
+        const Dab part = make_dab(dab->nrows, dab->ncols, dab->center_v, dab->center_h);
+        if (!part) break;
+        std::transform(missing.begin(), missing.end(), dab->coverage(), part->coverage(),
+                       [=](int dabs, uint8_t coverage) { return dabs > laid ? coverage : uint8_t{0}; });
+        store_with_wrap(part.get(), &end.position, point, 1);
+    }
+    *pBSR = now;
+}
 
 bool has_directed_dabs() {
     return brush().stroke_type != StrokeType::ImageHose && *glbUmbrane.n_ang_steps != 1 &&
@@ -217,6 +255,11 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     if (!carries_one_color || brush_carries_paint()) {
         const PixelWells wells(point, dab);
         store_with_wrap(dab, &position, point, 1);
+    }
+    if (has_pale_ends()) {
+        const LaidDab laid{pen, position, *pBSR};
+        if (!running.last_dab) running.first_dab = laid;
+        running.last_dab = laid;
     }
     if (carries_one_color) *glbUmbrane.last_dab_color = well_postproc(ts);
 }

@@ -123,6 +123,8 @@ void forget_places() {
     pBSR->whole_edge = false;
     running.cover = {};
     running.edge = {};
+    running.first_dab.reset();
+    running.last_dab.reset();
 }
 
 StrokeCover::Edge edge_of_tip() {
@@ -139,6 +141,26 @@ FixedPoint direction_of_way(Fixed dx, Fixed dy, Fixed dist) {
     const Fixed length = FixedVectorLength(running.way.h, running.way.v);
     if (length == 0) return {};
     return {FixedQuotient(running.way.h, length), FixedQuotient(running.way.v, length)};
+}
+
+// From its first dab; a touch may have any.
+FixedPoint direction_of_start() {
+    const FixedPoint from = running.first_dab->position, to = running.last_dab->position;
+    const Fixed length = FixedVectorLength(to.h - from.h, to.v - from.v);
+    if (length == 0) return {kFixedOne, 0};
+    return {FixedQuotient(to.h - from.h, length), FixedQuotient(to.v - from.v, length)};
+}
+
+void fill_start() {
+    const FixedPoint way = direction_of_start();
+    fill_end(*running.first_dab, -way.h, -way.v);
+    running.first_dab.reset();
+}
+
+// Before it has come so far, a stroke may turn another way.
+bool tells_direction() {
+    const FixedPoint from = running.first_dab->position, to = running.last_dab->position;
+    return FixedVectorLength(to.h - from.h, to.v - from.v) > running.first_dab->pen->radius / 2;
 }
 
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint direction, StrokeParams& params,
@@ -180,6 +202,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint
         phase = spacing;
     }
     phase -= left;
+    if (running.first_dab && tells_direction()) fill_start();
 }
 
 // The first steps of a mouse lead along the pixels or aslant: too short a way to turn a large dab by, or to tell how
@@ -206,6 +229,13 @@ void lay_last_dab() {
     const FixedPoint way = direction_of_way(0, 0, 0);
     BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = way.h, .dir_v = way.v};
     output_point(&ts, params, hose);
+}
+
+void fill_last_ends() {
+    if (!running.last_dab) return;
+    const FixedPoint way = running.first_dab ? direction_of_start() : direction_of_way(0, 0, 0);
+    if (running.first_dab) fill_start();
+    fill_end(*running.last_dab, way.h, way.v);
 }
 
 } // namespace
@@ -347,6 +377,7 @@ void finish_stroke() {
         engine->Update(changed, true);
     } else {
         lay_last_dab();
+        fill_last_ends();
     }
 }
 } // namespace

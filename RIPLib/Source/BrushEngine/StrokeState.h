@@ -12,6 +12,17 @@
 // Sets what stays the same in the brush state for a whole stroke: masks, depth drawing, paper, clone flags.
 void set_stroke_state();
 
+struct aa_pen;
+
+struct LaidDab {
+    const aa_pen* pen;
+    FixedPoint position;
+    BrushStateRec state;
+};
+// Gives the dab at an end of a stroke as much paint as the dabs amid it get from their neighbours. The direction leads
+// out of the stroke.
+void fill_end(const LaidDab&, Fixed ux, Fixed uy);
+
 struct RunningStroke {
     float direction = 0; // in radians; 100 before there is one
     Fixed pressure = 0;
@@ -27,8 +38,10 @@ struct RunningStroke {
     // What carries the spacing from one input point to the next.
     BrushSavePnt last_point;
     Fixed velocity = 0;
-    FixedPoint way = {};                  // of the last pixels
-    std::optional<Fixed> to_next_dab;     // nothing before the first
+    FixedPoint way = {};              // of the last pixels
+    std::optional<Fixed> to_next_dab; // nothing before the first
+    // Of watercolour, as long as the stroke may still have pale ends.
+    std::optional<LaidDab> first_dab, last_dab;
     std::optional<int32_t> clone_strayed; // when the clone source last did, by the pen's time: a replay does the same
 
     bool draws_color = true, draws_depth = false; // of a computed brush
