@@ -8,6 +8,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
@@ -296,6 +297,6 @@ void tear_off_menu(int32_t choice, score_card_object* target, std::string_view n
     if (!guid) return;
     Str255 text;
     get_command_title(*guid, text);
-    if (push_btn_object* button = CustomPalettes::AddMenuCommand(target, TextOf(text), TextOf(text), *guid))
-        button->Enable(is_command_enabled(*guid), false);
+    CustomPalettes::AddMenuCommand(target, TextOf(text), TextOf(text), *guid);
+    update_custom_palettes();
 }
