@@ -227,8 +227,9 @@ void delete_empty_text_floater(canvas* doc) {
     doc->current_layer = nullptr;
     if (check_last_undo(kUndoOperations, token_text_create)) {
         const RecordingPause pause;
-        undo(emptyqueue(&doc->redo_queue)); // what was undone in the text can be redone, and needs it
-    } else if (init_operations_undo(token_backspace)) {
+        return undo(emptyqueue(&doc->redo_queue)); // what was undone in the text can be redone, and needs it
+    }
+    if (init_operations_undo(token_backspace)) {
         add_undo_delete(item, nullptr);
         done_with_undo();
     }
