@@ -32,6 +32,8 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPlacement.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 bool copy_memory_error = false;
@@ -162,6 +164,18 @@ cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow) {
             return picked != nullptr;
         });
     if (on_text_shadow) *on_text_shadow = hit == Hit::shadow && picked->kind == CruiserKind::Text;
+    return picked;
+}
+
+cruiser* text_hit_test(const DocEvent& e) {
+    cruiser* picked = nullptr;
+    for_pickable_items(e.canvas, [&](cruiser* item, const cruiser* shown) {
+        const auto* found = dynamic_cast<text_cruiser*>(item);
+        const bool in_text =
+            found && found->text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas));
+        if (in_text && item == shown) picked = item;
+        return in_text || hit_on(item, e) != Hit::none;
+    });
     return picked;
 }
 

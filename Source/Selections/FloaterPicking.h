@@ -12,6 +12,8 @@ struct cruiser_group;
 // What a click picks: the current layer, or with the preference for it, or without one, the topmost item that has
 // something at that place; for one inside a closed group that group. Null when there is none.
 cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow = nullptr);
+// A text, also between its letters, unless it is in a closed group or something covers it there.
+cruiser* text_hit_test(const DocEvent& e);
 // All items at that place, topmost first, and their names and the canvas's in a menu.
 std::vector<cruiser*> floaters_at(const DocEvent& e);
 void append_menu_with_floaters(const std::vector<cruiser*>& items, Menu* menu);

@@ -13,6 +13,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeTools.h"
@@ -85,13 +86,27 @@ void choose_layer_before_text(canvas* doc) {
     if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
 }
 
+// The chosen text comes first; a press on another chooses that.
+bool press_on_text(const DocEvent& e) {
+    const Vector2D place = FromFixed(picture_place(e));
+    CText* text = selected_text(e.canvas);
+    if (!text || !text->SelectionDown(place, e)) {
+        cruiser* other = text_hit_test(e);
+        if (!other) return false;
+        before_text_is_picked(e.canvas, other);
+        deselect_floater(e.canvas, true);
+        select_floater(e.canvas, other, {.record = true});
+        selected_text(e.canvas)->SelectionDown(place, e);
+    }
+    left_text = nullptr;
+    update_text_state(e.canvas->current_layer);
+    return true;
+}
+
 void text_layer_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair place = picture_place(*e.area, e.localPoint, true);
-    if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) {
-        left_text = nullptr;
-        return update_text_state(e.canvas->current_layer);
-    }
+    if (press_on_text(e)) return;
     const bool over_earlier_text = is_on_text(e);
     text_parameters first = next_text_settings();
     left_text = nullptr;
