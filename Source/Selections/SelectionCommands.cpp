@@ -195,6 +195,7 @@ void do_selection_remove(canvas* doc) {
     doc->reselect = std::make_unique<frisket_backup>(doc);
     take_selection_out_of_force(doc);
     clear_selection(doc);
+    note_selection_change(doc);
     update_rt_corner_info(false);
     rec_token(token_remove_selection);
 }
