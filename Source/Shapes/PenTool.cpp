@@ -90,17 +90,16 @@ void append_point(shape* path, fixed_pair place, const drag_function& drag) {
     });
 }
 
-// The end of an open path there, unless it is the path in hand.
-point_hit end_of_another_path(const UmbrEditArea& area, fixed_pair press) {
+bool begins_at_end_of_path(const UmbrEditArea& area, fixed_pair press) {
+    if (selected_path_end().path) return false;
     const point_hit hit = find_control_point(area, press, false);
-    const bool at_an_end = hit.path && !(hit.path->before(hit.index) && hit.path->after(hit.index));
-    return at_an_end && hit.path != selected_path_end().path ? hit : point_hit{};
+    return hit.path && !(hit.path->before(hit.index) && hit.path->after(hit.index));
 }
 
 void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<drag_function(shape*)>& dragging) {
     canvas* doc = area.GetCanvas();
     const RecordingPause pause;
-    const point_hit other = end_of_another_path(area, press), end = other.path ? other : selected_path_end();
+    const point_hit end = selected_path_end();
     shape* path = end.path;
     if (path && path->n_points == 1 && shape_pt_in_hotspot(area, press, path->at(0).point)) return;
     if (path) {
@@ -166,8 +165,10 @@ bool is_in_hand(const shape* path) { return path == path_in_hand && last_step_dr
 bool end_drawn_path() {
     shape* path = selected_path_end().path;
     if (!path) return false;
+    // Nothing would show a single point. Scripts delete it themselves.
+    if (path->n_points == 1 && !global_pbs) return delete_last_shapes_point();
     deselect_all_control_points();
-    if (path->n_points > 1) selshape(path, false);
+    selshape(path, false);
     control_point_shape_selection_scan();
     rec_full_selection_path();
     return true;
@@ -213,11 +214,11 @@ static fixed_pair pen_place(const DocEvent& e) {
 void shapes_pen_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair press = pen_place(e);
-    const bool goes_on = end_of_another_path(*e.area, press).path;
+    const bool begins_at_end = begins_at_end_of_path(*e.area, press);
     rec_points_to_edit();
     do_pen_down(&e, press, press);
-    constexpr int16_t kLineGoesOn = 265;
-    if (goes_on) show_hint_once(kLineGoesOn);
+    constexpr int16_t kHowToGoOn = 265;
+    if (begins_at_end) show_hint_once(kHowToGoOn);
     const point_hit end = selected_path_end();
     if (!end.path || end.path->n_points == 1) rec_new_shape_attributes(); // closed, or begun
 }
