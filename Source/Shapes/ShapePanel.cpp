@@ -21,6 +21,7 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/SettingsRecords.h"
 
 #include <array>
 
@@ -76,6 +77,7 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 
 // The current colour when the outline and the fill of new shapes last got their colours.
 std::array<uint32_t, 2> colours_when_chosen{};
+constexpr ResType kColoursWhenChosen = 'SHCC'; // in the user's settings
 uint32_t& colour_when_chosen(ShapeAttribute which) { return colours_when_chosen[which == kFillColor]; }
 
 // The current colour is that of outlines; what has only a fill is painted with it.
@@ -298,7 +300,27 @@ void begin_shapes_with_current_colour() {
 
 void keep_colours_of_new_shapes() { colours_when_chosen.fill(fore_rgb_color); }
 
-void begin_shapes_as_stored() { colours_when_chosen.fill(shapes_preferences.stroke_color); }
+void keep_own_colours_of_new_shapes(uint32_t before) {
+    const shape_values values = default_shape_values();
+    for (const ShapeAttribute which : {kStrokeColor, kFillColor})
+        if (colour_when_chosen(which) == before && static_cast<uint32_t>(values.number[which]) != before)
+            colour_when_chosen(which) = fore_rgb_color;
+}
+
+void begin_shapes_as_stored() {
+    const std::vector<uint8_t> record = LoadRecord(kColoursWhenChosen, 0, sizeof colours_when_chosen);
+    if (record.empty()) return colours_when_chosen.fill(shapes_preferences.stroke_color);
+    FieldReader{record.data()}(0, colours_when_chosen);
+}
+
+void store_colours_of_new_shapes() {
+    shapes_preferences.fill_color = shape_defaults->fill_color;
+    shapes_preferences.stroke_color = shape_defaults->stroke_color;
+    save_shape_prefs();
+    std::array<uint8_t, sizeof colours_when_chosen> record{};
+    FieldWriter{record.data()}(0, colours_when_chosen);
+    WriteRecord(kColoursWhenChosen, 0, record);
+}
 
 void ResetShapePB() {
     keep_colours_of_new_shapes();

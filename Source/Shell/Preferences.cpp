@@ -280,6 +280,7 @@ static void WriteSettings() {
     update_color_prefs();
     save_chosen_script();
     save_text_choice();
+    store_colours_of_new_shapes();
     save_info_choices();
     write_prefs_records();
     const ResFileScope settings(SettingsFile());

@@ -30,6 +30,8 @@ control "Lay them in a grid"
 control "Pen"
 control "Stroke"
 control "Fill"
+control "Colour of new outlines; Shape selection colours chosen shapes"
+pick "Lemon Yellow"
 """
 LOADED = """
 new 200 120
