@@ -79,6 +79,8 @@ cruiser* layer_before_text(canvas* doc) {
 
 // Written to its end: it stays chosen, but keys and the bar are no longer for it.
 cruiser* left_text = nullptr;
+// The layer adjuster took it, to move it: back with the text tool it is as before.
+const cruiser* left_and_moved = nullptr;
 
 void choose_layer_before_text(canvas* doc) {
     cruiser* before = layer_before_text(doc);
@@ -240,6 +242,7 @@ void extend_text_selection(canvas* doc, uint8_t key) {
 void before_text_is_picked(canvas* doc, const cruiser* text) {
     last_taken = {text, layer_before_text(doc)};
     left_text = nullptr;
+    left_and_moved = nullptr;
 }
 
 void leave_text(canvas* doc) {
@@ -262,7 +265,9 @@ void text_tool_changed(canvas* doc) {
     const CText* text = selected_text(doc);
     const bool was_left = text && is_left_text(doc->current_layer) && !global_pbs; // scripts choose layers themselves
     if (!global_pbs && real_find_enclosing_group(doc, left_text)) left_text = nullptr; // not one of another document
+    const cruiser* moved = std::exchange(left_and_moved, was_left ? doc->current_layer : nullptr);
     if (!text) return;
+    if (moved == doc->current_layer && CToolSelector::CurrentTool() == ToolNumber::Text) left_text = doc->current_layer;
     if (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster) {
         const SavedStateGuard guard(doc);
         return choose_layer_before_text(doc);
