@@ -162,11 +162,16 @@ bool last_step_drew_path() {
 
 bool is_in_hand(const shape* path) { return path == path_in_hand && last_step_drew_path(); }
 
+bool drop_single_point(const cruiser* picked) {
+    const shape* path = selected_path_end().path;
+    if (!path || path->n_points > 1 || path == picked || global_pbs) return false; // scripts delete it themselves
+    return delete_last_shapes_point();
+}
+
 bool end_drawn_path() {
+    if (drop_single_point(nullptr)) return true;
     shape* path = selected_path_end().path;
     if (!path) return false;
-    // Nothing would show a single point. Scripts delete it themselves.
-    if (path->n_points == 1 && !global_pbs) return delete_last_shapes_point();
     deselect_all_control_points();
     selshape(path, false);
     control_point_shape_selection_scan();

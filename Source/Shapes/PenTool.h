@@ -15,8 +15,9 @@ bool last_step_drew_path();
 // That path, as opposed to one that was picked and has colours of its own.
 void take_in_hand(const shape* path);
 bool is_in_hand(const shape* path);
-// The next point begins a new path, and the old one stays chosen as a whole; a single point goes. False when there is
-// none to end.
+// A path that was only begun goes, as nothing would show it, unless it is what is picked now.
+bool drop_single_point(const cruiser* picked);
+// The next point begins a new path, and the old one stays chosen as a whole. False when there is none to end.
 bool end_drawn_path();
 void end_path_with_its_tool(int16_t from, int16_t to); // when another tool is taken
 // Where a script is played the defaults may be others: it gets the attributes of the new, selected shape.

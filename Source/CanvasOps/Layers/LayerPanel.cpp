@@ -39,6 +39,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
@@ -189,6 +190,7 @@ void show_context_menu(WindowRef window, Point where) {
 void select_alone(canvas* doc, cruiser* item) {
     const bool may_be_in_part = item->kind == CruiserKind::Group; // by one of its shapes
     if (item->kind == CruiserKind::Text) before_text_is_picked(doc, item);
+    drop_single_point(item);
     if (const auto selected = selected_floaters();
         item->selected && selected.size() == 1 && selected[0] == item && !may_be_in_part)
         return;
