@@ -41,7 +41,9 @@ ChooserPlace place_of_templates() { return {ContentsManager::DefaultFileName(Con
 
 bool holds_users_templates(const std::string& folder) {
     std::error_code error;
-    return fs::equivalent(folder, UsersFolder(), error);
+    const fs::path asked = fs::canonical(folder, error), current = fs::canonical(UsersFolder(), error);
+    return !asked.empty() && asked.filename() == current.filename() &&
+           asked.parent_path().parent_path() == current.parent_path().parent_path();
 }
 
 std::vector<std::string> template_files() {

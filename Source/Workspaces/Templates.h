@@ -8,6 +8,6 @@
 
 // The user's, beside the usual places in the choosers of files. Its folder is made when it is missing.
 ChooserPlace place_of_templates();
-bool holds_users_templates(const std::string& folder);
+bool holds_users_templates(const std::string& folder); // in any workspace
 // All paths, sorted by the files' names.
 std::vector<std::string> template_files();
