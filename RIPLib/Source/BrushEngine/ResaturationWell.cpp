@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
@@ -21,6 +22,12 @@ uint32_t over_white(uint32_t pixel) {
 }
 
 bool keeps_clear() { return painting_a_layer() && !pBSR->alter_transparency; }
+bool gives_off_paint(int h, int v) {
+    if (pBSR->mask_mode == MaskMode::Unmasked) return true;
+    uint32_t pixel;
+    glbFunc.view_document(*glbUmbrane.main_drawing_buffer).color->pb_get_extended(v, h, 1, &pixel);
+    return SelectedShare()(pixel) > 0;
+}
 float opacity_of_paint(uint32_t paint) { return static_cast<float>(255 - (paint >> 24)) / 255; }
 
 namespace {
@@ -103,7 +110,8 @@ uint32_t well_init(BrushSavePnt* p, uint32_t color, bool from_clone, bool map) {
     }
     if (brush.resat == 1.0f) return color;
     if (brush.is_digital_wet_brush()) glbFunc.prepare_digital_wet(drawing_picture());
-    const uint32_t under = color_under(point);
+    const Point there = to_document(point);
+    const uint32_t under = color_under(point) | (gives_off_paint(there.h, there.v) ? 0 : kNoPaint);
     if (brush.resat == 0) return under;
     return mix_colors_float(under, color, brush.resat + (1 - brush.resat) * (1 - opacity_of_paint(under)));
 }

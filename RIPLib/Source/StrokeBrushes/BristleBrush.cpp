@@ -284,7 +284,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
         uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
         if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
         bristle.stroke_color = bristle.well_color = well;
-        bristle.well_opacity = keeps_clear() && brush().resat == 0 ? opacity_of_paint(well) : 1;
+        bristle.well_opacity = brush().resat == 0 && !brush().clone_sample ? opacity_of_paint(well) : 1;
         if (running.draws_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
     }
@@ -352,7 +352,7 @@ void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
 }
 
 void CBristleBrush::TakeUpThicker(TBristlePoint& bristle, uint32_t below) {
-    const float opacity = keeps_clear() ? opacity_of_paint(below) : 1;
+    const float opacity = opacity_of_paint(below);
     if (opacity <= bristle.well_opacity) return;
     bristle.well_opacity = opacity;
     bristle.stroke_color = bristle.well_color = below;
@@ -383,6 +383,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         if (takes_up) {
             const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
             below = sample ? *sample : ColorUnder(corner.PointAt(bristle.current, *current->point));
+            if (!gives_off_paint(bristle.previous) || !gives_off_paint(bristle.current)) below |= kNoPaint;
             TakeUpThicker(bristle, below);
         }
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;
@@ -390,11 +391,11 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refilled());
         if (bristle.well_opacity > 0)
             DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
-        const float found = takes_up && keeps_clear() ? opacity_of_paint(below) : 1;
         const float way =
             brush().resat == 0 ? bristle.ShareOfStep(kUsualStep) : 1; // a refill keeps pace with the steps
         bristle.well_color =
-            takes_up ? bristle.stroke_color.Toward(below, way * bleed() * brush().bleed * found) : bristle.stroke_color;
+            takes_up ? bristle.stroke_color.Toward(below, way * bleed() * brush().bleed * opacity_of_paint(below))
+                     : bristle.stroke_color;
         bristle.previous = bristle.current;
     }
 }

@@ -126,6 +126,7 @@ uint32_t CBrush::ColorUnder(const BrushSavePnt& p) {
         return (glbFunc.load_pixel_mask(target_picture_, mask.mask, column, row) >> 24) * 0x010101;
     }
     uint32_t sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, h, v);
+    if (!gives_off_paint(PlaneCorner().PlaceOf(p))) return sample | kNoPaint;
     if (keeps_clear()) return sample;
     int16_t t, r, g, b;
     if (pBSR->pick_up_underlying && sample >> 24 != 0) {
@@ -133,11 +134,11 @@ uint32_t CBrush::ColorUnder(const BrushSavePnt& p) {
         uint32_t below = glbFunc.pb_get_tmap_composited_below_floater(
             target_canvas_, target_picture_, h + view.offset_h * kFixedOne, v + view.offset_v * kFixedOne);
         glbFunc.pixel_combine(target_picture_, &below, &sample);
-        return below;
+        return below & 0xFFFFFF;
     }
     if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b))
         return static_cast<uint32_t>(r << 16 | g << 8 | b);
-    return sample;
+    return sample & 0xFFFFFF;
 }
 
 // Paper without paint on it gives nothing off: a brush on white paper keeps its colour, as on an empty layer.
@@ -185,7 +186,7 @@ uint32_t CBrush::PaintAt(const PictureView& view, const CRect& bounds, int h, in
         if (!CRect(y, x, y + 1, x + 1).Inside(bounds)) return kBesidePlane;
         const uint32_t paint = PaintAt(view, bounds, x, y);
         const bool is_ground = flat_is_bare && view.depth->GetPixel(y - bounds.top, x - bounds.left) == kLevelDepth;
-        return is_ground ? paint & 0xFFFFFF : paint;
+        return is_ground || !gives_off_paint(x, y) ? paint & 0xFFFFFF : paint;
     };
     const uint32_t paint = paint_at(0);
     if (paint >> 24 < 255) return paint;
@@ -213,8 +214,7 @@ uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clon
 
     const uint32_t sample = ColorUnder(*p);
     if (resat == 0) return sample;
-    const float bare = keeps_clear() ? 1 - opacity_of_paint(sample) : 0;
-    return mix_colors_float(sample, color, resat + (1 - resat) * bare);
+    return mix_colors_float(sample, color, resat + (1 - resat) * (1 - opacity_of_paint(sample)));
 }
 
 CarriedPaint CBrush::WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation,
@@ -226,7 +226,8 @@ CarriedPaint CBrush::WellPreprocess(CarriedPaint source, CarriedPaint well, floa
 CarriedPaint CBrush::WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState* state) {
     const float bleed = glbUmbrane.bdef->bleed;
     if (bleed == 0) return well;
-    return well.Toward(canvas_color, static_cast<float>(bleed_fraction(state)) / 65536 * bleed);
+    return well.Toward(canvas_color,
+                       static_cast<float>(bleed_fraction(state)) / 65536 * bleed * opacity_of_paint(canvas_color));
 }
 
 bool CBrush::NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas* document) {

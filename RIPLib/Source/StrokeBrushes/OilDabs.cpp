@@ -279,7 +279,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
             Clones() ? CloneColor(at->x, at->y) : PaintAt(view, bounds, at->x, at->y, rim, only_thick_is_wet);
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
-        if (running.draws_depth) {
+        if (running.draws_depth && gives_off_paint(at->x, at->y)) {
             depth = std::clamp(static_cast<int>(view.depth->GetPixel(at->y - corner.v, at->x - corner.h)) - kLevel, 0,
                                kHighest);
             if (only_thick_is_wet) {

@@ -37,3 +37,7 @@ public:
 private:
     explicit PlaneCorner(Point corner) : h(corner.h), v(corner.v) {}
 };
+
+inline bool gives_off_paint(CPoint2D place) {
+    return gives_off_paint(Truncate(std::floor(place.x)), Truncate(std::floor(place.y)));
+}

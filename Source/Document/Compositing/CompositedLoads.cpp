@@ -98,20 +98,6 @@ uint32_t color_at(picture* p, PictureLayerType plane, const Place& at) {
     return below;
 }
 
-// The thicker, the more it counts; its clearness in the top byte.
-uint32_t load_own_paint(picture* p, std::span<const Place> places) {
-    uint32_t sums[3] = {}, opacity = 0;
-    for (const Place& at : places) {
-        const uint32_t pixel = load_pixel(view_picture(p), at.x, at.y), weight = 255 - (pixel >> 24);
-        for (int i = 0; i < 3; ++i)
-            sums[i] += (pixel >> (8 * i) & 255) * weight;
-        opacity += weight;
-    }
-    if (opacity == 0) return kNoPaint;
-    const auto mean = [&](int i) { return (sums[i] + opacity / 2) / opacity; };
-    return (255 - opacity / static_cast<uint32_t>(places.size())) << 24 | mean(2) << 16 | mean(1) << 8 | mean(0);
-}
-
 bool is_selected(picture* p, const Place& at) {
     const canvas& doc = *main_drawing_buffer;
     if (p != main_drawing_picture || !doc.selection_masks) return true;
@@ -122,13 +108,29 @@ bool is_selected(picture* p, const Place& at) {
     return selection != (doc.selection_inverted ? 255u : 0u);
 }
 
+// The thicker, the more it counts; its clearness in the top byte.
+uint32_t load_own_paint(picture* p, std::span<const Place> places) {
+    uint32_t sums[3] = {}, opacity = 0, count = 0;
+    for (const Place& at : places) {
+        if (!is_selected(p, at)) continue;
+        ++count;
+        const uint32_t pixel = load_pixel(view_picture(p), at.x, at.y), weight = 255 - (pixel >> 24);
+        for (int i = 0; i < 3; ++i)
+            sums[i] += (pixel >> (8 * i) & 255) * weight;
+        opacity += weight;
+    }
+    if (opacity == 0) return kNoPaint;
+    const auto mean = [&](int i) { return (sums[i] + opacity / 2) / opacity; };
+    return (255 - opacity / count) << 24 | mean(2) << 16 | mean(1) << 8 | mean(0);
+}
+
 } // namespace
 
 uint32_t load_median_dye_pixel(picture* p, PictureLayerType plane, int16_t x, int16_t y, Fixed radius) {
     const Place center{x, y};
     if (plane == kColorPlane && p == main_drawing_picture && keeps_clear() && !paints_channel())
         return radius < kSinglePoint ? load_own_paint(p, {&center, 1}) : load_own_paint(p, five_places(x, y, radius));
-    if (radius < kSinglePoint) return color_at(p, plane, center);
+    if (radius < kSinglePoint) return is_selected(p, center) ? color_at(p, plane, center) : kNoPaint;
 
     const int16_t* absorption = Renderer::getAbsorptionTable();
     int sums[3] = {}, count = 0;
@@ -140,7 +142,7 @@ uint32_t load_median_dye_pixel(picture* p, PictureLayerType plane, int16_t x, in
     };
     for (const Place& at : five_places(x, y, radius))
         if (is_selected(p, at)) add(at);
-    if (count == 0) add(center);
+    if (count == 0) return kNoPaint; // what is protected must not stain what is selected
 
     // Rounded up here and down there: always to the nearest, what a brush carries over white would never fade away.
     const int up = static_cast<int>((static_cast<uint32_t>(x) * 7 + static_cast<uint32_t>(y) * 3) % 5) * count / 5;
