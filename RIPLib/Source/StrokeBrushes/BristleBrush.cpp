@@ -332,13 +332,28 @@ CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
     return {brush().opacity * from() * weight, brush().opacity * to() * weight};
 }
 
+static float breadth_of_stroke(const std::vector<TBristlePoint>& bristles, CVector2D heading) {
+    float least = 0, most = 0;
+    for (const TBristlePoint& bristle : bristles) {
+        const float aside = heading.Right90().Dot(bristle.current - bristles.front().current);
+        least = std::min(least, aside), most = std::max(most, aside);
+    }
+    return most - least;
+}
+
 CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
     constexpr float kUsualRadius = 16, kWettestRadius = 30, kThinnestRadius = 3, kMostCarried = 60;
     if (!brush().is_wet_brush()) return {};
     const float size = size_share(current), radius = size * brush_radius();
     // The water carries some dye away, though a flood hardly more than a wet brush.
     const float runs_out = 1 + 0.4f * std::min(brush().wetness, kMostCarried) / std::max(radius, kThinnestRadius);
-    return {.dye = runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
+    float thinned = 1;
+    if (IsFlat() && !touching_ && heading_.Magnitude() > 0) {
+        // Drawn along its edge, a flat brush leads many hairs over the same place. The water spreads some of their dye.
+        const float spread = 5 * std::min(brush().wetness, kMostCarried), broadest = 2 * radius;
+        thinned = std::min((breadth_of_stroke(bristles_, heading_) + spread) / (broadest + spread), 1.0f);
+    }
+    return {.dye = thinned * runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
             .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
 }
 
@@ -364,6 +379,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const StepOpacity opacity(previous, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
+    const float way_of_pen = FindHeading(previous, current).Magnitude();
     const Wash wash = WashOf(current);
     line_->water_share = wash.water;
     if (running.draws_depth) set_depth(current);
@@ -372,7 +388,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
     const PlaneCorner corner;
     // On the long steps of a quick hand the hairs take as much fresh paint as on several short ones.
-    const float steps = std::max(1.0f, FindHeading(previous, current).Magnitude() / kUsualStep);
+    const float steps = std::max(1.0f, way_of_pen / kUsualStep);
     const auto refilled = [&] {
         const float share = refill() * brush().resat;
         return steps > 1 ? 1 - std::pow(1 - share, steps) : share;
