@@ -214,7 +214,7 @@ float CDigitalOilTool::DepthGrainMergePixel(const Spot& spot, const Deposit& d) 
     float alpha = d.alpha * std::min(1.0f, d.load / trail_threshold_) - static_cast<float>(spot.protection);
     if (alpha < kNothing) return 0;
     const bool on_thick_paint = spot.depth && static_cast<int>(*spot.depth) > kLevel && depth_inverse_ > 0;
-    if (!on_thick_paint) alpha = ApplyGrain(alpha, spot.grain, d.load);
+    if (!on_thick_paint) alpha = ApplyGrain(alpha, spot.grain, d);
     const float laid = brush().opacity * opacity_expression_ * alpha;
     const bool keeps_clear = on_layer_ && !pBSR->alter_transparency;
     if (laid >= kNothing)
@@ -224,13 +224,25 @@ float CDigitalOilTool::DepthGrainMergePixel(const Spot& spot, const Deposit& d) 
     return laid;
 }
 
-// A full brush shows no grain; one that runs dry leaves paint only on the peaks.
-float CDigitalOilTool::ApplyGrain(float alpha, int grain, float load) const {
+// They draw together and flatten where the stroke is thin.
+float CDigitalOilTool::Furrows(const Deposit& d, float width) const {
+    constexpr float kFurrow = 65536;    // in steps of the noise
+    constexpr float kLeastWidth = 1.5f; // in pixels; finer ones are rows of dots
+    const float apart = std::min(std::max(0.0f, 60000 - 50000 * brush().oil_clumpiness),
+                                 kFurrow / width * 2 * brush_radius() / static_cast<float>(count_));
+    const float noise = Noise(NoiseAt(5000.0 * dab_count_), NoiseAt(apart * d.well_position));
+    return 0.5f + (noise - 0.5f) / std::max(1.0f, kLeastWidth * apart * wells_abreast_ / kFurrow);
+}
+
+// A full brush shows no grain; one that runs dry leaves paint only on the peaks, and its bristles part into streaks.
+float CDigitalOilTool::ApplyGrain(float alpha, int grain, const Deposit& d) const {
     if (brush().grain <= 0) return alpha;
     const auto full = static_cast<float>(load_ > 0 ? load_ : wetness_amount_);
-    const float dry = full > 0 ? 1 - std::min(1.0f, load / full) : 1;
-    const float on_peaks =
-        std::min(255.0f, static_cast<float>(255 - grain) / 255 * alpha * grain_factor_ * grain_expression_);
+    const float dry = full > 0 ? 1 - std::min(1.0f, d.load / full) : 1;
+    const float peak = static_cast<float>(255 - grain) / 255;
+    const float streak = std::clamp(0.5f + 3 * (Furrows(d, 2) - 0.5f), 0.0f, 1.0f);
+    const float touched = peak + (streak * (0.5f + peak) - peak) * brush().oil_bristling;
+    const float on_peaks = std::min(255.0f, touched * alpha * grain_factor_ * grain_expression_);
     return alpha + (on_peaks - alpha) * dry * dry;
 }
 
@@ -240,14 +252,7 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         constexpr double kLumps = 13000; // of five pixels, however broad the brush: finer ones sparkle like salt
         amount = alpha * (Noise(NoiseAt(spot.x * kLumps), NoiseAt(spot.y * kLumps)) * 0.5f + 0.5f);
     } else {
-        constexpr float kFurrow = 65536;                // in steps of the noise
-        constexpr float kWidth = 3, kLeastWidth = 1.5f; // of a furrow, in pixels; finer ones are rows of dots
-        const float apart = std::min(std::max(0.0f, 60000 - 50000 * brush().oil_clumpiness),
-                                     kFurrow / kWidth * 2 * brush_radius() / static_cast<float>(count_));
-        const float noise = Noise(NoiseAt(5000.0 * dab_count_), NoiseAt(apart * d.well_position));
-        // They draw together and flatten where the stroke is thin.
-        const float ridge = 0.5f + (noise - 0.5f) / std::max(1.0f, kLeastWidth * apart * wells_abreast_ / kFurrow);
-        amount = alpha * (ridge * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
+        amount = alpha * (Furrows(d, 3) * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
     }
     const int old_depth = static_cast<int>(*spot.depth);
     const auto there = static_cast<float>(old_depth - kLevel);

@@ -114,7 +114,8 @@ private:
     bool AccumulatePixelComponents(gCRPoint texture, Deposit&) const;
     bool ApplyBrushProfile(gCRPoint texture, Deposit&) const;
     float DepthGrainMergePixel(const Spot&, const Deposit&) const;
-    float ApplyGrain(float alpha, int grain, float load) const;
+    float ApplyGrain(float alpha, int grain, const Deposit&) const;
+    float Furrows(const Deposit&, float width) const; // of the bristles, along the stroke; 0 to 1
     void ApplyDepth(const Spot&, const Deposit&, float alpha) const;
 
     int count_ = kMixerWells; // of bristles
