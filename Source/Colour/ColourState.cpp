@@ -57,10 +57,10 @@ void tell_shapes(bool current) {
     current ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
 }
 
-// Texts take the colour on, and the paint bucket says when it pours something else.
+// Texts take the colour on, and the paint bucket pours it.
 void tell_texts_and_bucket(bool current, bool dragging = false) {
     text_color_change(dragging);
-    if (current && !dragging) tell_if_colour_not_poured();
+    if (current && !dragging) pour_chosen_colour();
 }
 
 void record(bool current) { rec_color_change(current, current ? fore_rgb_color : back_rgb_color); }

@@ -13,7 +13,7 @@
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Workspaces/WorkspaceElements.h"
@@ -179,11 +179,7 @@ void init_grads() {
     update_short_dispatcher(UpdateCategory::GradOrder, get_global_ramp_grad_order(), false);
 }
 
-void fill_with_gradient() {
-    constexpr int16_t kFillWithGradient = 1;
-    update_short_dispatcher(UpdateCategory::FillWith, fill_with = kFillWithGradient, false);
-    update_void_dispatcher(UpdateCategory::FillPreview, false);
-}
+void fill_with_gradient() { external_set_fill_with(kFillGradient); }
 
 bool proc_gradation_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                             bool alternate) {

@@ -21,7 +21,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/Workspaces/WorkspaceElements.h"
@@ -145,10 +145,7 @@ picture* GetCurrentPatternFromLibrary() { return current_pattern_from_library; }
 std::string GetCurrentPatternName() { return current_item.name; }
 
 void set_pattern(const StoredItem& item) {
-    constexpr int16_t kFillWithCloneSource = 2;
-    if (!take_pattern(item)) return;
-    update_short_dispatcher(UpdateCategory::FillWith, fill_with = kFillWithCloneSource, false);
-    update_void_dispatcher(UpdateCategory::FillPreview, false);
+    if (take_pattern(item)) external_set_fill_with(kFillCloneSource);
 }
 
 void new_pattern(const std::string& name) {

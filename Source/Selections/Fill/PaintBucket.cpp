@@ -284,15 +284,8 @@ void paint_bucket_options() {
     rec_mask_threshold();
 }
 
-// Who chooses a colour with the bucket in hand expects it to be poured; gradients may take it up. Once is enough until
-// one is chosen for something else.
-void tell_if_colour_not_poured() {
-    constexpr int16_t kPoursSomethingElse = 326;
-    static bool told = false;
-    if (global_pbs) return;
+// Who chooses a colour with the bucket in hand expects it to be poured; gradients may take it up.
+void pour_chosen_colour() {
     const bool in_hand = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
-    if (in_hand) pour_no_picture_on_itself(canvas::main_buffer);
-    const bool is_other = in_hand && fill_with > kFillGradient;
-    if (is_other && !told) show_hint(kPoursSomethingElse);
-    told = is_other;
+    if (in_hand && !global_pbs && fill_with > kFillGradient) external_set_fill_with(kFillColour);
 }

@@ -16,7 +16,7 @@ void external_set_what_to_fill(int16_t value);
 void external_set_fill_with(int16_t value); // not the weave
 void reset_paint_bucket();
 void paint_bucket_options();
-void tell_if_colour_not_poured(); // when the user has chosen one
+void pour_chosen_colour(); // when the user has chosen one
 
 // --- For its script tokens
 
