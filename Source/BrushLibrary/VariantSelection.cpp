@@ -62,13 +62,6 @@ void take_brush(const BrushDefinition& brush) {
     changed_mask |= ChangedSetting::Brush;
 }
 
-// By hand, not with a brush that clones.
-bool source_colors_chosen() {
-    if (!bdef.clone_sample) return false;
-    const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
-    return stored && !stored->clone_sample;
-}
-
 void show_current_brush() {
     CVariantLabel::getInstance()->SetBrushDisplayName(PStr(CurrentBrushSelection::getCategoryDisplayName()));
     CVariantLabel::getInstance()->SetVariantDisplayName(PStr(CurrentBrushSelection::getVariantDisplayName()));
@@ -117,6 +110,12 @@ void say_missing(int16_t message, const std::string& category, const std::string
 }
 
 } // namespace
+
+bool source_colors_chosen() {
+    if (!bdef.clone_sample) return false;
+    const auto stored = open_base_variant_file(CurrentBrushSelection::keys());
+    return stored && !stored->clone_sample;
+}
 
 void goto_brush_by_key(const std::string& category) {
     if (!take_category(category)) return;

@@ -29,6 +29,9 @@ bool select_category(const std::string& category, bool alert);
 bool select_variant(const std::string& category, const std::string& variant, bool alert);
 bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert);
 
+// The brush takes its colours from the clone source, and not because it is a brush that clones.
+bool source_colors_chosen();
+
 // While this is set, going to a category lists its variants without taking one.
 extern bool keep_current_variant;
 // While this is set, taking a brush doesn't bring back the brush tool.

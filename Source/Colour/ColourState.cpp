@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourPictures.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/ContentLibraries/GradientEditor.h"
@@ -12,7 +13,9 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
@@ -25,6 +28,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextPanel.h"
+#include "Source/brushcontrols/ColourVariability.h"
 
 #include <utility>
 
@@ -67,10 +71,15 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
-// Who takes a colour wants to paint with it: a tool that has none gives way.
-void take_brush() {
+// Who takes a colour wants to paint with it: a tool that has none gives way, and so do the clone source's colours.
+void take_brush(bool current) {
     constexpr int16_t kBrushInHand = 337;
     const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    const bool paints = tool == ToolNumber::Brush && current && !colours_are_lent && !global_pbs;
+    if (paints && source_colors_chosen() && !palette_mode_wants_source()) {
+        toggle_use_clone_color();
+        tell_color_source();
+    }
     const bool uses_colour = tool == ToolNumber::Brush || tool == ToolNumber::Text || tool == ToolNumber::Dropper ||
                              tool == ToolNumber::Fill || is_shape_tool(tool);
     if (uses_colour || colours_are_lent) return;
@@ -83,7 +92,7 @@ void spread_change(bool redraw, bool dragging = false) {
     give_to_brush(current);
     tell_shapes(current);
     color_squares_update(current, redraw);
-    if (!dragging) take_brush();
+    if (!dragging) take_brush(current);
     brush_color_change();
     tell_texts_and_bucket(current, dragging);
     record(current);
@@ -165,7 +174,7 @@ void drag_color_hsv(uint32_t hsv) {
 void end_color_drag() {
     const bool current = editing_current_color();
     color_squares_update(current, true);
-    take_brush();
+    take_brush(current);
     tell_texts_and_bucket(current);
     record(current);
     update_global_ramp();
@@ -211,7 +220,7 @@ void total_rgb_change(e_color_selector changed) {
     tell_shapes(current);
     tell_texts_and_bucket(current);
     show_colours(current);
-    take_brush();
+    take_brush(current);
 }
 
 void color_squares_update(bool current, bool redraw) {
