@@ -199,6 +199,7 @@ private:
             for (BLCommonTab* page : pages_)
                 page->updateBrushSelectors(true);
         if (seen_brush_ != bdef) currentBrushChanged();
+        preview_->recalculatePreview(); // in another colour
     }
 
     // Never in the middle of a stroke, a drag or a dialog: a preview borrows the brush.

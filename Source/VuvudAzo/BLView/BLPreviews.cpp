@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/CanvasOps/EditFill.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/PictureCreation.h"
@@ -188,13 +189,15 @@ Rect BLMainPreview::getStrokeRect() const {
 
 void BLMainPreview::recalculatePreview() {
     if (std::min(shown_.radius, bdef.radius) >= kLargestInMainPreview) shown_.radius = bdef.radius;
-    if (shown_ != bdef) BLPreviewButton::recalculatePreview();
+    if (shown_ != bdef || shown_colours_ != std::pair(fore_rgb_color, back_rgb_color))
+        BLPreviewButton::recalculatePreview();
 }
 
 void BLMainPreview::calculateStroke() {
     constexpr int16_t kOffscreenPass = 2;
     constexpr Fixed kDarkening = 3084;
     const BLStBrushState borrowed;
+    shown_colours_ = {fore_rgb_color, back_rgb_color};
     BLBrushController::instance().setCurrentBrush(shown_ = bdef, false, kLargestInMainPreview);
     BLPreviewButton::calculateStroke();
     const Rect area = getDabRect();

@@ -68,6 +68,7 @@ private:
     void calculateStroke() override;
     void updateSelf() override;
     BrushDefinition shown_;
+    std::pair<uint32_t, uint32_t> shown_colours_;
     OwnedHandle dab_;
 };
 
