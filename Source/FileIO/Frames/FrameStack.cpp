@@ -130,10 +130,13 @@ public:
     FrameRows(const FrameRows&) = delete;
 
     void operator()(int y, std::span<uint32_t> row) const {
-        if (with_layers_)
-            pb_get_composited(&doc_, y, 0, doc_.width, row.data(), false);
-        else
-            doc_.color_plane->pb_get(y, 0, doc_.width, row.data());
+        doc_.color_plane->pb_get(y, 0, doc_.width, row.data());
+        if (!with_layers_) return;
+        std::vector<uint32_t> seen(row.size());
+        pb_get_composited(&doc_, y, 0, doc_.width, seen.data(), false);
+        // What is selected on the canvas stays so: a text leaves its own transparency there.
+        std::ranges::transform(seen, row, row.begin(),
+                               [](uint32_t colour, uint32_t own) { return (colour & kColourBits) | (own & kTopBits); });
     }
 
 private:
