@@ -217,7 +217,11 @@ std::string object_tool_tip(palette_obj* control, Point where) {
         if (PtInRect(where, &button)) return IndexedString(kTextList, kCommands);
         return card->OpensAlone(where) ? IndexedString(kTextList, kOpensAlone) : "";
     }
-    case ControlType::Label:
+    case ControlType::Label: {
+        constexpr int16_t kTurnsByCorner = 372;
+        const bool is_angle = control->names().update_category == "Text Angle Indicator";
+        return is_angle ? IndexedString(kTextList, kTurnsByCorner) : "";
+    }
     case ControlType::ScrollBar:
     case ControlType::MenuBar:
     case ControlType::Browser:
