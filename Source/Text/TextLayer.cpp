@@ -12,6 +12,7 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextPlacement.h"
+#include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
 
 namespace {
@@ -41,7 +42,10 @@ std::string OnOneLine(const CText& text) {
 
 } // namespace
 
-text_cruiser::~text_cruiser() { delete text; }
+text_cruiser::~text_cruiser() {
+    forget_text(this);
+    delete text;
+}
 
 CText::CText(text_cruiser* layer, float resolution)
     : fLayer(layer), fResolution(resolution),

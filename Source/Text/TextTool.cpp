@@ -164,7 +164,8 @@ bool typing_caret(Rect* screen) {
 
 bool is_over_text_box(const DocEvent& e) {
     const CText* text = selected_text(e.canvas);
-    return text && text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas));
+    return (text && text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas))) ||
+           text_hit_test(e);
 }
 
 float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.picture_to_window.GetScale()) / kFixedOne; }
@@ -245,6 +246,12 @@ void before_text_is_picked(canvas* doc, const cruiser* text) {
     left_and_moved = nullptr;
 }
 
+void forget_text(const cruiser* text) {
+    if (left_text == text) left_text = nullptr;
+    if (left_and_moved == text) left_and_moved = nullptr;
+    if (last_taken.text == text) last_taken = {};
+}
+
 void leave_text(canvas* doc) {
     const CText* text = selected_text(doc);
     if (text->Empty()) return choose_layer_before_text(doc);
@@ -268,7 +275,8 @@ void text_tool_changed(canvas* doc) {
     const cruiser* moved = std::exchange(left_and_moved, was_left ? doc->current_layer : nullptr);
     if (!text) return;
     if (moved == doc->current_layer && CToolSelector::CurrentTool() == ToolNumber::Text) left_text = doc->current_layer;
-    if (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster) {
+    const bool is_given_up = text->Empty() && !global_pbs;
+    if (is_given_up || (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster)) {
         const SavedStateGuard guard(doc);
         return choose_layer_before_text(doc);
     }

@@ -28,10 +28,11 @@ void text_tool_return(canvas* doc);
 void move_text_caret(canvas* doc, uint8_t key); // an arrow, Home or End; the others change nothing
 void extend_text_selection(canvas* doc, uint8_t key);
 void before_text_is_picked(canvas* doc, const cruiser* text); // in a list: leaving it goes back to what is chosen now
+void forget_text(const cruiser* text);                        // it is being freed, and another may get its address
 void leave_text(canvas* doc); // an empty one goes; another stays chosen, and keys are shortcuts again
 void text_loop(canvas* doc);  // blinks the caret
-// An empty text goes. The layer adjuster takes the one that was left; for other tools the layer is chosen again that
-// was chosen before it was made or picked.
+// An empty text goes, and the layer is chosen again that was chosen before it was made or picked. So it is after one
+// that was left, but the layer adjuster takes that.
 void text_tool_changed(canvas* doc);
 void select_all_text(canvas* doc); // of its current layer
 // Cut, copy, paste or clear, by their tokens.
