@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Undo/StepCommands.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -165,7 +166,9 @@ bool is_in_hand(const shape* path) { return path == path_in_hand && last_step_dr
 bool drop_single_point(const cruiser* picked) {
     const shape* path = selected_path_end().path;
     if (!path || path->n_points > 1 || path == picked || global_pbs) return false; // scripts delete it themselves
-    return delete_last_shapes_point();
+    if (!check_last_undo(kUndoOperations, token_shape_dig)) return delete_last_shapes_point();
+    undo(false); // so the layer from before is chosen again
+    return true;
 }
 
 bool end_drawn_path() {

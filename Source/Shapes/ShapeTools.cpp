@@ -83,10 +83,9 @@ class CShapeTool : public CTool {
     }
     void OnMouseDown(const DocEvent& e) override {
         if (DropperDownIfOptionKey(e)) return;
-        if (e.modifiers & cmdKey) {
+        if (e.modifiers & cmdKey || id == ToolNumber::QuickCurve)
             drop_single_point(find_control_point(*e.area, picture_place(e), false).path);
-            return shapes_pointer_down(e);
-        }
+        if (e.modifiers & cmdKey) return shapes_pointer_down(e);
         const bool finds_nothing = id >= ToolNumber::Scissors && id <= ToolNumber::ConvertPoint && is_beside_shapes(e);
         Use(e);
         if (finds_nothing) return tell_that_for_shapes();

@@ -203,6 +203,7 @@ void select_alone(canvas* doc, cruiser* item) {
 }
 
 void toggle_selected(cruiser* item) {
+    drop_single_point(item);
     item->selected = !item->selected;
     item->selected ? select_all_control_points_in(item) : deselect_all_control_points_in(item);
     inval_layer_choice(canvas::main_buffer, item);
@@ -450,6 +451,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     const int16_t row = PressedIndex(where, RowAt(area, where.v));
     if (row >= row_count()) {
         const SavedStateGuard guard(doc);
+        drop_single_point(nullptr);
         if (!(modifiers & (shiftKey | cmdKey)) && doc->current_layer) deselect_floater(doc, true);
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
         cruiser* item = get_indexed_floating_picture(row);

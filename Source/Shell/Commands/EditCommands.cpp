@@ -8,6 +8,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Shapes/PenTool.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 void CMDUndo(const CMDParams&) {
@@ -24,6 +25,7 @@ void CMDUndo(const CMDParams&) {
 void CMDRedo(const CMDParams&) { redo(); }
 
 void CMDNewLayer(const CMDParams&) {
+    drop_single_point(nullptr);
     do_new_floater(false, true, 0xFF000000);
     if (canvas::main_buffer) leave_channel(canvas::main_buffer);
 }
