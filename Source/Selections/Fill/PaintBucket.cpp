@@ -33,6 +33,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapePanel.h"
 
 namespace {
 
@@ -287,5 +288,5 @@ void paint_bucket_options() {
 // Who chooses a colour with the bucket in hand expects it to be poured; gradients may take it up.
 void pour_chosen_colour() {
     const bool in_hand = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Fill;
-    if (in_hand && !global_pbs && fill_with > kFillGradient) external_set_fill_with(kFillColour);
+    if (in_hand && !colours_are_lent && !global_pbs && fill_with > kFillGradient) external_set_fill_with(kFillColour);
 }
