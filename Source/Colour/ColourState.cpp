@@ -71,15 +71,19 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
-// Who takes a colour wants to paint with it: a tool that has none gives way, and so do the clone source's colours.
+// Who takes a colour wants to paint with it, and no longer with those of the clone source.
+void leave_source_colours() {
+    const bool paints = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
+    if (!paints || colours_are_lent || global_pbs || !source_colors_chosen() || palette_mode_wants_source()) return;
+    toggle_use_clone_color();
+    tell_color_source();
+}
+
+// A tool that has none gives way.
 void take_brush(bool current) {
     constexpr int16_t kBrushInHand = 337;
+    if (current) leave_source_colours();
     const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
-    const bool paints = tool == ToolNumber::Brush && current && !colours_are_lent && !global_pbs;
-    if (paints && source_colors_chosen() && !palette_mode_wants_source()) {
-        toggle_use_clone_color();
-        tell_color_source();
-    }
     const bool uses_colour = tool == ToolNumber::Brush || tool == ToolNumber::Text || tool == ToolNumber::Dropper ||
                              tool == ToolNumber::Fill || is_shape_tool(tool);
     if (uses_colour || colours_are_lent) return;
@@ -206,6 +210,7 @@ void swap_colors() {
     update_fill_colour(true);
     color_text_update(true);
     brush_color_change();
+    leave_source_colours();
     tell_texts_and_bucket(true);
     record(true);
     record(false);
