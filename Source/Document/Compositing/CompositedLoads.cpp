@@ -98,14 +98,16 @@ uint32_t color_at(picture* p, PictureLayerType plane, const Place& at) {
     return below;
 }
 
+// Not on the rim, where a smooth outline keeps nearly all of the colour outside.
 bool is_selected(picture* p, const Place& at) {
     const canvas& doc = *main_drawing_buffer;
     if (p != main_drawing_picture || !doc.selection_masks) return true;
     const bool on_layer = p != main_drawing_buffer;
-    const uint32_t selection = load_pixel(view_picture(main_drawing_buffer), at.x + (on_layer ? p->offset_h : 0),
-                                          at.y + (on_layer ? p->offset_v : 0)) >>
-                               24;
-    return selection != (doc.selection_inverted ? 255u : 0u);
+    const int x = at.x + (on_layer ? p->offset_h : 0), y = at.y + (on_layer ? p->offset_v : 0);
+    return std::ranges::none_of(five_places(x, y, 2 * kFixedOne), [&](const Place& near) {
+        return load_pixel(view_picture(main_drawing_buffer), near.x, near.y) >> 24 ==
+               (doc.selection_inverted ? 255u : 0u);
+    });
 }
 
 // The thicker, the more it counts; its clearness in the top byte.
