@@ -47,7 +47,8 @@ int16_t drawn_item_at(DialogRef dialog, Point place) {
     return found;
 }
 
-constexpr int kGap = 8; // between the track and its texts
+constexpr int kGap = 8;         // between the track and its texts
+constexpr int kFieldMargin = 4; // at both ends of a number
 
 void place_thumb(slider& s) { s.thumb = Look::sliderThumb(s.frame, s.track.left - s.frame.left + s.position, false); }
 
@@ -85,15 +86,23 @@ int text_width(const slider& s, const unsigned char* text) {
                         : MeasureText(text_font(), UTF8FromPascal(text));
 }
 
+// In dialogs a number can be typed.
+bool has_field(const slider& s) { return s.item && !s.background; }
+
 // Text beside the slider, at the right end of the area and level with the track.
-void draw_text(const slider& s, const Rect& area, const unsigned char* text, uint32_t color) {
+void draw_text(const slider& s, Rect area, const unsigned char* text, uint32_t color, bool in_field) {
     if (s.disabled) color = Look::mix(Look::colours().panel, color, 102);
     if (s.background) {
         const int x = area.right - text_width(s, text), baseline = Look::baselineIn(area, text_font());
         s.background(s.owner, &area, true, static_cast<int16_t>(x), static_cast<int16_t>(baseline), text, color);
         return;
     }
-    Look::fill(area, Look::colours().panel);
+    if (in_field) {
+        Look::field(area, {.active = !s.disabled});
+        InsetRect(&area, kFieldMargin, 0);
+    } else {
+        Look::fill(area, Look::colours().panel);
+    }
     Look::text(area, UTF8FromPascal(text), text_font(), color, Look::Align::right);
 }
 
@@ -154,8 +163,10 @@ void draw_readout(slider& s) {
     if (typed && !typing.text.empty()) SetPascal(text, typing.text + "|");
     s.last_readout = *s.value;
     const int left = s.frame.right + kGap;
-    if (!s.fixed_readout) s.readout_width = std::max(s.readout_width, static_cast<int16_t>(text_width(s, text)));
-    draw_text(s, beside(s, left, left + s.readout_width), text, typed ? Look::colours().accent : Look::colours().text);
+    const int width = text_width(s, text) + (has_field(s) ? 2 * kFieldMargin : 0);
+    if (!s.fixed_readout) s.readout_width = std::max(s.readout_width, static_cast<int16_t>(width));
+    draw_text(s, beside(s, left, left + s.readout_width), text, typed ? Look::colours().accent : Look::colours().text,
+              has_field(s));
 }
 
 void draw_track(const slider& s) {
@@ -272,7 +283,7 @@ void draw_slider(slider* s) {
     draw_track(*s);
     if (s->title[0]) {
         const int right = s->frame.left - kGap;
-        draw_text(*s, beside(*s, right - text_width(*s, s->title), right), s->title, Look::colours().quiet);
+        draw_text(*s, beside(*s, right - text_width(*s, s->title), right), s->title, Look::colours().quiet, false);
     }
     draw_readout(*s);
 }
