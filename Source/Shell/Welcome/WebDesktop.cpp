@@ -9,6 +9,7 @@
 #include "Source/Shell/MenuNames.h"
 #include "Source/Shell/WindowObjects.h"
 
+#include <ranges>
 #include <strings.h>
 
 using Tessary::Umbrane::Framework::NativePicture;
@@ -95,15 +96,17 @@ class Desktop : public WebDesktop {
 
     int Choose(WindowRef window, const Rect& place, const std::vector<std::string>& options, int chosen) override {
         constexpr MenuID kOptionsMenu = 8156;
+        const int titles = options.size() > 1; // the first names the list, and is no choice beside others
         const MenuRef menu = NewMenu(kOptionsMenu, PStr(""));
-        for (const std::string& option : options)
+        for (const std::string& option : options | std::views::drop(titles))
             append_menu_name(menu, option);
         const PortGuard port(GetWindowPort(window));
         Point corner{place.top, place.left};
         LocalToGlobal(&corner);
-        const int item = PopUpMenuSelect(menu, corner.v, corner.h, static_cast<int16_t>(chosen + 1)) & 0xFFFF;
+        const auto before = static_cast<int16_t>(chosen + 1 - titles);
+        const int item = PopUpMenuSelect(menu, corner.v, corner.h, before) & 0xFFFF;
         DisposeMenu(menu);
-        return item ? item - 1 : chosen;
+        return item ? item - 1 + titles : chosen;
     }
 
     std::string SystemColour(const std::string& name) override {
