@@ -38,6 +38,12 @@ EffectPass grown(EffectPass pass, const S& s) {
     return pass;
 }
 
+// All that it may change, unless something is selected.
+EffectPass reaching(const EffectPass& pass, S s, double radius) {
+    s.radius = static_cast<float>(radius);
+    return spreads(pass, s) && !pass.doc->selection_active ? grown(pass, s) : pass;
+}
+
 // The filters work on a copy that reaches further, so that the rectangle's edges see what lies beside them.
 bool focus_rect(const EffectPass& pass, const S& s) {
     const EffectPass around = grown(pass, s);
@@ -97,10 +103,10 @@ void do_image_processor(bool sharpen, bool playback) {
     S& s = sharpen ? sharpening : softening;
     std::optional<EffectPass> pass = choose_effect_target(playback, [&](EffectPass& chosen) {
         chosen.plane = selected_plane(*chosen.doc);
-        return playback || FocusDialog(chosen, s).DoModal();
+        return playback || FocusDialog(reaching(chosen, s, kLargestRadius), s).DoModal();
     });
     if (!pass) return;
-    if (spreads(*pass, s) && !pass->doc->selection_active) pass = grown(*pass, s);
+    pass = reaching(*pass, s, s.radius);
     apply_effect({.command = sharpen ? token_sharpen : token_soften,
                   .work = [&](const EffectPass& p) { return focus_rect(p, s); },
                   .record = [&] { rec_fields(token_image_processor, kFields, &s); },
