@@ -275,7 +275,7 @@ void text_tool_changed(canvas* doc) {
     const cruiser* moved = std::exchange(left_and_moved, was_left ? doc->current_layer : nullptr);
     if (!text) return;
     if (moved == doc->current_layer && CToolSelector::CurrentTool() == ToolNumber::Text) left_text = doc->current_layer;
-    const bool is_given_up = text->Empty() && !global_pbs;
+    const bool is_given_up = text->Empty() && doc->current_layer == last_taken.text && !global_pbs;
     if (is_given_up || (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster)) {
         const SavedStateGuard guard(doc);
         return choose_layer_before_text(doc);
