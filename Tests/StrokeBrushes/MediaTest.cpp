@@ -106,6 +106,22 @@ TEST_F(Media, OilMixesWithPaintAndNotWithPaper) {
     }
 }
 
+TEST_F(Media, AnOilBrushWithoutPaintDrawsColoursAlongAndLeavesNoEnd) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.radius = 30, brush.oil_wetness = 0.2f, brush.oil_blend = 0.3f, brush.depth = 0, brush.grain = 0;
+    const std::vector<uint32_t> black(200, 0);
+    for (int v = 0; v < 480; ++v)
+        host.document.view.color->pb_put(v, 0, 200, black.data());
+    Take(DabType::DigitalOilTool, 0xFF0000);
+    Line(100, 240, 260, 240);
+    const auto grey = [&](int h) { return static_cast<int>(host.document.pixel(h, 240) & 255); };
+    EXPECT_EQ(grey(195), 0);
+    EXPECT_LT(grey(205), 80);
+    for (int h = 205; h < 320; ++h)
+        EXPECT_NEAR(grey(h), grey(h + 1), 12) << h;
+}
+
 TEST_F(Media, AnOilStrokeAlongAnotherDragsNoPaleSeamFromItsSoftEdge) {
     brush.radius = 30, brush.oil_load = 1, brush.oil_wetness = 0.8f, brush.oil_blend = 0.55f, brush.grain = 0;
     for (const int32_t type : {DabType::DigitalOilTool, DabType::BristleBlend}) {

@@ -267,7 +267,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     const float noise_scale = 2 * (500 * length + 20000) + 150;
     const gCRPoint fading = (edge.b - edge.a) * (static_cast<float>(kFadingBristles) / static_cast<float>(count_));
     const CVector rim(RoundReal(fading.x), RoundReal(fading.y));
-    const bool only_thick_is_wet = running.draws_depth && !Clones() && !pBSR->pick_up_underlying;
+    const bool only_thick_is_wet = running.draws_depth && load_ > 0 && !Clones() && !pBSR->pick_up_underlying;
     const float thinness = depth_inverse_ > 0 ? depth_inverse_ : 1 / kThinnest;
     for (int step = 1, done = 0; done < count_; ++step) {
         const float t = static_cast<float>(step) / length;

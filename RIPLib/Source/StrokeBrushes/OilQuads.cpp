@@ -184,6 +184,12 @@ bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) co
 // The ends of a stroke are ragged: single bristles touch first and leave last.
 bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
     if (dab_ == Dab::Ordinary) return true;
+    const float aside = texture.y - 0.5f;
+    if (load_ == 0) { // what only blends shows no ends
+        const float left = dab_ == Dab::Last ? texture.x : 1 - texture.x;
+        d.alpha *= Gauss(left / std::sqrt(std::max(kNothing, 1 - 4 * aside * aside)));
+        return true;
+    }
     constexpr float kRaggedFrom = 45; // pixels: narrower ends would have teeth of single ones
     const float bristling =
         brush().oil_bristling * std::min(1.0f, edge_length_ * edge_length_ / (kRaggedFrom * kRaggedFrom));
@@ -196,7 +202,6 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
             (0.5f + (noise - 0.5f) * 1.5f * bristling) * low * 0.8f + Gauss(texture.x - 0.5f) * Gauss(texture.y - 0.5f);
     } else {
         const float scale = std::max(1 - brush().oil_clumpiness, 0.01f) * 40000 * edge_length_ + 400000;
-        const float aside = texture.y - 0.5f;
         const float reach =
             round_ ? std::sqrt(std::max(0.0f, Rim() * Rim() - aside * aside)) - 0.42f : 0.25f * d.profile - 0.45f;
         const float along = std::clamp(dab_ == Dab::Last ? texture.x - reach : texture.x + reach, 0.0f, 1.0f);
@@ -259,7 +264,7 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
     const float fullness = std::min(1.0f, d.load * 0.000001f), fresh = fullness * brush().depth * amount;
     float height = fresh * depth_expression_;
     if (dab_ != Dab::Standing) { // bristles plough through what lies there
-        const float carried = dab_ == Dab::Ordinary ? d.depth : there;
+        const float carried = dab_ == Dab::Ordinary || load_ == 0 ? d.depth : there;
         const float most = std::min(1.0f, fullness + there * depth_inverse_) * depth_scale_;
         const float ploughed = std::min(there, most * (1 - d.profile * d.fall_off));
         height = std::max(fresh, carried + (ploughed - carried) * wetness_ * pressure_) * depth_expression_;
@@ -276,7 +281,9 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         // An upright side would be as dark where it only touches a pixel: a row of steps.
         if (height > there) height = there + (height - there) * slope(std::min(5.0f, edge_length_ / 5));
     }
-    if (d.soft && there > 0 && height > 0 && there > fresh)
+    if (load_ == 0)
+        height = there + (height - there) * std::min(1.0f, alpha / 255);
+    else if (d.soft && there > 0 && height > 0 && there > fresh)
         height = std::min(there, there + (height - there) * amount / 255);
     *spot.depth = static_cast<uint32_t>(std::clamp(std::min(old_depth, kLevel) + Truncate<int16_t>(height), 0, 65535));
 }
