@@ -477,13 +477,14 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
     CruiserIterator items(&doc->children, false, true);
     while (cruiser* item = items.next_item()) {
         if (item->kind != CruiserKind::Text || item->is_hidden() || !item->selected) continue;
+        if (tool == ToolNumber::Text && is_left_text(item)) continue; // the tool is for the next one
         CText* text = static_cast<text_cruiser*>(item)->text;
         const Rect met = common_part(offset_rect(item->bounds, drag_delta_x, drag_delta_y), shown);
         if (!text || EmptyRect(&met)) continue;
         DTAffine2D map;
         map.Init(to_band(doc->transforms, band, *item));
         const Rect whole = offset_rect(band, -band.left, -band.top);
-        const bool is_typed = tool == ToolNumber::Text && item == doc->current_layer && !is_left_text(item);
+        const bool is_typed = tool == ToolNumber::Text && item == doc->current_layer;
         text->RenderSelection(map, pixels, whole.bottom, whole.right, &whole, is_typed);
     }
 }
