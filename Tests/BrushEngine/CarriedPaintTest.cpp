@@ -267,6 +267,20 @@ TEST(Rake, FineLinesOnPaperHaveNoGaps) {
     }
 }
 
+TEST(DryBrush, LeavesNoGapsInAThinLine) {
+    Host host(300, 100);
+    host.set_paper(64, 64, [](int column, int) { return column % 8 < 4 ? 220 : 0; });
+    speckles = {.points = {{0.5, 0.5}}, .avgmindist = 0.2, .s_scale = 10};
+    host.brush.dab_type = DabType::StaticBristle;
+    host.brush.pen_type = PenMethod::GrainBandpassOpacity;
+    host.brush.grain = 0.12f;
+    host.brush.radius = 4;
+    host.build();
+    host.stroke({Host::point(20, 50), Host::point(280, 50)});
+    for (int h = 40; h < 260; ++h)
+        EXPECT_LT(host.document.pixel(h, 50) & 255, 130u) << h;
+}
+
 TEST(DirectionalGrain, FollowsTheStroke) {
     compute_grain_convolution(0, 1);
     EXPECT_EQ(grain_direction_kernal[3], -2731);

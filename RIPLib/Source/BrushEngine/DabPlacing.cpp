@@ -23,8 +23,19 @@ namespace {
 
 Fixed share_of(float setting, Fixed fraction) { return FixedProduct(fraction, to_fixed(setting)); }
 
+// The grain would break a thin line into clots: its few hairs press deeper into the paper.
+float pressed_grain() {
+    constexpr float kBroad = 12;
+    const int32_t method = brush().pen_type;
+    const bool breaks = method == PenMethod::GrainBandpassOpacity || method == PenMethod::GrainBandpassSubtractive ||
+                        method == PenMethod::GrainCloneBandpassOpacity;
+    if (!breaks || brush().dab_type != DabType::StaticBristle) return brush().grain;
+    const float radius = static_cast<float>(*glbUmbrane.cur_radius) / kFixedOne;
+    return brush().grain * std::sqrt(kBroad / std::clamp(radius, 1.0f, kBroad));
+}
+
 void set_dab_strength(Fixed grain, Fixed opacity, Fixed depth) {
-    set_brush_state_grain(share_of(brush().grain, grain), *glbUmbrane.cur_radius);
+    set_brush_state_grain(share_of(pressed_grain(), grain), *glbUmbrane.cur_radius);
     // More than all the paint there is would push colours past the paint.
     set_brush_state_opacity(std::clamp(share_of(brush().opacity, opacity), 0, kFixedOne));
     pBSR->depth = share_of(brush().depth, depth);
