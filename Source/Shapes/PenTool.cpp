@@ -183,8 +183,16 @@ bool end_drawn_path() {
 }
 
 void end_path_with_its_tool(int16_t from, int16_t to) {
-    // A path goes on at an end that was picked for it.
-    if (draws_paths(from) != draws_paths(to) && !(draws_paths(to) && shows_control_points(from))) end_drawn_path();
+    static int16_t before_look = 0; // a path outlasts a look elsewhere
+    if (only_looks(to)) {
+        if (!only_looks(from)) before_look = from;
+        return;
+    }
+    const bool anew = from == to;
+    if (only_looks(from)) from = before_look;
+    // It also goes on at an end that was picked for it.
+    const bool goes_on = draws_paths(from) == draws_paths(to) || (draws_paths(to) && shows_control_points(from));
+    if (!goes_on || (anew && draws_paths(to))) end_drawn_path();
 }
 
 void paint_new_path(shape* path) {

@@ -19,7 +19,7 @@ bool is_in_hand(const shape* path);
 bool drop_single_point(const cruiser* picked);
 // The next point begins a new path, and the old one stays chosen as a whole. False when there is none to end.
 bool end_drawn_path();
-void end_path_with_its_tool(int16_t from, int16_t to); // when another tool is taken
+void end_path_with_its_tool(int16_t from, int16_t to); // when a tool is taken, also the same anew
 // Where a script is played the defaults may be others: it gets the attributes of the new, selected shape.
 void rec_new_shape_attributes();
 bool delete_last_shapes_point(); // when the end of an open path is the only selected point

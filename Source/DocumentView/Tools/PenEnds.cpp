@@ -41,7 +41,7 @@ struct EndState {
     void Restore() const {
         const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
         set_fg_bg_colors(foreground, background);
-        set_tool(tool);
+        if (tool != CToolSelector::CurrentTool()) set_tool(tool);
         if (tool != ToolNumber::Brush) return;
         const BrushKeys now = CurrentBrushSelection::keys();
         if (now.category != brush.category || now.variant != brush.variant)

@@ -17,6 +17,9 @@ inline bool draws_paths(int16_t id) { return id == ToolNumber::Pen || id == Tool
 inline bool shows_control_points(int16_t id) {
     return id == ToolNumber::ShapeSelection || id == ToolNumber::WholeShapeSelection;
 }
+inline bool only_looks(int16_t id) {
+    return id == ToolNumber::Magnifier || id == ToolNumber::Hand || id == ToolNumber::RotatePage;
+}
 void show_controls_of(int16_t tool); // in the property bar
 void show_layer_adjuster_state();    // in the property bar, while that tool is current
 void show_tool_heading();            // the property bar's left end: the brush, or the name of a tool without
