@@ -1,6 +1,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Picture.h"
@@ -20,6 +21,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <ranges>
@@ -171,8 +173,11 @@ static std::string reason_to_be_dim(const palette_obj& control) {
 static std::string note_on_brush(const palette_obj& control) {
     constexpr int16_t kChanged = 239, kBuildsUp = 357;
     const std::string& category = control.names().update_category;
+    const bool smudges = get_methods_category() == MethodCategory::Drip;
     const int16_t note = category == "Current Variant" && brush_is_changed() ? kChanged
-                         : category == "Brush Opacity" && brush_builds_up()  ? kBuildsUp
+                         : category != "Brush Opacity"                       ? int16_t{0}
+                         : smudges                                           ? kSmudgesAtZero
+                         : brush_builds_up()                                 ? kBuildsUp
                                                                              : int16_t{0};
     return note ? '\r' + IndexedString(kTextList, note) : "";
 }

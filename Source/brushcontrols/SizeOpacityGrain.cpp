@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
@@ -105,6 +107,7 @@ void brush_opacity_dragged() {
 void brush_opacity_released() {
     rec_long_parameter_change(parameter_conc_slider, global_opacity);
     set_brush_state_opacity(global_opacity);
+    if (global_opacity && get_methods_category() == MethodCategory::Drip) show_hint_once(kSmudgesAtZero);
 }
 
 void set_brush_grain(Fixed grain, bool substitution) {
