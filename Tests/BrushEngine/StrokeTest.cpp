@@ -325,6 +325,21 @@ TEST(Strokes, WidthFollowsTheWayAndNotItsSingleSteps) {
     EXPECT_LT(std::ranges::max(widths) - std::ranges::min(widths), 2);
 }
 
+TEST(Strokes, WidthThatFollowsTheWayGrowsBehindABend) {
+    EngineHost host(240, 240);
+    host.brush.radius_animator = Animator::Angle;
+    host.brush.direction_size = static_cast<float>(std::numbers::pi / 2);
+    take_pen(host, 8);
+    host.brush.min_radius_fraction = 0.2f;
+    host.build();
+    host.stroke({Host::point(40, 100), Host::point(120, 100), Host::point(200, 180)});
+    double before_bend = 0;
+    for (int v = 0; v < 240; ++v)
+        before_bend += 1 - (host.document.pixel(117, v) & 0xFF) / 255.0;
+    EXPECT_LT(before_bend, 4.5);
+    EXPECT_LT(host.document.pixel(165, 140) & 0xFF, 128u) << "but there it is broad";
+}
+
 TEST(Strokes, PatternsArePaintedOnAllSides) {
     EngineHost host(100, 80);
     host.brush.dab_type = DabType::SinglePixel;

@@ -132,10 +132,11 @@ StrokeCover::Edge edge_of_tip() {
     return !keeps_edge(brush()) ? FillsUp : has_smooth_edge(brush()) ? Stays : StaysSoft;
 }
 
-// What settings follow: the single steps of a slow hand go this way and that. Dabs that turn follow the last pixel, or
-// they would stand across each bend.
+// What settings follow: the single steps of a slow hand go this way and that, and show the more, the broader the brush.
+// Dabs that turn follow the last pixel, or they would stand across each bend.
 FixedPoint direction_of_way(Fixed dx, Fixed dy, Fixed dist) {
-    const Fixed looked_back = brush().angle_animator == Animator::Angle ? kFixedOne : 4 * kFixedOne;
+    const float seen = brush().angle_animator == Animator::Angle ? 0.5f : std::max(4.0f, 0.75f * brush().radius);
+    const Fixed looked_back = to_fixed(seen);
     const Fixed kept = std::max(kFixedOne - FixedQuotient(dist, looked_back), 0);
     running.way = {FixedProduct(running.way.h, kept) + dx, FixedProduct(running.way.v, kept) + dy};
     const Fixed length = FixedVectorLength(running.way.h, running.way.v);
@@ -163,7 +164,7 @@ bool tells_direction() {
     return FixedVectorLength(to.h - from.h, to.v - from.v) > running.first_dab->pen->radius / 2;
 }
 
-void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint direction, StrokeParams& params,
+void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
                      StructuredCloneParams& hose) {
     running.last_seen = played_back(*p, params);
     const PenRates rates(running.last_point, *p, dist);
@@ -172,17 +173,22 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint
     const auto space = [&] { return dab_spacing(*glbUmbrane.cur_radius, step); };
     Fixed spacing = space();
     // Dabs that turn with the stroke could not begin it before it had a direction.
-    if (!running.to_next_dab) running.to_next_dab = has_directed_dabs() ? 0 : spacing;
+    if (!running.to_next_dab) {
+        running.to_next_dab = has_directed_dabs() ? 0 : spacing;
+        running.way = {ux, uy};
+    }
     Fixed& phase = *running.to_next_dab;
 
-    const auto lay = [&] {
+    const auto go = [&](Fixed way) { return direction_of_way(FixedProduct(ux, way), FixedProduct(uy, way), way); };
+    const auto lay = [&](Fixed way) {
+        const FixedPoint direction = go(way);
         BrushSavePnt place = running.last_painted = running.last_point;
         BrushTrackingState ts{
             .point = &place, .velocity = running.velocity, .dir_h = direction.h, .dir_v = direction.v};
         output_point(&ts, params, hose);
     };
     if (dist == 0) { // paint runs on while the pen stands still
-        lay();
+        lay(0);
         phase = spacing;
         return;
     }
@@ -194,7 +200,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint
         // Not beyond the speed of this step: a short one after a long one would leave it below nothing, and a blot.
         running.velocity = acceleration < 0 ? std::max(running.velocity + acceleration, dist)
                                             : std::min(running.velocity + acceleration, dist);
-        lay();
+        lay(phase);
         const bool turns = *glbUmbrane.n_ang_steps >= 2;
         if (turns) step = dab_step(ux, uy);
         if (turns || *glbUmbrane.n_rad_steps >= 2) spacing = space();
@@ -202,6 +208,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, FixedPoint
         phase = spacing;
     }
     phase -= left;
+    go(left);
     if (running.first_dab && tells_direction()) fill_start();
 }
 
@@ -353,14 +360,16 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
         return;
     }
     taper_resaturation(dist);
-    const FixedPoint way = direction_of_way(dx, dy, dist);
-    ts.dir_h = way.h, ts.dir_v = way.v;
+    if (nextpointproc || brush().is_computed_brush()) {
+        const FixedPoint way = direction_of_way(dx, dy, dist);
+        ts.dir_h = way.h, ts.dir_v = way.v;
+    }
     if (nextpointproc)
         nextpointproc(&ts);
     else if (brush().is_computed_brush())
         go_on_computed_stroke(p, params, ts, option);
     else
-        lay_spaced_dabs(p, dist, ux, uy, way, params, hose);
+        lay_spaced_dabs(p, dist, ux, uy, params, hose);
     running.last_point = *p;
     running.velocity = dist;
 }
