@@ -11,6 +11,8 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/PaletteMode.h"
@@ -278,13 +280,26 @@ void unpack_rgb_fixed() {
     take(blue_fixed, 0, set_blue_fixed);
 }
 
-void rgb_respond() {
+static void mix_channels() {
     const auto channel = [](Fixed slider) { return static_cast<uint32_t>((slider + 0x8000) >> 16); };
     const uint32_t channels = channel(red_fixed) << 16 | channel(green_fixed) << 8 | channel(blue_fixed);
     if (color_info_hsv)
         set_color_hsv(channels << 8, true);
     else
         set_color_rgb(channels, true);
+}
+
+// The channels of one colour, set one after the other for the same layer, are one step of undo.
+void rgb_respond() {
+    static uint32_t before_mixing = 0, last_mixed = 0; // steps
+    static const cruiser* mixed_for = nullptr;         // may be gone
+    canvas* doc = canvas::main_buffer;
+    const uint32_t before = newest_undo_stamp(doc);
+    const cruiser* layer = doc ? doc->current_layer : nullptr;
+    if (std::exchange(mixed_for, layer) != layer || before != last_mixed) before_mixing = before;
+    mix_channels();
+    last_mixed = newest_undo_stamp(doc);
+    if (last_mixed != before) join_steps_after(doc, before_mixing, L"Colour");
 }
 
 bool get_color_info_hsv() { return color_info_hsv; }

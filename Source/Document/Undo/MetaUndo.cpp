@@ -35,3 +35,12 @@ CMetaUndo::~CMetaUndo() {
     }
     document->setMetaUndoGroup(previous_group);
 }
+
+void join_steps_after(canvas* doc, uint32_t stamp, const std::wstring& key) {
+    int steps = 0;
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(doc->undo_queue))
+        steps += step->stamp > stamp;
+    if (steps < 2) return;
+    const CMetaUndo one_step(doc, L"Undo", key);
+    one_step.TakeIn(stamp + 1, steps);
+}

@@ -30,3 +30,6 @@ private:
     std::wstring key;
     int32_t previous_group = 0;
 };
+
+// The steps after the one with this stamp become a group of that name.
+void join_steps_after(canvas* doc, uint32_t stamp, const std::wstring& key);

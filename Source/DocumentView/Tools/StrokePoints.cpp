@@ -263,16 +263,6 @@ void StrokePoints::BeginPiece(const BrushSavePnt& p) {
     points.QueueFirst(p);
 }
 
-// Undo takes them back together. A script plays each as a stroke.
-void StrokePoints::JoinPieces() const {
-    int steps = 0; // a piece beside the page leaves none
-    for (const undo_stack_entry* step : listed<undo_stack_entry>(area->GetCanvas()->undo_queue))
-        steps += step->stamp > step_before;
-    if (steps < 2) return;
-    const CMetaUndo one_step(area->GetCanvas(), L"Undo", L"Stroke");
-    one_step.TakeIn(step_before + 1, steps);
-}
-
 namespace {
 
 struct Line {
@@ -547,7 +537,7 @@ void StrokePoints::CatchUp(bool snap) {
 void StrokePoints::End(bool snap) {
     constexpr int16_t kNoPathNear = 298;
     EndPiece(snap);
-    JoinPieces();
+    join_steps_after(area->GetCanvas(), step_before, L"Stroke"); // a script plays each piece as a stroke
     if (snap && pieces == 0) show_hint(kNoPathNear);
 }
 

@@ -64,7 +64,6 @@ private:
     bool IsStillDot(const BrushSavePnt& picture);
     void BeginPiece(const BrushSavePnt& picture);
     void EndPiece(bool snap);
-    void JoinPieces() const;
     void DrawStart();
     void Draw(BrushSavePnt picture, bool snap);
     void CatchUp(bool snap);
