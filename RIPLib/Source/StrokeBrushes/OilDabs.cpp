@@ -124,7 +124,7 @@ bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen
 // Dabs lie closer in bends.
 void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
     const int steps = path_.Extend(pen);
-    const auto spacing = static_cast<float>(std::max(RoundReal(diameter_) / 16, kLeastStep));
+    const float spacing = static_cast<float>(std::max(RoundReal(diameter_) / 16, kLeastStep)) * PartOfStep();
     for (int i = 0; i < steps; ++i) {
         const gCRPoint at = path_.Along(static_cast<float>(i) / static_cast<float>(steps));
         const float straight = path_.Straightness();
@@ -304,7 +304,7 @@ void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t fou
     const float length = length_profile_[bristle];
     const float thirst = load_ == 0 ? 64 : load > 0 ? static_cast<float>(load_) / static_cast<float>(load) : 1;
     const float eagerness = (1 - edge_profile_[bristle]) * ratio * thirst * chance * blend_;
-    int taken = 2 * RoundReal(std::clamp(eagerness, 0.0f, found <= load ? 16.0f : 32.0f));
+    int taken = 2 * RoundReal(std::clamp(eagerness, 0.0f, found <= load ? 16.0f : 32.0f) * PartOfStep());
     int32_t left;
     if (found <= load) {
         if (found == 0) taken = 0;

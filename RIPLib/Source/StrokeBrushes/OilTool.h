@@ -84,6 +84,8 @@ private:
     // --- The way of the brush: OilDabs.cpp
     CColorMixTabletPoint PenAt(BrushTrackingState*);
     gCRPoint DabDirection() const;
+    // What only blends takes up paint in smaller steps: some of its bristles would miss a thin edge, and show it.
+    float PartOfStep() const { return load_ == 0 ? 1 / 3.0f : 1; }
     // Half the width of a stroke between its faded sides, as a share of the brush's.
     float Rim() const { return 0.5f - 0.6f * kFadingBristles / static_cast<float>(count_); }
     BrushEdge EdgeAt(gCRPoint middle) const { return BrushEdge::Across(middle, DabDirection(), diameter_ / 2); }
