@@ -128,7 +128,7 @@ void Reshaping::ApplyToOutlines(cruiser* item) {
 
 namespace {
 
-std::vector<cruiser*> become_pixels(cruiser* item, bool keeps_texts) {
+std::vector<cruiser*> becoming_pixels(cruiser* item, bool keeps_texts) {
     std::vector<cruiser*> items = with_members(item);
     std::erase_if(items, [=](const cruiser* each) {
         if (each->kind == CruiserKind::Text) return keeps_texts;
@@ -178,7 +178,7 @@ bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, R
 bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
     std::vector<cruiser*> others;
     for (cruiser* item : reshaped_items(doc, true))
-        std::ranges::copy(become_pixels(item, reshaping.KeepsTexts()), std::back_inserter(others));
+        std::ranges::copy(becoming_pixels(item, reshaping.KeepsTexts()), std::back_inserter(others));
     const auto reshape = [&] {
         const std::vector<cruiser*> items = reshaped_items(doc, !others.empty());
         constexpr int16_t kNothingToReshape = 1950;
@@ -222,7 +222,7 @@ bool prepare_reshaping(canvas& doc, bool floats_whole_canvas, bool keeps_texts) 
         if (is_selection(&doc, nullptr)) return float_current_selection(&doc, false);
         return floats_whole_canvas && float_rectangle(&doc, doc.bounds, false);
     }
-    if (selected_floaters().size() > 1 || become_pixels(doc.current_layer, keeps_texts).empty()) return true;
+    if (selected_floaters().size() > 1 || becoming_pixels(doc.current_layer, keeps_texts).empty()) return true;
     return commit_to_floater_dialog(doc.current_layer);
 }
 
