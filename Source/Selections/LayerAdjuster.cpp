@@ -179,6 +179,14 @@ void let_go(canvas* doc, cruiser* chosen) {
     deselect_all_control_points_in(chosen);
 }
 
+// When a part of the page is dragged out while other layers are chosen.
+int16_t hint_of_what_stays(const canvas& doc) {
+    constexpr int16_t kCameFromCanvas = 277;
+    const size_t chosen = selected_floaters().size();
+    if (chosen > 0 && !is_plain_layer(doc.current_layer)) return kCameFromCanvas;
+    return chosen > 1 ? int16_t{LayerHint::SeveralAsOne} : 0;
+}
+
 } // namespace
 
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
@@ -194,8 +202,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     const bool moves_whole = is_reference_layer(chosen) && chosen->selected; // no part of it can be taken
     const bool floats = force_float || (!moves_whole && in_a_selection(doc, e.docPoint, nullptr));
     if (floats && !via) make_image_layer_current(doc);
-    const bool leaves_others = floats && !via && selected_floaters().size() > 1;
-    const bool leaves_chosen = floats && !via && !selected_floaters().empty() && !is_plain_layer(doc->current_layer);
+    const int16_t left_behind = floats && !via ? hint_of_what_stays(*doc) : 0;
     if (floats && !float_current_selection(doc, copy)) return 0;
 
     const bool extend = e.modifiers & shiftKey && !floats;
@@ -218,27 +225,28 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via) return 0;
     const bool click_picks = prefs.auto_select_layer && !extend && !copy && !floats;
+    const auto click = [&] {
+        if (click_lets_go) let_go(doc, target);
+        if (click_picks) choose_alone(doc, target);
+    };
     if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) {
         bool moves = !click_lets_go && !click_picks;
         if (!moves && !track_in_area(*e.area, [&](Point local) { moves = moves || is_drag(e, local); })) return 0;
-        if (moves) return show_hint(LayerHint::Locked), 0;
-        return click_lets_go ? let_go(doc, target) : choose_alone(doc, target), 0;
+        return moves ? show_hint(LayerHint::Locked) : click(), 0;
     }
     CCursor::set_cursor(kMoveLayerCursor);
     if (on_shadow && !duplicates && !click_lets_go) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kCameFromCanvas = 277, kTooShort = 370;
+        constexpr int16_t kTooShort = 370;
         drag.Finish(copy, duplicates || floats);
         if (drag.IsShort() && !click_lets_go && !click_picks && (floats || target == chosen)) show_hint_once(kTooShort);
-        if (click_lets_go && drag.IsClick()) let_go(doc, target);
-        if (leaves_others || leaves_chosen)
-            show_hint(leaves_chosen ? kCameFromCanvas : int16_t{LayerHint::SeveralAsOne});
+        if (drag.IsClick()) click();
+        if (left_behind) show_hint(left_behind);
         tell_if_hidden(doc->current_layer);
         if (!floats && !drag.IsClick() && is_plain_layer(doc->current_layer))
             tell_of_ridges_below(*doc, static_cast<layer&>(*doc->current_layer), doc->current_layer->bounds);
-        if (click_picks && drag.IsClick()) choose_alone(doc, target);
     }
     drag_delta_x = drag_delta_y = 0;
     return 0;
