@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
@@ -213,6 +214,7 @@ bool CWorkspaceManager::SelectWorkspaceByName(const std::string& name) {
     kill_all_sessions();
     GetUmbraneCMM().Reset();
     const ScopedValue cloned(cloned_picture_stays, true);
+    const ScopedValue tool(keep_current_tool, true);
     const bool switched = Enter(name);
     if (!switched) Enter(previous);
     BuildMenu();
