@@ -11,7 +11,6 @@
 namespace {
 
 constexpr DataBrowserPropertyID kNameColumn = 'name';
-constexpr int kSizeWidth = 70;
 constexpr int kTimeWidth = 116;
 
 void drawFolderSign(const Rect& row) {
@@ -140,9 +139,11 @@ void FolderView::drawItem(const FolderItem& item, const Rect& area) const {
     cell.left = static_cast<int16_t>(cell.right - kTimeWidth);
     Look::text(cell, ReadableTime(item.modified), Look::panelFont(), c.quiet, Look::Align::right);
     cell.right = static_cast<int16_t>(cell.left - 8);
-    cell.left = static_cast<int16_t>(cell.right - kSizeWidth);
-    if (!item.isFolder) Look::text(cell, ReadableSize(item.size), Look::panelFont(), c.quiet, Look::Align::right);
-    cell.right = static_cast<int16_t>(cell.left - 8);
     cell.left = static_cast<int16_t>(area.left + 30);
-    Look::text(cell, item.name, Look::dialogFont(), c.text);
+    if (!item.isFolder) {
+        const int size = Look::text(cell, ReadableSize(item.size), Look::panelFont(), c.quiet, Look::Align::right);
+        cell.right = static_cast<int16_t>(cell.right - size - 12);
+    }
+    // Long names often differ at their end.
+    Look::text(cell, TruncateText(Look::dialogFont(), item.name, RectWidthOf(cell), true), Look::dialogFont(), c.text);
 }
