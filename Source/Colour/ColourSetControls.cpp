@@ -13,7 +13,6 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/EffectFrame.h"
 
@@ -92,9 +91,8 @@ public:
     // With the command key the swatch takes the current colour.
     bool OnHit(WindowRef, const Rect& area, Point where, uint32_t, uint16_t modifiers) override {
         const crec* record = SwatchGrid(area).record_at(where);
-        const auto index = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
-        if (!colours_are_lent) g_nSwatchSelectIndex = index;
-        use_swatch(index, modifiers & cmdKey);
+        g_nSwatchSelectIndex = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
+        use_swatch(g_nSwatchSelectIndex, modifiers & cmdKey);
         update_void_dispatcher(UpdateCategory::ColorSetList, false);
         return true;
     }
@@ -218,7 +216,7 @@ void mark_color_in_hand() {
     bool exact = false;
     const int16_t index = lookup_color2(fore_rgb_color, &exact);
     g_nSwatchSelectIndex = -1;
-    if (exact) ShowEntry(index);
+    exact ? ShowEntry(index) : update_void_dispatcher(UpdateCategory::ColorSetList, false);
 }
 
 void use_swatch(int index, bool store) {

@@ -4,6 +4,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Colour/ColourPicker.h"
+#include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
@@ -247,6 +248,7 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
     fore_hsv_color = hsv, back_hsv_color = other_hsv; // with the hue of a grey
     if (dialog.made_default || (confirmed && defaults)) keep_colours_of_new_shapes();
     edit_color(edited);
+    mark_color_in_hand(); // a swatch may have been clicked for the shape
     values = dialog.values, changed = dialog.changed;
     return confirmed;
 }
