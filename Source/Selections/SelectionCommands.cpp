@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/StepCommands.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -222,6 +223,7 @@ void select_nothing(canvas* doc) {
     save_frisket_only_undo(doc, token_deselect);
     do_selection_remove(doc);
     done_with_undo();
+    note_if_as_saved(*doc);
 }
 
 void set_marquee_state(UmbrEditArea& area, bool shown) {

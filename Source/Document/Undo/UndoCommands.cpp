@@ -80,11 +80,6 @@ void show_change(canvas* doc, const undo_stack_entry& step) {
     inval_marquee_bits();
 }
 
-// One that was never saved may have all its work among the steps to redo.
-void note_if_as_saved(canvas& doc) {
-    if (doc.save_state) doc.dirty.Undone(newest_undo_stamp(&doc));
-}
-
 void update_clone_source() {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area) return;
@@ -93,6 +88,24 @@ void update_clone_source() {
 }
 
 } // namespace
+
+void note_if_as_saved(canvas& doc) {
+    if (!doc.save_state) return; // all its work may be among the steps to redo
+    doc.dirty.Undone(newest_undo_stamp(&doc));
+    if (is_selection(&doc, nullptr)) return;
+    // Steps that only select lead nowhere when nothing is selected before and after them.
+    bool none = false; // was selected before the step
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(doc.undo_queue)) {
+        if (none) doc.dirty.Undone(step->stamp);
+        none = step->kind == kUndoFriskets && !step->selected;
+        if (step->kind != kUndoFriskets) break;
+    }
+    if (none) doc.dirty.Undone(0);
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(doc.redo_queue)) {
+        if (step->kind != kUndoFriskets) break;
+        if (step->command == token_deselect) doc.dirty.Undone(step->stamp);
+    }
+}
 
 void rec_undo() { rec_token(token_undo); }
 void rec_redo() { rec_token(token_redo); }

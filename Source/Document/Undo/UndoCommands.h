@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Types.h"
 
+struct canvas;
 struct undo_stack_entry;
 
 // With discard the steps are thrown away without a redraw.
@@ -12,6 +13,8 @@ void redo();
 void rec_undo();
 void rec_redo();
 
+// A document that is again as it was saved has no unsaved changes.
+void note_if_as_saved(canvas& doc);
 // Tells the palettes whether the active document can undo and redo.
 void update_undo_redo_state();
 
