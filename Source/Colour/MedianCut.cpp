@@ -2,16 +2,18 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
 #include <cmath>
 #include <list>
 #include <new>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace {
 
-std::vector<uint16_t> popularity;            // of each cell, red slowest
-std::vector<std::array<uint32_t, 3>> levels; // of its pixels, added up
+std::vector<uint32_t> popularity;            // of each cell, red slowest
+std::vector<std::array<uint64_t, 3>> levels; // of its pixels, added up
 int64_t total_popularity = 0;
 
 using Cell = std::array<int, 3>;
@@ -57,11 +59,11 @@ public:
         if (std::ranges::max(box.low) == 0) return 0;
         if (std::ranges::min(box.high) == cells_ - 1) return 0xFFFFFF;
         std::optional<Cell> dominant;
-        ForCells(box, [&](const Cell& cell, int pixels) {
+        ForCells(box, [&](const Cell& cell, int64_t pixels) {
             if (!dominant && pixels > box.population * 4 / 10) dominant = cell;
         });
         int64_t counted = 0, sums[3] = {};
-        ForCells(dominant ? Box{*dominant, *dominant} : box, [&](const Cell& cell, int pixels) {
+        ForCells(dominant ? Box{*dominant, *dominant} : box, [&](const Cell& cell, int64_t pixels) {
             counted += pixels;
             for (int axis = 0; axis < 3; ++axis)
                 sums[axis] += levels[Index(cell)][axis];
@@ -87,7 +89,7 @@ private:
         box.slices.fill(std::vector<int64_t>(cells_));
         box.population = box.cost = 0;
         box.axis = -1;
-        ForCells(box, [&](const Cell& cell, int pixels) {
+        ForCells(box, [&](const Cell& cell, int64_t pixels) {
             box.population += pixels;
             for (int axis = 0; axis < 3; ++axis)
                 box.slices[axis][cell[axis]] += pixels;
@@ -138,6 +140,72 @@ private:
     int cells_, size_; // on an axis, and levels in one
 };
 
+struct Shade {
+    Cell colour;
+    uint32_t pixels; // of one cell
+};
+
+std::vector<Shade> CountedShades() {
+    std::vector<Shade> shades;
+    for (size_t i = 0; i < popularity.size(); ++i) {
+        const uint32_t pixels = popularity[i];
+        if (pixels == 0) continue;
+        Shade shade{.pixels = pixels};
+        for (int axis = 0; axis < 3; ++axis)
+            shade.colour[axis] = static_cast<int>((levels[i][axis] + pixels / 2) / pixels);
+        shades.push_back(shade);
+    }
+    return shades;
+}
+
+// Grows fast: a few pixels of quite another colour are seen, many that are nearly right are not.
+double Fault(const Cell& a, const Cell& b) {
+    int sum = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        sum += (a[axis] - b[axis]) * (a[axis] - b[axis]);
+    return double(sum) * sum;
+}
+
+// How well a shade is shown by the colour nearest to it, and how well without that.
+struct Match {
+    size_t entry = 0;
+    double fault = DBL_MAX, second = DBL_MAX;
+};
+
+Match MatchOf(const Cell& colour, const std::vector<Cell>& table) {
+    Match match;
+    for (size_t i = 0; i < table.size(); ++i) {
+        const double fault = Fault(table[i], colour);
+        if (fault < match.fault)
+            match = {i, fault, match.fault};
+        else
+            match.second = std::min(match.second, fault);
+    }
+    return match;
+}
+
+// Gives the shade that lacks a colour most the place of one that is hardly missed; false when that is no gain.
+bool ExchangeOne(std::vector<Cell>& table, const std::vector<Shade>& shades) {
+    std::vector<Match> matches;
+    Cell wanted = table.front();
+    double most = 0, gain = 0;
+    for (const auto& [colour, pixels] : shades) {
+        matches.push_back(MatchOf(colour, table));
+        if (const double lack = pixels * matches.back().fault; lack > most) most = lack, wanted = colour;
+    }
+    std::vector<double> losses(table.size()); // without each colour
+    for (size_t i = 0; i < shades.size(); ++i) {
+        const auto& [entry, fault, second] = matches[i];
+        const double with_wanted = Fault(wanted, shades[i].colour), left = std::min(fault, with_wanted);
+        gain += shades[i].pixels * (fault - left);
+        losses[entry] += shades[i].pixels * (std::min(second, with_wanted) - left);
+    }
+    const auto least = std::ranges::min_element(losses);
+    if (gain <= *least) return false;
+    table[static_cast<size_t>(least - losses.begin())] = wanted;
+    return true;
+}
+
 } // namespace
 
 bool init_quantize(int16_t bits) try {
@@ -155,7 +223,6 @@ void add_popularity(const uint32_t* pixels, int32_t count, int16_t bits) {
         size_t cell = 0;
         for (const uint32_t level : colour)
             cell = cell << bits | level >> (8 - bits);
-        if (popularity[cell] == UINT16_MAX) continue;
         ++popularity[cell], ++total_popularity;
         for (int axis = 0; axis < 3; ++axis)
             levels[cell][axis] += colour[axis];
@@ -174,6 +241,19 @@ bool do_median_cut(uint32_t* colours, int16_t count, int16_t bits) try {
     return true;
 } catch (const std::bad_alloc&) {
     return false;
+}
+
+void keep_rare_colours(std::span<uint32_t> colours) {
+    const std::vector<Shade> shades = CountedShades();
+    std::vector<Cell> table;
+    for (const uint32_t colour : colours)
+        table.push_back({static_cast<int>(colour >> 16 & 255), static_cast<int>(colour >> 8 & 255),
+                         static_cast<int>(colour & 255)});
+    for (size_t i = 0; i < table.size() && ExchangeOne(table, shades); ++i) {
+    }
+    std::ranges::transform(table, colours.begin(), [](const Cell& colour) {
+        return static_cast<uint32_t>(colour[0] << 16 | colour[1] << 8 | colour[2]);
+    });
 }
 
 void term_quantize() {

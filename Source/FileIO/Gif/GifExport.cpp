@@ -32,33 +32,29 @@ gif_colours get_color_table_from_color_set() {
     return colours;
 }
 
-bool count_colours(canvas& doc, bool all_frames) {
+bool count_colours(canvas& doc) {
     if (!init_quantize(kHistogramBits)) return false;
-    if (!all_frames) add_one_part_to_popularity(doc);
-    for (int32_t frame = 0; all_frames && frame < doc.frame_stack->count(); ++frame) {
-        if (!load_frame_from_file(*doc.frame_stack, frame, &doc)) return false;
-        add_one_part_to_popularity(doc);
-    }
+    add_one_part_to_popularity(doc);
     return true;
 }
 
-std::optional<gif_colours> choose_colours(canvas& doc, const gif_options& options, bool all_frames) {
+std::optional<gif_colours> choose_colours(canvas& doc, const gif_options& options) {
     gif_colours colours{.bits = options.use_color_set ? kMostBits : options.bits};
     colours.table.resize(size_t{1} << colours.bits);
     const auto wanted = static_cast<int16_t>(colours.table.size() - options.transparent);
-    const bool chosen = ((gPluginOutput && options.global_table) || count_colours(doc, all_frames)) &&
+    const bool chosen = ((gPluginOutput && options.global_table) || count_colours(doc)) &&
                         do_median_cut(colours.table.data(), wanted, kHistogramBits);
+    if (chosen) keep_rare_colours(std::span(colours.table).first(static_cast<size_t>(wanted)));
     if (!gPluginOutput) term_quantize();
     return chosen ? std::optional(colours) : std::nullopt;
 }
 
 } // namespace
 
-std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& options, bool all_frames) {
+std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& options) {
     constexpr uint32_t kWebGrey = 0xC0C0C0;
-    std::optional<gif_colours> colours = options.use_color_set && n_colors_in_set > 1
-                                             ? get_color_table_from_color_set()
-                                             : choose_colours(doc, options, all_frames);
+    std::optional<gif_colours> colours =
+        options.use_color_set && n_colors_in_set > 1 ? get_color_table_from_color_set() : choose_colours(doc, options);
     if (colours && options.transparent)
         colours->table.back() = options.web_grey ? kWebGrey : back_rgb_color & kColourBits;
     return colours;
@@ -138,6 +134,7 @@ public:
         if (!Dialog()) return;
         if (animation) {
             wanted.bits = std::max(wanted.bits, 2); // it has no button for fewer
+            wanted.global_table = true;
             if (wanted.delay == offered_delay) wanted.delay = delay_of_movie();
             PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
             SelectItemText(GetHandle(kDelay));

@@ -33,9 +33,8 @@ struct gif_colours {
 
     uint8_t ClearIndex() const { return static_cast<uint8_t>(table.size() - 1); }
 };
-// all_frames: of the document's movie, which it shows one after another. Nothing when memory is short or a frame can't
-// be read.
-std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& options, bool all_frames = false);
+// Nothing when memory is short.
+std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& options);
 // For each pixel, row after row, the number of its colour.
 std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const gif_options& options);
 
@@ -49,11 +48,13 @@ public:
 bool save_as_GIF_options(canvas& doc);
 bool save_as_GIF_anim_options(canvas& doc);
 
-// --- For plug-ins that save a document in parts
-
-void set_GIF_options(int16_t bits, bool interlace, bool diffuse, bool transparent, bool web_grey, bool global_table);
-void GIF_preview(canvas& doc, const gif_options& options); // until the user has seen enough
-// Between start and end all files get one table, made of the parts that were added.
+// Between start and end all files and previews get one table, made of the parts that were added: the frames of a movie,
+// or what a plug-in saves in pieces.
 bool start_create_gif_color_table();
 void add_one_part_to_popularity(canvas& part);
 void end_create_gif_color_table();
+
+// --- For plug-ins
+
+void set_GIF_options(int16_t bits, bool interlace, bool diffuse, bool transparent, bool web_grey, bool global_table);
+void GIF_preview(canvas& doc, const gif_options& options); // until the user has seen enough

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/FileReplacement.h"
+#include "Platform/Events/AppleEvents.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
@@ -158,10 +159,11 @@ void output_image(std::ostream& out, canvas& doc, const gif_colours& colours, in
 }
 
 OSErr write_animation(const std::string& path, multiframe_file& frames) {
+    const WaitCursor wait;
     const ProgressScope progress(kSaving);
     canvas& doc = *frames.document;
     const DocumentLent lent(frames);
-    const std::optional<gif_colours> colours = make_GIF_colortables(doc, gif_choice, true);
+    const std::optional<gif_colours> colours = make_GIF_colortables(doc, gif_choice);
     if (!colours) return ioErr;
     FileReplacement file(path);
     std::ostringstream out;
@@ -178,12 +180,23 @@ OSErr write_animation(const std::string& path, multiframe_file& frames) {
     return file.Commit();
 }
 
-// The preview shows the frame as its file has it, without layers that only came along.
-bool ask_for_options(multiframe_file& frames) {
+bool count_colours_of_frames(multiframe_file& frames) {
+    const WaitCursor wait;
+    if (!start_create_gif_color_table()) return false;
+    for (int32_t frame = 0; frame < frames.count(); ++frame) {
+        if (!load_frame_from_file(frames, frame, frames.document)) return false;
+        add_one_part_to_popularity(*frames.document);
+    }
+    return true;
+}
+
+// The preview shows the frame as its file has it, without layers that only came along, in the colours of the movie.
+OSErr ask_for_options(multiframe_file& frames) {
     const DocumentLent lent(frames);
     frames.document->Invalidate();                                       // it lies behind the question
     const int32_t stored = std::min(frames.current, frames.count() - 1); // the current one may be new
-    return load_frame_from_file(frames, stored, frames.document) && save_as_GIF_anim_options(*frames.document);
+    if (!count_colours_of_frames(frames) || !load_frame_from_file(frames, stored, frames.document)) return ioErr;
+    return save_as_GIF_anim_options(*frames.document) ? OSErr{noErr} : OSErr{userCanceledErr};
 }
 
 } // namespace
@@ -266,10 +279,12 @@ int16_t create_GIF_animation() {
     if (!doing_frame_stack() || !save_current_frame(frame_chan)) return kWriteFailed;
     multiframe_file& frames = *frame_chan;
     FSSpec file;
-    if (!ask_for_movie_file(file, 'GIFf', ".gif") || !ask_for_options(frames)) return kWriteCancelled;
-    const WaitCursor wait;
+    if (!ask_for_movie_file(file, 'GIFf', ".gif")) return kWriteCancelled;
     const std::string path = PathFromSpec(file);
-    const OSErr error = write_animation(path, frames);
+    OSErr error = ask_for_options(frames);
+    if (!error) error = write_animation(path, frames);
+    end_create_gif_color_table();
+    if (error == userCanceledErr) return kWriteCancelled;
     if (error) return say_of_file(error == dskFulErr ? kDiskFullMessage : kNotCreated, path.c_str()), kWriteFailed;
     return kWritten;
 }

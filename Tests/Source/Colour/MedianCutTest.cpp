@@ -21,3 +21,23 @@ TEST(MedianCut, FindsTheColoursThatAreThere) {
         EXPECT_EQ(table, expected);
     }
 }
+
+// A small mouth among the many browns of a nest.
+TEST(MedianCut, KeepsARareColourAmongManyShades) {
+    constexpr uint32_t kRare = 0x842C2C, kGround = 0xB0D6E0;
+    std::vector<uint32_t> pixels(40000, kGround);
+    pixels.insert(pixels.end(), 20, kRare);
+    for (uint32_t i = 0; i < 40000; ++i) {
+        const uint32_t light = i % 120;
+        pixels.push_back((70 + light) << 16 | (40 + light + i % 9) << 8 | (20 + light + i % 13));
+    }
+    std::vector<uint32_t> table(32);
+    ASSERT_TRUE(init_quantize(5));
+    add_popularity(pixels.data(), static_cast<int32_t>(pixels.size()), 5);
+    ASSERT_TRUE(do_median_cut(table.data(), 32, 5));
+    EXPECT_FALSE(std::ranges::count(table, kRare) > 0);
+    keep_rare_colours(table);
+    term_quantize();
+    EXPECT_TRUE(std::ranges::count(table, kRare) > 0);
+    EXPECT_TRUE(std::ranges::count(table, kGround) > 0);
+}
