@@ -122,6 +122,18 @@ TEST_F(Media, AnOilBrushWithoutPaintDrawsColoursAlongAndLeavesNoEnd) {
         EXPECT_NEAR(grey(h), grey(h + 1), 12) << h;
 }
 
+TEST_F(Media, AnOilBrushWithoutPaintDragsNoPaleStreaksFromTheSoftEdgeOfPaint) {
+    brush.radius = 20, brush.oil_wetness = 0.2f, brush.oil_blend = 0.3f, brush.grain = 0;
+    for (int v = 200; v < 480; ++v) {
+        const std::vector<uint32_t> greys(480, v < 204 ? 0x333333 * (204 - v) : 0);
+        host.document.view.color->pb_put(v, 0, 480, greys.data());
+    }
+    Take(DabType::DigitalOilTool);
+    Line(100, 140, 160, 320);
+    for (int h = 80; h < 180; ++h)
+        EXPECT_LT(host.document.pixel(h, 210) & 255, 12u) << h;
+}
+
 TEST_F(Media, AnOilStrokeAlongAnotherDragsNoPaleSeamFromItsSoftEdge) {
     brush.radius = 30, brush.oil_load = 1, brush.oil_wetness = 0.8f, brush.oil_blend = 0.55f, brush.grain = 0;
     for (const int32_t type : {DabType::DigitalOilTool, DabType::BristleBlend}) {

@@ -266,17 +266,23 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     const CRect bounds = corner.Bounds();
     const float noise_scale = 2 * (500 * length + 20000) + 150;
     const gCRPoint fading = (edge.b - edge.a) * (static_cast<float>(kFadingBristles) / static_cast<float>(count_));
-    const CVector rim(RoundReal(fading.x), RoundReal(fading.y));
+    const auto in_pixels = [](gCRPoint way) { return CVector(RoundReal(way.x), RoundReal(way.y)); };
+    const CVector rim = in_pixels(fading), front = in_pixels(path_.direction * std::max(3.0f, fading.Length()));
     const bool only_thick_is_wet = running.draws_depth && load_ > 0 && !Clones() && !pBSR->pick_up_underlying;
     const float thinness = depth_inverse_ > 0 ? depth_inverse_ : 1 / kThinnest;
+    const auto color_at = [&](int h, int v) {
+        if (Clones()) return CloneColor(h, v);
+        const uint32_t paint = PaintAt(view, bounds, h, v, rim, only_thick_is_wet);
+        // An empty bristle keeps the first colour it meets: a soft edge across its way must not seem pale paint either.
+        return load_ > 0 ? paint : std::min(paint, PaintAt(view, bounds, h, v, front, only_thick_is_wet));
+    };
     for (int step = 1, done = 0; done < count_; ++step) {
         const float t = static_cast<float>(step) / length;
         const std::optional<CVector> at = ComeRound(bounds, edge.a + (edge.b - edge.a) * t);
         const int first = std::exchange(done, std::min(count_, RoundReal(t * static_cast<float>(count_))));
         if (first == done || !at) continue;
 
-        const uint32_t color =
-            Clones() ? CloneColor(at->x, at->y) : PaintAt(view, bounds, at->x, at->y, rim, only_thick_is_wet);
+        const uint32_t color = color_at(at->x, at->y);
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
         if (running.draws_depth && gives_off_paint(at->x, at->y)) {
