@@ -139,11 +139,18 @@ private:
         if (std::exchange(shown_, values_) == values_) {
             middle_ = middle;
         } else { // it turns and grows about its middle
-            corner_ = {std::round(corner_.x + middle_.x - middle.x), std::round(corner_.y + middle_.y - middle.y)};
+            corner_ = {Settled(corner_.x + middle_.x - middle.x, now_.dest_x),
+                       Settled(corner_.y + middle_.y - middle.y, now_.dest_y)};
             ShowFields(4);
             corners = Corners();
         }
         Show(std::move(corners), false);
+    }
+    // Upright pixels stay whole: half of one is left towards where the corner began, so that it comes back there.
+    double Settled(double corner, Fixed begun) const {
+        constexpr double kHardly = 0.05;
+        const bool upright = std::abs(values_.slant) < kHardly && std::abs(std::remainder(values_.angle, 90)) < kHardly;
+        return upright ? std::round(corner - std::copysign(kHardly, corner - begun / double{kFixedOne})) : corner;
     }
     std::vector<Place> Corners() const {
         const ref_trans t = Answer();
