@@ -6,6 +6,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -83,9 +84,11 @@ cruiser* left_text = nullptr;
 const cruiser* left_and_moved = nullptr;
 
 void choose_layer_before_text(canvas* doc) {
+    const SavedStateGuard guard(doc);
     cruiser* before = layer_before_text(doc);
     deselect_floater(doc, true);
     if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
+    note_if_as_saved(*doc); // an empty text went with its step
 }
 
 // The chosen text comes first; a press on another chooses that.
@@ -95,6 +98,7 @@ bool press_on_text(const DocEvent& e) {
     if (!text || !text->SelectionDown(place, e)) {
         cruiser* other = text_hit_test(e);
         if (!other) return false;
+        const SavedStateGuard guard(e.canvas);
         before_text_is_picked(e.canvas, other);
         deselect_floater(e.canvas, true);
         select_floater(e.canvas, other, {.record = true});
@@ -276,10 +280,8 @@ void text_tool_changed(canvas* doc) {
     if (!text) return;
     if (moved == doc->current_layer && CToolSelector::CurrentTool() == ToolNumber::Text) left_text = doc->current_layer;
     const bool is_given_up = text->Empty() && doc->current_layer == last_taken.text && !global_pbs;
-    if (is_given_up || (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster)) {
-        const SavedStateGuard guard(doc);
+    if (is_given_up || (was_left && CToolSelector::CurrentTool() != ToolNumber::LayerAdjuster))
         return choose_layer_before_text(doc);
-    }
     update_text_state(doc->current_layer);
     text->RedrawFloater();
     delete_empty_text_floater(doc);
