@@ -338,6 +338,10 @@ TEST(Strokes, WidthThatFollowsTheWayGrowsBehindABend) {
         before_bend += 1 - (host.document.pixel(117, v) & 0xFF) / 255.0;
     EXPECT_LT(before_bend, 4.5);
     EXPECT_LT(host.document.pixel(165, 140) & 0xFF, 128u) << "but there it is broad";
+
+    host.stroke({Host::point(20, 20), Host::point(60, 180), Host::point(100, 20)});
+    for (int v = 40; v < 180; ++v)
+        EXPECT_LT(host.document.pixel(67 + (180 - v) / 4, v) & 0xFF, 128u) << "also on the way back: " << v;
 }
 
 TEST(Strokes, PatternsArePaintedOnAllSides) {

@@ -137,7 +137,9 @@ StrokeCover::Edge edge_of_tip() {
 FixedPoint direction_of_way(Fixed dx, Fixed dy, Fixed dist) {
     const float seen = brush().angle_animator == Animator::Angle ? 0.5f : std::max(4.0f, 0.75f * brush().radius);
     const Fixed looked_back = to_fixed(seen);
-    const Fixed kept = std::max(kFixedOne - FixedQuotient(dist, looked_back), 0);
+    Fixed kept = std::max(kFixedOne - FixedQuotient(dist, looked_back), 0);
+    // In a sharp turn the mean of both ways would lie across them, and notch a line that is as wide on both.
+    if (int64_t{running.way.h} * dx + int64_t{running.way.v} * dy < 0) kept = -kept;
     running.way = {FixedProduct(running.way.h, kept) + dx, FixedProduct(running.way.v, kept) + dy};
     const Fixed length = FixedVectorLength(running.way.h, running.way.v);
     if (length == 0) return {};
