@@ -18,6 +18,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridPalettes.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -71,6 +72,7 @@ void show_preferences() {
     for (const int16_t list : {UpdateCategory::LayerList, UpdateCategory::MaskList})
         update_void_dispatcher(list, false);
     UpdateTracingOpacity();
+    Tessary::Umbrane::Tools::CToolSelector::Instance()->ChangePaletteState(); // new shapes have the colour in hand
     PaletteModeTabHandler::instance().setPaletteMode(static_cast<int16_t>(prefs.palette_mode));
     apply_window_background();
     for (canvas* document : buffers)
