@@ -6,6 +6,7 @@ pages_run.py BUILD_FOLDER    77 when the tools for a real display are missing
 import http.server
 import os
 import pathlib
+import re
 import shutil
 import subprocess
 import sys
@@ -15,6 +16,7 @@ import threading
 from display import Display, skip_without_tools, wait_for
 
 GREEN, BLUE = (0, 200, 0), (0, 0, 200)
+TO_MANUAL = "umbrane://help/"  # how links of the quick guide begin
 TIP = (520, 520)  # a place of the screen in the frame of the welcome screen
 
 
@@ -25,6 +27,17 @@ def page_in(colour):
 def play(folder, environment, lines):
     (folder / "lines.scenario").write_text(lines)
     subprocess.run([folder / "umbrane_on_stage", "lines.scenario"], cwd=folder, env=environment, check=True)
+
+
+def check_links(pages):
+    """Those of the manual and the quick guide lead to pages that are there, and to places in them."""
+    for page in pages.rglob("*.html"):
+        for link in re.findall('href="([^"]+)"', page.read_text()):
+            name, _, place = link.removeprefix(TO_MANUAL).partition("#")
+            folder = pages if link.startswith(TO_MANUAL) else page.parent
+            target = folder / name if name else page
+            found = target.is_file() and (not place or f'id="{place}"' in target.read_text())
+            assert found, f"{page.name} links to {link}"
 
 
 def check_help(folder, environment):
@@ -86,6 +99,7 @@ def main():
             shutil.copy(build / program, folder)
         user = {name: str(folder / "user") for name in ("HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME")}
         (folder / "user").mkdir()
+        check_links(folder / "Resources/Help")
         check_help(folder, dict(os.environ, **user))
 
         bundle = folder / "Resources/Velmora.bundle"
