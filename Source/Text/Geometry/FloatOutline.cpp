@@ -127,7 +127,8 @@ std::unique_ptr<shape> DTShape::ConvertToShape(const PointMapping& map, uint32_t
     made->fill_color = colour;
     made->fill_opacity = stored_opacity(opacity);
     made->stroke_opacity = stored_opacity(1);
-    made->stroke_width = made->miter_limit = kFixedOne;
+    made->stroke_width = kFixedOne;
+    made->miter_limit = shape_defaults->miter_limit; // who gives letters an outline wants their corners
     for (const DTShape& child : children)
         if (auto hole = child.ConvertToShape(map, colour, opacity, method))
             insqueue(made->children.prev, hole.release());
