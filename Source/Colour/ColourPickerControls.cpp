@@ -201,7 +201,7 @@ struct ColorClickResponder : Tessary::Umbrane::Framework::EventResponder {
 // --- The sliders
 
 void add_channel(ControlTables& t, std::string_view function, Fixed* value, void (*set)(Fixed)) {
-    t.slider(function, rgb_respond, [value](slider* s) { s->value = value; });
+    t.slider(function, rgb_dragged, [value](slider* s) { s->value = value; });
     t.fixed(function, [set](Fixed now) {
         set(now);
         rgb_respond();

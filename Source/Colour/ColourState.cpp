@@ -150,19 +150,19 @@ void update_color_prefs() {
     prefs.background_color = back_rgb_color;
 }
 
-void set_color_rgb(uint32_t rgb, bool redraw) {
+void set_color_rgb(uint32_t rgb, bool redraw, bool dragging) {
     *cur_rgb_color = rgb;
     follow_rgb(*cur_hsv_color, rgb);
-    spread_change(redraw);
+    spread_change(redraw, dragging);
     unpack_rgb_fixed();
     color_text_update(redraw);
     update_global_ramp();
 }
 
-void set_color_hsv(uint32_t hsv, bool redraw) {
+void set_color_hsv(uint32_t hsv, bool redraw, bool dragging) {
     *cur_hsv_color = hsv;
     *cur_rgb_color = hsv2rgb(hsv);
-    spread_change(redraw);
+    spread_change(redraw, dragging);
     color_text_update(redraw);
     update_global_ramp();
 }
@@ -179,6 +179,7 @@ void drag_color_hsv(uint32_t hsv) {
 
 void end_color_drag() {
     const bool current = editing_current_color();
+    tell_shapes(current);
     color_squares_update(current, true);
     take_brush(current);
     tell_texts_and_bucket(current);
@@ -280,26 +281,33 @@ void unpack_rgb_fixed() {
     take(blue_fixed, 0, set_blue_fixed);
 }
 
-static void mix_channels() {
+static void mix_channels(bool dragging) {
     const auto channel = [](Fixed slider) { return static_cast<uint32_t>((slider + 0x8000) >> 16); };
     const uint32_t channels = channel(red_fixed) << 16 | channel(green_fixed) << 8 | channel(blue_fixed);
     if (color_info_hsv)
-        set_color_hsv(channels << 8, true);
+        set_color_hsv(channels << 8, true, dragging);
     else
-        set_color_rgb(channels, true);
+        set_color_rgb(channels, true, dragging);
 }
 
 // The channels of one colour, set one after the other for the same layer, are one step of undo.
-void rgb_respond() {
+static void respond(bool dragging) {
     static uint32_t before_mixing = 0, last_mixed = 0; // steps
     static const cruiser* mixed_for = nullptr;         // may be gone
     canvas* doc = canvas::main_buffer;
     const uint32_t before = newest_undo_stamp(doc);
     const cruiser* layer = doc ? doc->current_layer : nullptr;
     if (std::exchange(mixed_for, layer) != layer || before != last_mixed) before_mixing = before;
-    mix_channels();
+    mix_channels(dragging);
     last_mixed = newest_undo_stamp(doc);
     if (last_mixed != before) join_steps_after(doc, before_mixing, L"Colour");
+}
+
+void rgb_respond() { respond(false); }
+
+void rgb_dragged() {
+    const RecordingPause pause;
+    respond(true);
 }
 
 bool get_color_info_hsv() { return color_info_hsv; }

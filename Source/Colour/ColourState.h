@@ -17,8 +17,8 @@ void init_color_picker();  // at start-up: black on white
 void update_color_prefs(); // the colours that the next run starts with
 
 // Change the edited colour. With `redraw` the palettes show it at once.
-void set_color_rgb(uint32_t rgb, bool redraw);
-void set_color_hsv(uint32_t hsv, bool redraw);
+void set_color_rgb(uint32_t rgb, bool redraw, bool dragging = false);
+void set_color_hsv(uint32_t hsv, bool redraw, bool dragging = false);
 void drag_color_hsv(uint32_t hsv); // a step of a drag: shown at once and not recorded
 void end_color_drag();             // records the last one
 void set_fg_bg_colors(uint32_t current, uint32_t background);
@@ -39,6 +39,7 @@ void set_green_fixed(Fixed value);
 void set_blue_fixed(Fixed value);
 void unpack_rgb_fixed(); // from the edited colour
 void rgb_respond();      // into it
+void rgb_dragged();      // the same, and the last one is then recorded
 
 bool get_color_info_hsv();       // the sliders are for hue, saturation and value
 int16_t get_report_rgb();        // how colour values are shown: 0, 1 or 2
