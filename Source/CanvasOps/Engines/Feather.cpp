@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -101,6 +102,42 @@ void feather(const CoveragePlane& plane, Rect* rect, Fixed radius) {
     }
 }
 
+// Blank pixels take the colours of the same picture at half the size, which is completed first.
+void complete(std::vector<uint32_t>& pixels, int width, int height) {
+    if (pixels.size() < 2 || std::ranges::find(pixels, kClearPixel) == pixels.end()) return;
+    const int across = (width + 1) / 2, down = (height + 1) / 2;
+    const auto combined = [](const std::array<uint32_t, 4>& from, const std::array<uint32_t, 4>& weights) {
+        uint32_t sums[3] = {}, weight = 0, result = 0;
+        for (int i = 0; i < 4; ++i) {
+            if (from[i] == kClearPixel) continue;
+            weight += weights[i];
+            for (int c = 0; c < 3; ++c)
+                sums[c] += (from[i] >> 8 * c & 255) * weights[i];
+        }
+        for (int c = 0; c < 3 && weight; ++c)
+            result |= (sums[c] + weight / 2) / weight << 8 * c;
+        return weight ? result : kClearPixel;
+    };
+    std::vector<uint32_t> half(size_t{1} * across * down);
+    for (int y = 0; y < down; ++y)
+        for (int x = 0; x < across; ++x) {
+            const uint32_t *upper = &pixels[size_t{2} * y * width], *lower = 2 * y + 1 < height ? upper + width : upper;
+            const int left = 2 * x, right = std::min(left + 1, width - 1);
+            half[size_t{1} * y * across + x] =
+                combined({upper[left], upper[right], lower[left], lower[right]}, {1, 1, 1, 1});
+        }
+    complete(half, across, down);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            uint32_t& pixel = pixels[size_t{1} * y * width + x];
+            if (pixel != kClearPixel) continue;
+            const uint32_t* near = &half[size_t{1} * (y / 2) * across];
+            const uint32_t* next = &half[size_t{1} * std::clamp(y / 2 + (y % 2 ? 1 : -1), 0, down - 1) * across];
+            const int column = x / 2, beside = std::clamp(column + (x % 2 ? 1 : -1), 0, across - 1);
+            pixel = combined({near[column], near[beside], next[column], next[beside]}, {9, 3, 3, 1});
+        }
+}
+
 } // namespace
 
 void feather_top_bytes(picture_database& pixels, const Rect& whole, Rect* rect, Fixed radius) {
@@ -133,4 +170,25 @@ void feather_user_mask(canvas* doc, Rect* rect, Fixed radius) {
         pixels->pb_put_mask_packed(y - extent.top, x - extent.left, count, values);
     };
     feather({extent, get, put}, rect, radius);
+}
+
+void extend_colours(layer* item, Fixed radius) {
+    const int reach = 2 * (radius >> 16);
+    if (reach == 0) return;
+    const Rect area = grown_within(own_rect(*item, item->bounds), reach, reach, item->whole());
+    const int width = RectWidthOf(area), height = RectHeightOf(area);
+    std::vector<uint32_t> colours(size_t{1} * width * height), row(width);
+    for (int y = 0; y < height; ++y)
+        item->color_plane->pb_get(area.top + y, area.left, width, &colours[size_t{1} * y * width]);
+    // Where hardly any paint is, its colour is no more than a rounded one.
+    const auto is_unknown = [](uint32_t pixel) { return pixel >= 0xE0000000 && pixel <= kClearPixel; };
+    for (uint32_t& pixel : colours)
+        pixel = is_unknown(pixel) ? kClearPixel : pixel & kColourBits;
+    complete(colours, width, height);
+    for (int y = 0; y < height; ++y) {
+        item->color_plane->pb_get(area.top + y, area.left, width, row.data());
+        for (int x = 0; x < width; ++x)
+            if (is_unknown(row[x])) row[x] = with_transparency(colours[size_t{1} * y * width + x], 255);
+        item->color_plane->pb_put(area.top + y, area.left, width, row.data());
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/PicDB/TopBytes.h"
+#include "Source/CanvasOps/Engines/Feather.h"
 #include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -200,21 +201,49 @@ struct layer_masking : undo_item {
     bool shows_itself() const override { return true; }
 };
 
-struct layer_feather : undo_item {
-    picture* item;
-    Fixed feather;
-
-    explicit layer_feather(picture* item) : item(item), feather(item->feather) {}
-    void replay(undo_stack_entry&, bool) override {
-        new_feather_value(item, std::exchange(feather, item->feather), false);
-    }
-};
-
 void set_queue_feather(queue& paths, Fixed feather) {
     for (frisket* path : listed<frisket>(paths)) {
         path->feather_radius = feather;
         if (path->group) set_queue_feather(path->holes, feather);
     }
+}
+
+void set_feather(layer* item, Fixed feather) {
+    item->feather = feather;
+    item->feather_state = 1;
+    set_queue_feather(item->friskets, feather);
+}
+
+void show_reference_again(layer* item) {
+    inval_floating_selection(canvas::main_buffer, item);
+    redo_reference(item);
+    inval_floating_selection(canvas::main_buffer, item);
+}
+
+// The step has the pixels of a layer; what a reference shows is made anew.
+struct layer_feather : undo_item {
+    layer* item;
+    Fixed feather;
+    Rect selected;
+
+    explicit layer_feather(layer* item) : item(item), feather(item->feather), selected(item->selection_bounds) {}
+    void replay(undo_stack_entry&, bool) override {
+        set_feather(item, std::exchange(feather, item->feather));
+        std::swap(selected, item->selection_bounds);
+        if (item->is_reference()) show_reference_again(item);
+        note_change(Change::layers);
+    }
+};
+
+bool open_feather_step(layer* item) {
+    canvas* doc = canvas::main_buffer;
+    if (item->is_reference() ? !init_other_undo(doc, kUndoRecords, token_floatwin_feather, false)
+                             : !init_floating_undo(doc, item, false, token_floatwin_feather, nullptr))
+        return false;
+    const Rect whole = item->whole();
+    if (!item->is_reference()) save_pixels_for_undo(doc, item, &whole, false);
+    add_undo_item(std::make_unique<layer_feather>(item));
+    return true;
 }
 
 void render_transparency(picture* item, Rect area) {
@@ -230,6 +259,10 @@ void render_transparency(picture* item, Rect area) {
 bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
     constexpr int kRounding = 16;
+    constexpr Fixed kBeside = 2 * kFixedOne; // where the edges of a turned or scaled picture may stand
+    const bool hard = static_cast<frisket*>(item->friskets.prev)->feather_radius == 0;
+    if (hard) set_queue_feather(item->friskets, kBeside);
+    const Rect bounds = item->bounds;
     const int width = item->width;
     std::vector<uint8_t> before(static_cast<size_t>(width) * item->height), now(width);
     for (int y = 0; y < item->height; ++y)
@@ -237,11 +270,13 @@ bool follows_paths(picture* item) {
     render_transparency(item, item->whole());
     for (int y = 0; y < item->height && !item->selection_pixels; ++y) {
         ReadTopBytes(*item->color_plane, y, 0, width, now.data());
-        item->selection_pixels =
-            !std::ranges::equal(now, std::span(before).subspan(static_cast<size_t>(y) * width, width),
-                                [](int a, int b) { return std::abs(a - b) <= kRounding; });
+        item->selection_pixels = !std::ranges::equal(
+            now, std::span(before).subspan(static_cast<size_t>(y) * width, width),
+            [hard](int a, int b) { return std::abs(a - b) <= kRounding || (hard && a % 255 != 0); });
     }
     WriteTopBytes(*item->color_plane, item->whole(), before.data());
+    if (hard) set_queue_feather(item->friskets, 0);
+    item->bounds = bounds;
     return !item->selection_pixels;
 }
 
@@ -360,25 +395,22 @@ void shape_fill_changeproc(bool on) {
     rec_fields(token_shape_fill, kFilled, &filled);
 }
 
-bool new_feather_value(picture* item, Fixed feather, bool with_undo) {
+bool new_feather_value(layer* item, Fixed feather, bool with_undo) {
     constexpr int16_t kNotFromPaths = 348;
     const bool possible = !with_undo || follows_paths(item);
-    if (!possible ||
-        (with_undo && !init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_feather, false))) {
+    if (!possible || (with_undo && !open_feather_step(item))) {
         stop_alert(possible ? kCannotUndoMessage : kNotFromPaths);
         note_change(Change::layers); // the control may be of no more use
         set_floater_feather(old_feather);
         return false;
     }
-    if (with_undo) add_undo_item(std::make_unique<layer_feather>(item));
-    item->feather = feather;
-    item->feather_state = 1;
-    set_queue_feather(item->friskets, feather);
-    render_transparency(item, item->whole());
-    if (auto* shown = dynamic_cast<layer*>(item); shown && shown->is_reference()) {
-        inval_floating_selection(canvas::main_buffer, shown);
-        fit_reference_bounds(shown);
-        inval_floating_selection(canvas::main_buffer, shown);
+    set_feather(item, feather);
+    if (with_undo && item->is_reference()) {
+        show_reference_again(item);
+    } else {
+        extend_colours(item, feather);
+        render_transparency(item, item->whole());
+        if (item->is_reference()) fit_reference_bounds(item);
     }
     if (with_undo) done_with_undo();
     return true;

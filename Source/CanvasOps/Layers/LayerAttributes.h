@@ -34,7 +34,7 @@ void feather_floating_respond_proc();
 void linewidth_shape_respond_proc();
 void shape_fill_changeproc(bool on);
 
-bool new_feather_value(picture* item, Fixed feather, bool with_undo);
+bool new_feather_value(layer* item, Fixed feather, bool with_undo);
 void restore_frisket(picture* item); // its selected paths become its transparency again
 
 // --- Whether its transparency masks the layer: 1 no, 2 inverted, 3 yes
