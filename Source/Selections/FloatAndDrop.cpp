@@ -108,7 +108,6 @@ void select_floater(canvas* doc, cruiser* item, const layer_choice& how) {
     if (how.show_tool_state && item && item->kind == CruiserKind::Shape)
         update_bool_dispatcher(UpdateCategory::ShapeFill, item->flags & kCruiserFilled, false);
     if (how.record) rec_item_selection_path(false);
-    flo_accomodate();
 }
 
 void select_layers(canvas* doc, const std::vector<cruiser*>& chosen) {

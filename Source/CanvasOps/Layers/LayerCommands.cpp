@@ -133,7 +133,6 @@ void redo_floating_picture() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     set_floating_picture(doc, first_selected_floater());
-    flo_accomodate();
 }
 
 void group_btn_proc() {

@@ -65,7 +65,34 @@ int16_t row_count() { return canvas::main_buffer ? number_of_floating_pictures(c
 int16_t first_row() { return canvas::main_buffer ? canvas::main_buffer->first_visible_row : 0; }
 void redraw_list() { update_void_dispatcher(UpdateCategory::LayerList, true); }
 
+// The rows as they were when the list was last scrolled or brought up to date.
+std::vector<const cruiser*> known_rows;
+
+std::vector<const cruiser*> rows_now() {
+    std::vector<const cruiser*> rows;
+    if (canvas::main_buffer)
+        flo_list_traverse(canvas::main_buffer, [&](auto, cruiser* item, auto, auto) {
+            rows.push_back(item);
+            return true;
+        });
+    return rows;
+}
+
+// How far what came or went above them has moved the rows in sight.
+int rows_moved() {
+    const std::vector<const cruiser*> now = rows_now();
+    std::optional<int> least; // others were moved themselves
+    for (int row = first_row(); row < std::min<int>(first_row() + visible_rows(), std::ssize(known_rows)); ++row) {
+        const auto found = std::ranges::find(now, known_rows[row]);
+        if (found == now.end()) continue;
+        const int moved = static_cast<int>(found - now.begin()) - row;
+        if (!least || std::abs(moved) < std::abs(*least)) least = moved;
+    }
+    return least.value_or(0);
+}
+
 void scroll_to(int row) {
+    known_rows = rows_now();
     row = std::max(std::min(row, row_count() - visible_rows()), 0);
     if (row == first_row()) return;
     canvas::main_buffer->first_visible_row = static_cast<int16_t>(row);
@@ -82,8 +109,8 @@ cruiser* chosen_item() {
     return item;
 }
 
-// The choice that the list has followed; one that was made in its rows is in sight.
-const cruiser* followed_choice = nullptr;
+// The choice that the list has followed; one that was made in its rows is in sight. None when its row was moved.
+std::optional<const cruiser*> followed_choice;
 
 std::string name_of(const cruiser* item) {
     constexpr int16_t kCanvasLabel = 123;
@@ -434,8 +461,9 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
         if (!extend) select_alone(doc, item);
         adopt_selection(doc);
     }
-    // When an empty text went, the list has gone to the layer chosen before it.
+    // It stays under the hand, also when an empty text above it went.
     scroll_to(get_floating_picture_index(item) - above);
+    followed_choice = chosen_item();
     if (!extend) leave_channel(doc);
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
@@ -461,7 +489,6 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     } else {
         HitRow(window, area, where, row, modifiers & (shiftKey | cmdKey));
     }
-    followed_choice = chosen_item();
     note_change(Change::layers);
     return true;
 }
@@ -555,12 +582,17 @@ void show_water_color_flow(const cruiser* item, float fallen) {
 }
 
 void init_flo_list() {
-    const cruiser* chosen = chosen_item();
-    std::exchange(followed_choice, chosen) == chosen ? scroll_to(first_row()) : flo_accomodate();
+    if (!canvas::main_buffer) return;
+    int first = first_row() + rows_moved();
+    cruiser* chosen = chosen_item();
+    if (std::exchange(followed_choice, chosen) != chosen) {
+        const int row = get_floating_picture_index(chosen);
+        first = std::clamp(first, row - visible_rows() + 1, row);
+    }
+    scroll_to(first);
 }
 
 void flo_accomodate() {
-    if (!canvas::main_buffer) return;
-    const int row = get_floating_picture_index(chosen_item());
-    if (row < first_row() || row >= first_row() + visible_rows()) scroll_to(row - visible_rows() / 2);
+    followed_choice.reset();
+    note_change(Change::layers);
 }

@@ -8,8 +8,8 @@ struct canvas;
 
 void add_layer_list_rows(ControlTables& t);
 void refresh_flo_list(); // the thumbnails alone
-void init_flo_list();    // follows a new choice, and scrolls no further than there are rows
-void flo_accomodate();   // scrolls the current layer's row to the middle when it is out of sight
+void init_flo_list();    // leaves the rows in sight where they are, unless the row of a new choice isn't among them
+void flo_accomodate();   // the chosen layer's row is to be in sight, as after a new choice
 // Makes the first selected layer current and shows its settings.
 void redo_floating_picture();
 // Painting goes to the current layer's mask, or to its pixels again.
