@@ -246,7 +246,14 @@ bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_se
     const uint32_t other_hsv = kept(kFillColor, back_hsv_color, background_hsv);
     set_fg_bg_colors(kept(kStrokeColor, fore_rgb_color, current), kept(kFillColor, back_rgb_color, background));
     fore_hsv_color = hsv, back_hsv_color = other_hsv; // with the hue of a grey
-    if (dialog.made_default || (confirmed && defaults)) keep_colours_of_new_shapes();
+    const bool chose_colour = dialog.made_default || dialog.changed[kStrokeColor] || dialog.changed[kFillColor];
+    if (dialog.made_default || (confirmed && defaults)) {
+        keep_colours_of_new_shapes();
+        // The one that is seen beside it was left as it is.
+        for (const auto& [on, colour] : {std::pair(kHasStroke, kStrokeColor), std::pair(kHasFill, kFillColor)})
+            if (chose_colour && (dialog.changed[colour] || dialog.values.number[on]))
+                keep_own_colour_of_new_shapes(colour);
+    }
     edit_color(edited);
     mark_color_in_hand(); // a swatch may have been clicked for the shape
     values = dialog.values, changed = dialog.changed;

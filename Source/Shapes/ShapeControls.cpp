@@ -25,7 +25,10 @@ void add_paint_rows(ControlTables& t, const std::string& paint, ShapeAttribute o
     add_colour_selector_row(
         t, "PB Default Shape " + paint + " Color",
         [colour] { return static_cast<uint32_t>(default_shape_values().number[colour]); },
-        [colour](uint32_t rgb) { set_pb_shape_default(colour, static_cast<int32_t>(rgb)); });
+        [colour](uint32_t rgb) {
+            set_pb_shape_default(colour, static_cast<int32_t>(rgb));
+            keep_own_colour_of_new_shapes(colour);
+        });
 }
 
 // The keys that leaf through a movie go along a path while points are edited.

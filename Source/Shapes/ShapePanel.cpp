@@ -77,6 +77,7 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 
 // The current colour when the outline and the fill of new shapes last got their colours.
 std::array<uint32_t, 2> colours_when_chosen{};
+constexpr uint32_t kKeepsItsOwn = UINT32_MAX;  // instead: it was chosen for new shapes, whatever is painted with
 constexpr ResType kColoursWhenChosen = 'SHCC'; // in the user's settings
 uint32_t& colour_when_chosen(ShapeAttribute which) { return colours_when_chosen[which == kFillColor]; }
 
@@ -97,9 +98,11 @@ void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (of_chosen && !shared[which]) show_hint_once(kAllTookIt);
     if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
+    colour_when_chosen(which) = fore_rgb_color;
     // What is seen beside it was left as it is.
-    if (which == kStrokeColor || values.number[kHasStroke]) colour_when_chosen(kStrokeColor) = fore_rgb_color;
-    if (which == kFillColor || values.number[kHasFill]) colour_when_chosen(kFillColor) = fore_rgb_color;
+    const auto [on, beside] =
+        which == kFillColor ? std::pair(kHasStroke, kStrokeColor) : std::pair(kHasFill, kFillColor);
+    if (values.number[on] && colour_when_chosen(beside) != kKeepsItsOwn) colour_when_chosen(beside) = fore_rgb_color;
 }
 
 } // namespace
@@ -261,8 +264,8 @@ void set_pb_shape_default(ShapeAttribute which, int32_t value) {
 
 void switch_paint_of_new_shapes(ShapeAttribute paint, bool on) {
     set_pb_shape_default(paint, on);
-    if (!on) return;
     const ShapeAttribute colour = paint == kHasFill ? kFillColor : kStrokeColor;
+    if (!on || colour_when_chosen(colour) == kKeepsItsOwn) return;
     const uint32_t then = std::exchange(colour_when_chosen(colour), fore_rgb_color);
     if (static_cast<uint32_t>(default_shape_values().number[colour]) == then)
         set_pb_shape_default(colour, static_cast<int32_t>(fore_rgb_color));
@@ -292,20 +295,19 @@ void begin_shapes_with_current_colour() {
     for (const ShapeAttribute which : {kStrokeColor, kFillColor}) {
         uint32_t& then = colour_when_chosen(which);
         // What had the current colour goes on with it; another one was chosen on its own, and stays beside it.
-        if (then == fore_rgb_color || (which != painted && static_cast<uint32_t>(values.number[which]) != then))
+        if (then == fore_rgb_color || then == kKeepsItsOwn ||
+            (which != painted && static_cast<uint32_t>(values.number[which]) != then))
             continue;
         set_pb_shape_default(which, static_cast<int32_t>(then = fore_rgb_color));
     }
 }
 
-void keep_colours_of_new_shapes() { colours_when_chosen.fill(fore_rgb_color); }
-
-void keep_own_colours_of_new_shapes(uint32_t before) {
-    const shape_values values = default_shape_values();
-    for (const ShapeAttribute which : {kStrokeColor, kFillColor})
-        if (colour_when_chosen(which) == before && static_cast<uint32_t>(values.number[which]) != before)
-            colour_when_chosen(which) = fore_rgb_color;
+void keep_colours_of_new_shapes() {
+    for (uint32_t& then : colours_when_chosen)
+        if (then != kKeepsItsOwn) then = fore_rgb_color;
 }
+
+void keep_own_colour_of_new_shapes(ShapeAttribute which) { colour_when_chosen(which) = kKeepsItsOwn; }
 
 void begin_shapes_as_stored() {
     const std::vector<uint8_t> record = LoadRecord(kColoursWhenChosen, 0, sizeof colours_when_chosen);
@@ -323,7 +325,7 @@ void store_colours_of_new_shapes() {
 }
 
 void ResetShapePB() {
-    keep_colours_of_new_shapes();
+    colours_when_chosen.fill(fore_rgb_color);
     set_pb_shape_default(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
     set_pb_shape_default(kFillColor, static_cast<int32_t>(back_rgb_color));
     if (!draws_shapes()) return;

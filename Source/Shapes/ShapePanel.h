@@ -14,9 +14,8 @@ void UpdateShapePB();                                           // after the sel
 bool draws_shapes();                                            // the current tool
 void begin_shapes_with_current_colour(); // when it is another than the last time that shapes were begun
 void keep_colours_of_new_shapes();       // until another one is taken
-// The current colour is another than `before`, but for a text: only what went with it takes the new one.
-void keep_own_colours_of_new_shapes(uint32_t before);
-void begin_shapes_as_stored(); // with their own colours, until another one is taken
+void keep_own_colour_of_new_shapes(ShapeAttribute which); // until another one is taken with their tool in hand
+void begin_shapes_as_stored();                            // with their own colours, until another one is taken
 void store_colours_of_new_shapes();
 void ResetShapePB();
 void show_in_layer_controls(const shape_values& values, attribute_set which);

@@ -356,10 +356,7 @@ void set_text_settings_for(bool shadow) {
 // With another tool the colour is for that one. A script holds the changes of its texts as such.
 void text_color_change(bool dragging) {
     static uint32_t known = fore_rgb_color;
-    const uint32_t before = known;
     const bool is_new = !dragging && std::exchange(known, fore_rgb_color) != fore_rgb_color;
-    if (is_new && Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Text)
-        keep_own_colours_of_new_shapes(before);
     const text_cruiser* item = is_typing() ? active_text_layer() : nullptr;
     const bool is_for_text = item && editing_current_color() && !global_pbs && !colours_are_lent &&
                              !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
