@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
@@ -12,6 +13,7 @@
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/BrushEngine/TileWalk.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 
@@ -272,6 +274,7 @@ void set_stroke_state() {
     pBSR->random_clone = (b.behavior_flags & BehaviorFlag::RandomCloneLookup) != 0;
     pBSR->smoothing = to_fixed(b.smoothing);
     pBSR->smoothing_8 = static_cast<int16_t>(pBSR->smoothing >> 8);
+    z_average = Renderer::kFlatDepth;
     forget_places();
 }
 

@@ -158,7 +158,30 @@ bool is_water_color_layer(picture* target) {
 
 void update_z_average(picture* target, Point point) {
     const Fixed radius = to_fixed(0.66 * glbUmbrane.bdef->painted_radius());
-    z_average = static_cast<Fixed>(glbFunc.load_averaged_pixel_depth(target, point.h, point.v, radius));
+    if (pBSR->mask_mode == MaskMode::Unmasked) {
+        z_average = static_cast<Fixed>(glbFunc.load_averaged_pixel_depth(target, point.h, point.v, radius));
+        return;
+    }
+    // The ground that a selection protects would pull a dent into the paint that runs up to it. So a place there counts
+    // as the one opposite, and beyond the edge the average stays.
+    const auto is_selected = [](Point place) {
+        const Point there = to_document(place);
+        return gives_off_paint(there.h, there.v);
+    };
+    if (!is_selected(point)) return;
+    const auto depth_at = [target](Point place) {
+        return static_cast<Fixed>(glbFunc.load_pixel_layer(target, kDepthPlane, place.h, place.v) & 0xFFFF);
+    };
+    const auto beside = [point](int v, int h) {
+        return Point{.v = static_cast<int16_t>(point.v + v), .h = static_cast<int16_t>(point.h + h)};
+    };
+    const int away = (radius / 2 + 0x8000) >> 16;
+    Fixed sum = depth_at(point);
+    for (const auto& [v, h] : {std::pair{0, away}, {0, -away}, {away, 0}, {-away, 0}}) {
+        const Point place = beside(v, h), opposite = beside(-v, -h);
+        sum += depth_at(is_selected(place) ? place : is_selected(opposite) ? opposite : point);
+    }
+    z_average = sum / 5;
 }
 
 void pen_store(const pen_header* dab, Point point, const FixedPoint*, picture* target, BrushStateRec* state) {

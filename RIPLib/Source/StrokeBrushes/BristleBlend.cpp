@@ -63,9 +63,8 @@ uint32_t CBristleBlendBrush::SampleCanvasPaint(CPoint2D place, BrushTrackingStat
 
 void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
     const float load = 3 * brush().oil_load;
-    const PlaneCorner corner;
     view_ = glbFunc.view_picture(target_picture_);
-    bounds_ = corner.Bounds();
+    bounds_ = PlaneCorner().Bounds();
     trail_off_ = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
     noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
     heading_ = way_ = {};
@@ -85,10 +84,6 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
             found = (found & 0xFF000000) | cloned;
         }
         TakeUp(bristle, found);
-        if (running.draws_depth) {
-            const BrushSavePnt at = corner.PointAt(bristle.current, *current->point);
-            bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, at.x, at.y);
-        }
         bristle.line.reset();
         bristle.previous = bristle.current;
     }

@@ -285,7 +285,6 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
         if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
         bristle.stroke_color = bristle.well_color = well;
         bristle.well_opacity = brush().resat == 0 && !brush().clone_sample ? opacity_of_paint(well) : 1;
-        if (running.draws_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
     }
 }
@@ -427,8 +426,8 @@ void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const Ca
         if (brush().depth_animator == Animator::Random) set_depth(current);
         override_depth = true;
         const uint32_t depth = line_->Sample(bristle.previous, bristle.current).value_or(kLevelDepth);
-        line_->Paint({bristle.previous, opacity.from, bristle.depth}, {bristle.current, opacity.to, depth}, last,
-                     changed);
+        line_->Paint({bristle.previous, opacity.from, last ? bristle.depth : depth},
+                     {bristle.current, opacity.to, depth}, last, changed);
         override_depth = false;
         bristle.depth = depth;
     }
