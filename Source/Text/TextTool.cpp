@@ -105,6 +105,7 @@ bool press_on_text(const DocEvent& e) {
         selected_text(e.canvas)->SelectionDown(place, e);
     }
     left_text = nullptr;
+    end_typing();
     update_text_state(e.canvas->current_layer);
     return true;
 }
@@ -260,6 +261,7 @@ void leave_text(canvas* doc) {
     const CText* text = selected_text(doc);
     if (text->Empty()) return choose_layer_before_text(doc);
     left_text = doc->current_layer;
+    end_typing();
     update_text_state(doc->current_layer);
     text->RedrawFloater();
 }
@@ -273,6 +275,7 @@ void text_loop(canvas* doc) {
 }
 
 void text_tool_changed(canvas* doc) {
+    end_typing();
     const CText* text = selected_text(doc);
     const bool was_left = text && is_left_text(doc->current_layer) && !global_pbs; // scripts choose layers themselves
     if (!global_pbs && real_find_enclosing_group(doc, left_text)) left_text = nullptr; // not one of another document
