@@ -91,8 +91,7 @@ public:
 
     void Show() const {
         update_void_dispatcher(facts.category, false);
-        if (facts.kind == Gradients || facts.kind == Weaves)
-            update_void_dispatcher(UpdateCategory::FillSelector, false);
+        update_void_dispatcher(UpdateCategory::FillSelector, false); // the bucket may pour it
     }
 
     void ShowPicture(const std::string& name) {

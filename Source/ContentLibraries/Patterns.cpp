@@ -89,6 +89,7 @@ void show_pattern(bool dragging) {
     update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset, dragging);
     update_void_dispatcher(UpdateCategory::ClonePoints, dragging);
     update_void_dispatcher(UpdateCategory::FillPreview, dragging);
+    update_void_dispatcher(UpdateCategory::FillSelector, dragging);
 }
 
 bool take_pattern(const StoredItem& item) {

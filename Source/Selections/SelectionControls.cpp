@@ -105,9 +105,10 @@ CMainColorSelector& GetMainColorSelector() {
     return *selector;
 }
 
-// The selector of what the bucket pours; the clone source has none.
+// The selector of what the bucket pours, when it isn't a colour. That of the patterns shows a cloned picture, too.
 CDropDownListControl* fill_library_selector() {
     if (fill_with == kFillGradient) return &library_selector(LibraryKind::Gradients);
+    if (fill_with == kFillCloneSource) return &library_selector(LibraryKind::Patterns);
     return fill_with == kFillWeave ? &library_selector(LibraryKind::Weaves) : nullptr;
 }
 
