@@ -202,6 +202,13 @@ void take_free_column(palette* p, bool for_now) {
     }
 }
 
+void columns_close_up() {
+    if (!has_one_column(Monitors::instance().getMain(false)))
+        for (palette* p : all_palettes())
+            if (is_palette_visible(p) && !custom_card(p)) take_free_column(p, false);
+    own_palettes_go_back();
+}
+
 Rect palette_margins() {
     const Rect screen = Monitors::instance().getMain(false);
     Rect margins;

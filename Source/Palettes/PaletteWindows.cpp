@@ -63,7 +63,7 @@ public:
     }
     void go_away() override {
         ShowHidePaletteWindow(p, false);
-        own_palettes_go_back();
+        columns_close_up();
         was_shown = false;
     }
     void show_hide(bool show) override { ShowHidePaletteWindow(p, show, false); }

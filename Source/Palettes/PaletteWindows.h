@@ -83,6 +83,7 @@ bool is_in_property_bar(const palette* p);
 // Palettes of cards open in columns beside the docked ones, until the user moves them. Where only one column has room,
 // the others give way: for now, until the screen is wide again.
 void take_free_column(palette* p, bool for_now);
+void columns_close_up();             // after one was closed
 bool stands_aside(const palette* p); // and the user hasn't moved it since
 void own_palettes_go_back();         // those of the user's own that stepped aside for a column, when it is free again
 void own_palettes_make_room(const palette* p, const Rect& before); // for a column that has another size

@@ -290,7 +290,7 @@ bool score_card_synch(palette* p, bool resize, bool show) {
     std::vector<score_card_object*> shown = score_cards(p);
     if (shown.empty()) return false;
     std::erase_if(shown, [](const score_card_object* card) { return !card->Visible(); });
-    if (shown.empty()) return ShowHidePaletteWindow(p, false), own_palettes_go_back(), true;
+    if (shown.empty()) return ShowHidePaletteWindow(p, false), columns_close_up(), true;
     const score_card_object* only = shown.size() == 1 ? shown.front() : nullptr;
     const bool grows = !is_docked(p) && (!only || (!only->closed && IsSectionResizable(only->card_number)));
     p->flags = grows ? p->flags | PaletteFlag::GrowBox : p->flags & ~PaletteFlag::GrowBox;
