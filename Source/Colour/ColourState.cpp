@@ -148,6 +148,8 @@ void edit_color(bool current) {
 void update_color_prefs() {
     prefs.foreground_color = fore_rgb_color;
     prefs.background_color = back_rgb_color;
+    prefs.foreground_hsv = fore_hsv_color;
+    prefs.background_hsv = back_hsv_color;
 }
 
 void set_color_rgb(uint32_t rgb, bool redraw, bool dragging) {

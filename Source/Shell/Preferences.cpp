@@ -59,6 +59,8 @@ void VisitPrefs(Record& p, Field field) {
     field(661, p.enhanced_brush_ghost);
     field(662, p.auto_select_layer);
     field(663, p.preserve_transparency);
+    field(664, p.foreground_hsv);
+    field(668, p.background_hsv);
     field(676, p.quick_clone_options);
     field(678, p.foreground_color);
     field(682, p.background_color);

@@ -44,7 +44,8 @@ struct prefs_record {
     uint8_t quick_clone_options = 7; // 1 start empty, 2 tracing paper, 4 cloner tool, 8 clone colour
     uint32_t foreground_color = 0x002565AF;
     uint32_t background_color = 0x00FFFFFF;
-    uint32_t memory_usage = 80; // percent of the machine's memory for pictures
+    uint32_t foreground_hsv = 0, background_hsv = 0; // for the hue of a grey
+    uint32_t memory_usage = 80;                      // percent of the machine's memory for pictures
     uint16_t cursor_style = 1;
     uint32_t cursor_color = 0;
     bool show_welcome = true;

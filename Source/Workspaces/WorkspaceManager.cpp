@@ -104,6 +104,7 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
     load_chosen_script();
     {
         const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
+        fore_hsv_color = prefs.foreground_hsv, back_hsv_color = prefs.background_hsv;
         set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     }
     GetUmbraneCMM().Initialize();

@@ -9,6 +9,7 @@ import sys
 import tempfile
 
 CHOICES = """
+colour #808080
 card "Papers"
 control "Directional"
 card "Gradients"
