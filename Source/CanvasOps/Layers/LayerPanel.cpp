@@ -582,12 +582,16 @@ void show_water_color_flow(const cruiser* item, float fallen) {
 }
 
 void init_flo_list() {
+    // The choice and the first row before the list went to a row out of sight, for when that layer or text is undone.
+    static std::pair<const cruiser*, int> left;
     if (!canvas::main_buffer) return;
     int first = first_row() + rows_moved();
     cruiser* chosen = chosen_item();
-    if (std::exchange(followed_choice, chosen) != chosen) {
-        const int row = get_floating_picture_index(chosen);
-        first = std::clamp(first, row - visible_rows() + 1, row);
+    const std::optional<const cruiser*> followed = std::exchange(followed_choice, chosen);
+    const int row = get_floating_picture_index(chosen);
+    if (followed != chosen && (row < first || row >= first + visible_rows())) {
+        const auto [choice, from] = std::exchange(left, {followed.value_or(nullptr), first_row()});
+        first = std::clamp(chosen == choice ? from : first, row - visible_rows() + 1, row);
     }
     scroll_to(first);
 }
