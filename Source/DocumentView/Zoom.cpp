@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
@@ -128,6 +129,7 @@ void update_zoom_menus() {
     }
     // None of the menu's: then each of them can be chosen.
     zoom_index = -1;
+    update_text_dispatcher(UpdateCategory::ZoomMenu, PStr(ZoomText(area->GetCanvas()->zoom)), true);
     update_short_dispatcher(UpdateCategory::ZoomMenu, zoom_index, true);
 }
 

@@ -1,6 +1,7 @@
 // Pop-up menus, the strip of menus, and labels.
 #pragma once
 
+#include "Platform/Basics/Text.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Palettes/PaletteObject.h"
 
@@ -9,14 +10,19 @@ template <class Part>
 struct menu_control : packed_control<Part> {
     popup_record record; // its procedure may give it another menu
     int16_t item = 1;
+    std::string other; // shown while no item is chosen
 
     using packed_control<Part>::packed_control;
     bool HasShort() override { return true; }
     bool HasString() override { return true; }
     int16_t GetShort() override { return static_cast<int16_t>(*record.selection - 1); }
     void GetString(unsigned char* text) override {
-        text[0] = 0;
+        SetPascal(text, other);
         if (record.menu && *record.selection > 0) GetMenuItemText(record.menu, *record.selection, text);
+    }
+    void SetString(const unsigned char* text, bool redraw) override {
+        other = TextOf(text);
+        this->Update(redraw);
     }
     void SetShort(int16_t value, bool redraw) override {
         const bool same = std::exchange(*record.selection, static_cast<int16_t>(value + 1)) == value + 1;
