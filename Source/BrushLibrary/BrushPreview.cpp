@@ -15,16 +15,17 @@ void compute_brush_preview_colors(Handle pic, int16_t pass, uint32_t background,
     constexpr float kFlatSizeCorrector = 0.9f;
     const PicView view(pic);
     if (pass != DrawPass::Offscreen || !view) return;
-    const float zoom = canvas::main_buffer ? static_cast<float>(canvas::main_buffer->zoom) / kFixedOne : 1;
+    // As large as on the page, or as the picture has room for.
+    const float fitting = 0.45f * std::min(view.width, view.height) / bdef.painted_radius();
+    const float zoom =
+        std::min(canvas::main_buffer ? static_cast<float>(canvas::main_buffer->zoom) / kFixedOne : 1, fitting);
     const auto rows = static_cast<int16_t>(view.height), columns = static_cast<int16_t>(view.width);
     const auto row_bytes = static_cast<int32_t>(view.width * sizeof(uint32_t));
     std::ranges::fill(view.all(), background);
     if (!show_brush && bdef.dab_type != DabType::SinglePixel) {
         brush_fpu(view.pixels, rows, columns, row_bytes, zoom);
     } else if (bdef.dab_type != DabType::Captured || penpic_body) {
-        // What lies beyond the picture need not be computed.
-        const float radius =
-            std::min<float>(bdef.radius * zoom * (bdef.is_flat_brush() ? kFlatSizeCorrector : 1), 4 * rows);
+        const float radius = bdef.radius * zoom * (bdef.is_flat_brush() ? kFlatSizeCorrector : 1);
         display_brush_dab(penpic_body ? HandleBytes(penpic_body).data() : nullptr, to_fixed(radius),
                           to_fixed(bdef.base_angle), view.pixels, rows, columns, row_bytes);
     }
