@@ -161,6 +161,8 @@ OSStatus HMHideTag() {
     return noErr;
 }
 
+bool IsHelpTagShown() { return tags.window; }
+
 void EndHelpAtKey(const EventRecord& key) {
     const bool isLetter = !(key.modifiers & cmdKey) && (key.message & charCodeMask) >= ' ';
     if (!isLetter || SecondsSinceStart() > tags.typedOverUntil) HMHideTag();

@@ -27,6 +27,7 @@ OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* conten
 // Shows a tag at once; it goes when the pointer leaves the hot rectangle, at a click and at a key.
 OSStatus HMDisplayTag(const HMHelpContent* content);
 OSStatus HMHideTag();
+bool IsHelpTagShown();
 // Milliseconds that the pointer rests before a control's tag comes.
 OSStatus HMSetTagDelay(uint32_t milliseconds);
 

@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
@@ -74,7 +75,7 @@ WindowRef create_popup_window(const Rect& global) {
 
 WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef window) {
     constexpr int kLineHeight = 13, kMarginH = 6, kMarginV = 3;
-    if (in_modal_menu_state || TextOf(text).empty()) return nullptr;
+    if (in_modal_menu_state || IsHelpTagShown() || TextOf(text).empty()) return nullptr;
     std::vector<std::string_view> lines;
     int width = 0;
     for (const auto line : std::views::split(TextOf(text), '\r'))
