@@ -126,10 +126,10 @@ TextSlider sliders[] = {
     {"Set Text Curve Centering", UpdateCategory::TextCurveCentering, [](auto& p) -> float& { return p.text_offset; }}};
 
 void show_angle(float radians) {
-    constexpr int16_t kDegrees = 106;
+    constexpr int16_t kAngle = 373;
     const int degrees = static_cast<int>(std::lround(radians * 180 / std::numbers::pi)) % 360;
     const std::string text =
-        filled_text(IndexedString(kTextList, kDegrees), {std::to_string(degrees < 0 ? degrees + 360 : degrees)});
+        filled_text(IndexedString(kTextList, kAngle), {std::to_string(degrees < 0 ? degrees + 360 : degrees)});
     update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
 }
 
