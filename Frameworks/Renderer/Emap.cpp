@@ -1,4 +1,5 @@
 #include "Frameworks/Renderer/Emap.h"
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 
 #include <algorithm>
@@ -100,12 +101,13 @@ void CEmap::compute_normals(const uint32_t* depth, const uint32_t* above, uint32
     const float scale = relief();
     for (int32_t i = 0; i < count; ++i) {
         const uint32_t here = depth[i];
-        const float x = scale * (int32_t(left & 0xFFFFFF) - int32_t(here & 0xFFFFFF));
-        const float y = scale * (int32_t(here & 0xFFFFFF) - int32_t(above[i] & 0xFFFFFF));
+        const float x = scale * (Renderer::stacked_depth(left) - Renderer::stacked_depth(here));
+        const float y = scale * (Renderer::stacked_depth(here) - Renderer::stacked_depth(above[i]));
         left = here;
         const float length = kSteepest / std::sqrt(x * x + y * y + 1);
-        const auto part = [length](float slope) {
-            return uint32_t{static_cast<uint16_t>(Truncate(slope * length) * 16)};
+        const int steep = Renderer::kWhollyLevel - Renderer::levelled(here);
+        const auto part = [=](float slope) {
+            return uint32_t{static_cast<uint16_t>(Truncate(slope * length) * 16 * steep / Renderer::kWhollyLevel)};
         };
         normals[i] = part(x) | part(y) << 16;
     }

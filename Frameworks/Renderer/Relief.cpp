@@ -6,23 +6,23 @@
 namespace Renderer {
 namespace {
 
-constexpr int32_t kDeepest = 0xFFFFFF;
+constexpr int32_t kDeepest = 0xFFFFF;
 
 int16_t depth_method = kAddDepth;
 
 uint32_t with_depth(uint32_t entry, int32_t depth) {
-    return (entry & 0xFF000000) | static_cast<uint32_t>(std::clamp(depth, 0, kDeepest));
+    return (entry & ~uint32_t{kDeepest}) | static_cast<uint32_t>(std::clamp(depth, 0, kDeepest));
 }
 
 // sign: 1 raises, -1 carves.
 void add_relief(uint32_t* row, const uint32_t* depth, int sign, int32_t count) {
     for (int32_t i = 0; i < count; ++i)
-        row[i] = with_depth(row[i], int32_t(row[i] & 0xFFFFFF) + sign * relief_of(depth[i]));
+        row[i] = with_depth(row[i], stacked_depth(row[i]) + sign * relief_of(depth[i]));
 }
 
 void replace_relief(uint32_t* row, const uint32_t* depth, const uint32_t* colors, int32_t offset, int32_t count) {
     for (int32_t i = 0; i < count; ++i) {
-        const int64_t below = row[i] & 0xFFFFFF, own = int64_t(depth[i] & 0xFFFF) + offset;
+        const int64_t below = stacked_depth(row[i]), own = int64_t(depth[i] & 0xFFFF) + offset;
         const int opacity = colors ? 255 - (colors[i] >> 24) : 255;
         row[i] = with_depth(row[i], static_cast<int32_t>(below + (own - below) * opacity / 255));
     }

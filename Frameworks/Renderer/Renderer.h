@@ -21,11 +21,18 @@ void applyWetPaint(uint32_t* pixels, const uint32_t* wet, int32_t count, float f
 // lies below; others cover it.
 void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, float fringe, bool dye);
 
-// Relief. A picture's depth is 16 bits wide and flat at 32768; the depth of several pictures adds up in the low 24 bits
-// of a row that starts out flat at 0x080000. The top byte of such a row stays as it is.
+// Relief. A picture's depth is 16 bits wide and flat at 32768; the depth of several pictures adds up in the low 20 bits
+// of a row that starts out flat at 0x080000. The four bits above say how far the light takes a slope there for level
+// ground, and the top byte how much of the light shows: both stay as they are.
 inline constexpr uint32_t kFlatDepth = 0x8000;
 // How high the depth of a picture stands over flat.
 inline int32_t relief_of(uint32_t depth) { return static_cast<int32_t>(depth & 0xFFFF) - int32_t{kFlatDepth}; }
+inline int32_t stacked_depth(uint32_t entry) { return static_cast<int32_t>(entry & 0xFFFFF); }
+inline constexpr int kWhollyLevel = 15;
+inline int levelled(uint32_t entry) { return static_cast<int>(entry >> 20 & kWhollyLevel); }
+inline uint32_t with_levelled(uint32_t entry, int share) {
+    return (entry & ~(uint32_t{kWhollyLevel} << 20)) | static_cast<uint32_t>(share) << 20;
+}
 inline constexpr int32_t kStackedDepthOffset = 0x78000; // from a picture's depth to a row's
 
 enum DepthMethod : int16_t { kIgnoreDepth, kAddDepth, kSubtractDepth, kReplaceDepth };

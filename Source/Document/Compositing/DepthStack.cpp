@@ -70,12 +70,14 @@ void combine_depth(layer* item, const Span& local, const uint32_t* colors, const
     Renderer::call_depth_combine_proc(out, itembuf2, colors, kDepthBase, local.count);
 }
 
-// Paint with relief opens the lighting where it covers; paint without closes it.
+// Paint with relief opens the lighting where it covers, on its own slopes; paint without closes it.
 void cover(uint32_t* out, const uint32_t* colors, int count, bool opens) {
     for (int i = 0; i < count; ++i) {
         const uint32_t weight = out[i] >> 24, covered = 255 - (colors[i] >> 24);
         const uint32_t changed = opens ? std::max(weight, covered) : std::min(weight, 255 - covered);
         out[i] = (out[i] & 0xFFFFFF) | changed << 24;
+        const int open = static_cast<int>(colors[i] >> 24);
+        if (opens) out[i] = Renderer::with_levelled(out[i], Renderer::levelled(out[i]) * open / 255);
     }
 }
 
@@ -111,17 +113,17 @@ struct Surface {
 
 // Where paint ends over relief that it hides, their heights differ: a false light would stand round the paint, the
 // stronger the thinner it is. The surfaces begin a pixel before the row.
-void unlight_edges(const Surface& now, const Surface& before, std::span<const uint32_t> below,
-                   std::span<uint32_t> row) {
+void level_edges(const Surface& now, const Surface& before, std::span<const uint32_t> below, std::span<uint32_t> row) {
     constexpr int kSteepest = 4; // of an edge so soft that it throws no such line
     for (int x = 0; uint32_t & pixel : row) {
-        const int hidden = std::abs(static_cast<int>(below[x] & 0xFFFFFF) - static_cast<int>(kNeutralDepth & 0xFFFFFF));
+        const int hidden = std::abs(Renderer::stacked_depth(below[x]) - Renderer::stacked_depth(kNeutralDepth));
         const int left = x++, here = now.Covered(x);
         const int edge = std::max(std::abs(here - now.Covered(left)), std::abs(here - before.Covered(x)));
         if (edge == 0 || hidden == 0) continue;
         const int own = std::max({std::abs(now.Height(left)), std::abs(now.Height(x)), std::abs(before.Height(x))});
-        const auto most = static_cast<uint32_t>(255 - std::min(kSteepest * edge, 255) * hidden / std::max(hidden, own));
-        pixel = (pixel & 0xFFFFFF) | std::min(pixel >> 24, most) << 24;
+        const int share =
+            std::min(kSteepest * edge, 255) * hidden / std::max(hidden, own) * Renderer::kWhollyLevel / 255;
+        pixel = Renderer::with_levelled(pixel, std::max(share, Renderer::levelled(pixel)));
     }
 }
 
@@ -141,7 +143,7 @@ void hide_relief(layer& item, const SpanBlock& target, const Rect& covered, Poin
         below.assign(out.begin(), out.end());
         Renderer::call_depth_combine_proc(out.data(), &now.depth[1], &now.colors[1], kDepthBase, part.count);
         cover(out.data(), &now.colors[1], part.count, true);
-        unlight_edges(now, before, below, out);
+        level_edges(now, before, below, out);
         std::swap(now, before);
     }
 }
@@ -278,7 +280,7 @@ void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
 
 // Whether what lies below the layer's paint within an area is so high anywhere, or so deep.
 static bool lies_on_relief(canvas& doc, layer& item, Rect area, int height) {
-    constexpr int kFlat = kNeutralDepth & 0xFFFFFF;
+    const int flat = Renderer::stacked_depth(kNeutralDepth);
     constexpr int kRows = 64; // at once: shapes and texts below are drawn anew for each part
     const Rect page = doc.whole();
     if (!SectRect(&area, &page, &area)) return false;
@@ -292,7 +294,7 @@ static bool lies_on_relief(canvas& doc, layer& item, Rect area, int height) {
         if (std::ranges::all_of(shown, [](uint32_t color) { return color >> 24 == 255; })) continue;
         composite_depth(&doc, part, {.stop = &item});
         for (size_t i = 0; i < shown.size(); ++i)
-            if (shown[i] >> 24 < 255 && std::abs(static_cast<int>(depth[i] & 0xFFFFFF) - kFlat) >= height) return true;
+            if (shown[i] >> 24 < 255 && std::abs(Renderer::stacked_depth(depth[i]) - flat) >= height) return true;
     }
     return false;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Frameworks/Renderer/Emap.h"
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -206,8 +207,8 @@ struct Slopes {
 };
 
 Slopes slopes_at(const uint32_t* p, int stride) {
-    const auto depth = [](uint32_t pixel) { return static_cast<int32_t>(pixel & 0xFFFFFF); };
-    return {depth(p[-1]) - depth(*p), depth(*p) - depth(p[-stride])};
+    const int32_t here = Renderer::stacked_depth(*p);
+    return {Renderer::stacked_depth(p[-1]) - here, here - Renderer::stacked_depth(p[-stride])};
 }
 
 // What lies under a pixel of the window in a row or column of depths; it may begin and end within pixels.
@@ -220,7 +221,8 @@ struct Stretch {
     // All slopes in it add up to what the depth rises from end to end. step: to the next depth.
     int64_t Rise(const uint32_t* depths, ptrdiff_t step) const {
         const auto depth_at = [&](int pixel, Fixed way) {
-            const int64_t before = depths[(pixel - 1) * step] & 0xFFFFFF, here = depths[pixel * step] & 0xFFFFFF;
+            const int64_t before = Renderer::stacked_depth(depths[(pixel - 1) * step]),
+                          here = Renderer::stacked_depth(depths[pixel * step]);
             return before * kFixedOne + (here - before) * way;
         };
         return (depth_at(last(), to - last() * kFixedOne) - depth_at(first(), from - first() * kFixedOne)) >> 8;
@@ -250,7 +252,7 @@ void light_row(const Sampling& s, const RowExtent& e, const TileSource& source, 
     const auto under = [side](Fixed at, Fixed end) {
         return Stretch{std::min(at, end - kFixedOne), std::min(at + side, end)};
     };
-    int32_t last_gx = -0x10000000, last_gy = -0x10000000;
+    int32_t last_gx = -0x10000000, last_gy = -0x10000000, last_steep = 0;
     uint32_t last_color = 0, last_result = 0;
     Fixed x = e.x, y = e.y;
     for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
@@ -259,26 +261,28 @@ void light_row(const Sampling& s, const RowExtent& e, const TileSource& source, 
                                                : slopes_at(p, s.stride);
         const uint32_t color = out[i];
         const uint32_t lets_in = *p >> 24;
+        const int steep = Renderer::kWhollyLevel - Renderer::levelled(*p);
         const auto weighted = [&](uint32_t lit) {
             return lets_in == 255 ? lit : mix_colors(color, lit, static_cast<uint16_t>(lets_in * 257));
         };
         if (lets_in == 0) continue;
-        if (gx == 0 && gy == 0) {
+        if (steep == 0 || (gx == 0 && gy == 0)) {
             out[i] = weighted(light.OnLevel(color));
             continue;
         }
-        if (gx != last_gx || gy != last_gy || color != last_color) {
+        if (gx != last_gx || gy != last_gy || steep != last_steep || color != last_color) {
             const float fx = static_cast<float>(gx) * relief, fy = static_cast<float>(gy) * relief;
             const float q = 127 * fsqrtrecip(fx * fx + fy * fy + 1, 0.5f, 3.0f);
-            const auto slope = [q](float f) {
-                return static_cast<int16_t>(std::clamp(int64_t{Truncate(f * q)} * 16, int64_t{-2047}, int64_t{2047}));
+            const auto slope = [=](float f) {
+                const int64_t whole = std::clamp(int64_t{Truncate(f * q)} * 16, int64_t{-2047}, int64_t{2047});
+                return static_cast<int16_t>(whole * steep / Renderer::kWhollyLevel);
             };
             const int16_t normal[2] = {slope(fx), slope(fy)};
             const int16_t rgb[3] = {static_cast<int16_t>((color >> 16 & 255) * 16),
                                     static_cast<int16_t>((color >> 8 & 255) * 16),
                                     static_cast<int16_t>((color & 255) * 16)};
             last_result = lighting.xrender_shade(normal, material, rgb);
-            last_gx = gx, last_gy = gy, last_color = color;
+            last_gx = gx, last_gy = gy, last_steep = steep, last_color = color;
         }
         out[i] = weighted(last_result);
     }
