@@ -210,6 +210,7 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
         touch = (0.5f + (noise - 0.5f) * 0.75f * bristling) * low * 0.8f + Gauss(dab_ == Dab::Last ? along : 1 - along);
     }
     if (touch <= low) return false;
+    if (dab_ != Dab::Standing) d.grown = std::min((touch - low) / (1 - low), 1.0f);
     d.soft = touch < high;
     if (d.soft) d.alpha *= (touch - low) / (high - low);
     return true;
@@ -281,6 +282,8 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         // An upright side would be as dark where it only touches a pixel: a row of steps.
         if (height > there) height = there + (height - there) * slope(std::min(5.0f, edge_length_ / 5));
     }
+    // A step would be a seam on older paint, with a tooth for each bristle.
+    if (there > 0) height = there + (height - there) * d.grown;
     if (load_ == 0)
         height = there + (height - there) * std::min(1.0f, alpha / 255);
     else if (d.soft && there > 0 && height > 0 && there > fresh)

@@ -45,6 +45,7 @@ private:
         float profile = 0, fall_off = 0, load = 0, depth = 0;
         float well_position = 0;
         bool soft = false; // thinned by the shape of the stroke's end
+        float grown = 1;   // how far the relief has come there
     };
     struct Spot {
         uint32_t* pixel;
