@@ -156,8 +156,7 @@ void ReadScrap(ScrapRef scrap) {
 
 void paper_combine_setup(layer& item) {
     // Pigment darkens the paper; what lightens or tints would be lost on it.
-    const bool darkens = item.method == kCombineMultiply || item.method == kCombineDye;
-    const ScopedValue<int16_t> method(item.method, darkens ? item.method : int16_t{kCombineDefault});
+    const ScopedValue<int16_t> method(item.method, darkens(item) ? item.method : int16_t{kCombineDefault});
     float_combine_setup(&item, false);
 }
 

@@ -7,6 +7,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPlanes.h"
@@ -118,7 +119,8 @@ bool set_drawing_buffer() {
     if (draws_depth()) prepare_depth();
     const bool on_layer = target != doc;
     pBSR->alter_transparency = on_layer && !get_prefs_preserve_transparency();
-    pBSR->pick_up_underlying = on_layer && prefs.pick_up_underlying_color;
+    // What it took up from below would darken that a second time.
+    pBSR->pick_up_underlying = on_layer && prefs.pick_up_underlying_color && !darkens(*target);
     return true;
 }
 
@@ -283,10 +285,9 @@ bool update_show_brush_caution_icon() {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
         const bool blends = target.method != kCombineDefault && target.method != kCombineNormal;
-        const bool darkens = target.method == kCombineDye || target.method == kCombineMultiply;
         const bool is_marker = bdef.dab_type == DabType::Rendered && method_suits(bdef.pen_type) == Suits::gel;
-        const bool unsuited = (layer_needs_lerp && blends && !(darkens && is_marker)) ||
-                              (layer_needs_gel && !darkens && !only_changes_paint());
+        const bool unsuited = (layer_needs_lerp && blends && !(darkens(target) && is_marker)) ||
+                              (layer_needs_gel && !darkens(target) && !only_changes_paint());
         show_brush_caution_icon = unsuited && !is_blank(target);
     }
     return show_brush_caution_icon != shown;

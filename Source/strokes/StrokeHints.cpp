@@ -13,6 +13,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -112,7 +113,7 @@ void tell_if_blender_covers() {
     const picture& target = *main_drawing_picture;
     const bool blends = bdef.resat == 0 && bdef.bleed != 0 && !brush_has_own_paint();
     if (!blends || !hint_is_due(hint) || &target == main_drawing_buffer || get_prefs_preserve_transparency() ||
-        is_channel(main_drawing_mask) || !open_undo_step || stroke_extents.virgin)
+        darkens(target) || is_channel(main_drawing_mask) || !open_undo_step || stroke_extents.virgin)
         return;
     const Rect stroke = common_part(stroke_extents.rect, target.whole());
     const int width = RectWidthOf(stroke);

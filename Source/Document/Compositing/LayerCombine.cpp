@@ -21,6 +21,11 @@ bool adds_pigment(const picture& p) {
     return !p.is_document && p.floating && static_cast<const layer&>(p).method == kCombineDye;
 }
 
+bool darkens(const picture& p) {
+    const auto* item = dynamic_cast<const layer*>(&p);
+    return item && (item->method == kCombineDye || item->method == kCombineMultiply);
+}
+
 void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y) {
     IRIP* rip = RIP_instance();
     rip->SetCombineCoordinates(x, y);

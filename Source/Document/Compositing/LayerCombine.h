@@ -14,6 +14,8 @@ void float_combine_setup_shapes(const shape* item, bool stroke);
 
 // Whether the picture is a layer that adds its pigment to what lies below.
 bool adds_pigment(const picture& p);
+// Whether it is a layer whose paint only darkens what lies below: white shows nothing there.
+bool darkens(const picture& p);
 
 // Combines a row with the current procedure; x and y place its first pixel for methods that depend on the position.
 void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y);
