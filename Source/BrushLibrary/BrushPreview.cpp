@@ -25,7 +25,7 @@ void compute_brush_preview_colors(Handle pic, int16_t pass, uint32_t background,
     if (!show_brush && bdef.dab_type != DabType::SinglePixel) {
         brush_fpu(view.pixels, rows, columns, row_bytes, zoom);
     } else if (bdef.dab_type != DabType::Captured || penpic_body) {
-        const float radius = bdef.radius * zoom * (bdef.is_flat_brush() ? kFlatSizeCorrector : 1);
+        const float radius = bdef.painted_radius() * zoom * (bdef.is_flat_brush() ? kFlatSizeCorrector : 1);
         display_brush_dab(penpic_body ? HandleBytes(penpic_body).data() : nullptr, to_fixed(radius),
                           to_fixed(bdef.base_angle), view.pixels, rows, columns, row_bytes);
     }
