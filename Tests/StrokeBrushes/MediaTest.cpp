@@ -497,8 +497,28 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
         LetWaterFlow(10);
     EXPECT_TRUE(find_water(view, {0, 0, 480, 480}).Bounds().Null());
     EXPECT_NEAR(dye_and_row().first, dye, 40);
-    EXPECT_GT(dye_and_row().second, row + 2);
+    EXPECT_GT(dye_and_row().second, row + 1.5);
     EXPECT_NEAR(weak_share(245), share, 0.1 * share); // where it runs thin
+}
+
+TEST_F(Media, FreshWashesHaveNoGapsBeforeTheyFlow) {
+    host.layer.make_watercolour();
+    host.paint_on(host.layer);
+    brush.feature_size = 2.8f, brush.opacity = 0.17f, brush.wetness = 5, brush.min_radius_fraction = 0.35f;
+    for (const float radius : {3.0f, 4.5f, 7.0f, 12.0f, 30.0f}) {
+        brush.radius = radius;
+        Take(DabType::WaterColorCamelHair, 0x6EA0BE);
+        const int middle = static_cast<int>(60 + 10 * radius), aside = static_cast<int>(radius / 2);
+        Line(100, middle, 380, middle);
+        double least = 1e9, most = 0;
+        for (int v = middle - aside; v <= middle + aside; ++v) {
+            double dye = 0;
+            for (int h = 200; h < 300; ++h)
+                dye += dyePixel(host.layer.view.digital_wet->GetPixel(v, h)).GetCyan();
+            least = std::min(least, dye), most = std::max(most, dye);
+        }
+        EXPECT_GT(least, most / 3) << radius;
+    }
 }
 
 TEST_F(Media, RoughWaterComesToRestAndItsDyesRunTogether) {

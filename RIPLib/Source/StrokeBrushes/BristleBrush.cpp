@@ -72,19 +72,28 @@ bool CBristleBrush::FillsGaps() const {
     return brush().is_wet_brush() || IsLiquidInkBristleBrush() || IsBristleSpray();
 }
 
-// The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Water and ink
-// close these by themselves.
+// The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Ink closes these
+// by itself.
 float CBristleBrush::HairDistance() const {
     constexpr float kClosest = 0.6f, kOfRadius = 0.25f;
-    if (FillsGaps()) return bristle_distance();
+    if (IsLiquidInkBristleBrush() || IsBristleSpray()) return bristle_distance();
     return std::min(bristle_distance(), std::max(kClosest, brush_radius() * kOfRadius));
+}
+
+// A wash without gaps gets none on its way there: they would stand as dark lines until it flows.
+float CBristleBrush::HairDistanceInStroke() const {
+    constexpr float kClosest = 0.6f, kOfRoot = 0.33f, kClosedByWater = 2;
+    const float distance = HairDistance();
+    if (!brush().is_wet_brush() || IsBristleSpray() || distance * distance > kClosedByWater * brush().wetness)
+        return distance;
+    return std::min(distance, std::max(kClosest, std::sqrt(brush_radius()) * kOfRoot));
 }
 
 // The speckles repeat cell by cell; those within the brush's circle are its bristles.
 void CBristleBrush::DoSetUp() {
     bristles_.clear();
     if (speckles.points.empty() && !install_speckle_fpu()) return;
-    const double cell = HairDistance() / speckles.avgmindist; // in pixels
+    const double cell = HairDistanceInStroke() / speckles.avgmindist; // in pixels
     const double in_a_cell = static_cast<double>(speckles.points.size()) * std::numbers::pi;
     const double cells = std::min(brush_radius() / cell, std::sqrt(kMostBristles / in_a_cell)); // of the radius
     const auto add = [&](double h, double v) {
@@ -352,7 +361,8 @@ CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
         const float spread = 5 * std::min(brush().wetness, kMostCarried), broadest = 2 * radius;
         thinned = std::min((breadth_of_stroke(bristles_, heading_) + spread) / (broadest + spread), 1.0f);
     }
-    return {.dye = thinned * runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
+    const float closer = HairDistanceInStroke() / bristle_distance();
+    return {.dye = closer * closer * thinned * runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
             .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
 }
 

@@ -69,6 +69,7 @@ protected:
     TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
     bool FillsGaps() const;                 // between the hairs, as paint that runs or flies does
     float HairDistance() const;
+    float HairDistanceInStroke() const;
     std::vector<CVector2D> WayOfTouch() const;
     virtual void ChargeFromMixer(TBristlePoint&);
     void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
