@@ -61,9 +61,13 @@ bool unpack_wrap(cruiser& item, std::span<const uint8_t> data) {
 }
 
 std::vector<uint8_t> pack_paths(const cruiser& item) {
-    const queue& paths = static_cast<const picture&>(item).friskets;
+    const auto& p = static_cast<const picture&>(item);
+    const queue& paths = p.friskets;
     owned_paths copies; // packing brings their polygons in step
     copy_frisket_queue(&copies, &paths);
+    const auto [dv, dh] = way_to_opened_planes(p);
+    const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
+    translate_frisket_queue(&copies, by);
     return emptyqueue(&paths) ? path_block() : pack_frisket_queue(&copies, 0, true);
 }
 bool unpack_paths(cruiser& item, std::span<const uint8_t> data) {

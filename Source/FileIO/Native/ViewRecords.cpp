@@ -153,12 +153,16 @@ bool unpack_guides(cruiser& item, std::span<const uint8_t> data) {
     return in.Left() == 0;
 }
 
+Point way_to_opened_planes(const picture& p) {
+    if (p.is_document) return {};
+    constexpr int kMargin = 50;
+    return {static_cast<int16_t>(p.offset_v - (std::min<int>(0, p.bounds.top) - kMargin)),
+            static_cast<int16_t>(p.offset_h - (std::min<int>(0, p.bounds.left) - kMargin))};
+}
+
 std::vector<uint8_t> pack_annotations(const cruiser& item) {
     const auto& p = static_cast<const picture&>(item);
-    // An opened layer has planes of its own, whose corner follows from its bounds alone.
-    constexpr int kMargin = 50;
-    const int dh = p.is_document ? 0 : p.offset_h - (std::min<int>(0, p.bounds.left) - kMargin);
-    const int dv = p.is_document ? 0 : p.offset_v - (std::min<int>(0, p.bounds.top) - kMargin);
+    const auto [dv, dh] = way_to_opened_planes(p);
     BigWriter data;
     for (const annotation* label : listed<const annotation>(p.annotations)) {
         for (const Point end : {label->source, label->destination})
