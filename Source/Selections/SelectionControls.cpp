@@ -1,10 +1,14 @@
 // The property bars of the selection tools and the paint bucket, and the card of the selection portfolio.
+#include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
+#include "Platform/Look/Look.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -12,6 +16,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/DropDownList.h"
@@ -105,18 +110,33 @@ CMainColorSelector& GetMainColorSelector() {
     return *selector;
 }
 
-// The selector of what the bucket pours, when it isn't a colour. That of the patterns shows a cloned picture, too.
+// The selector of what the bucket pours, when it isn't a colour. Instead of a cloned picture a pattern can be chosen.
 CDropDownListControl* fill_library_selector() {
     if (fill_with == kFillGradient) return &library_selector(LibraryKind::Gradients);
     if (fill_with == kFillCloneSource) return &library_selector(LibraryKind::Patterns);
     return fill_with == kFillWeave ? &library_selector(LibraryKind::Weaves) : nullptr;
 }
 
+OwnedHandle small_picture_of(canvas& doc, int height, int width) {
+    OwnedHandle pic(make_new_pic(static_cast<int16_t>(height), static_cast<int16_t>(width)));
+    if (const PixMapHandle map = make_pic_pixmap(pic.get())) {
+        Rect area = PicView(pic.get()).bounds();
+        fill_pic_rect(pic.get(), &area, Look::colours().control);
+        draw_thumbnail(&doc, &area, map, std::min(FixRatio(height, doc.height), FixRatio(width, doc.width)));
+        free_pic_pixmap(map, nullptr);
+    }
+    return pic;
+}
+
 void draw_fill_selector(quickdraw_rect_object* area, const Rect&) {
-    if (CDropDownListControl* selector = fill_library_selector())
-        selector->OnDraw(area->window(), area->hit_rect, true);
+    const Rect& face = area->hit_rect;
+    if (canvas* source = fill_with == kFillCloneSource ? as_document(clone_source) : nullptr)
+        CDropDownListControl::DrawCompact(
+            area->window(), face, small_picture_of(*source, RectHeightOf(face) - 2, RectWidthOf(face) - 2).get());
+    else if (CDropDownListControl* selector = fill_library_selector())
+        selector->OnDraw(area->window(), face, true);
     else if (fill_with == kFillColour)
-        GetMainColorSelector().OnDraw(area->window(), area->hit_rect);
+        GetMainColorSelector().OnDraw(area->window(), face);
 }
 
 bool fill_selector_hit(quickdraw_rect_object* area, const EventRecord& event) {

@@ -199,9 +199,13 @@ void CDropDownListControl::OnDraw(WindowRef window, const Rect& face, bool compa
         control_rect = face;
         return OnDraw();
     }
+    DrawCompact(window, face, GetSelectedIcon());
+}
+
+void CDropDownListControl::DrawCompact(WindowRef window, const Rect& face, Handle icon) {
     const PortGuard port(GetWindowPort(window));
     Look::well(face, {});
-    draw_pic(GetSelectedIcon(), inset_rect(face, 1, 1));
+    draw_pic(icon, inset_rect(face, 1, 1));
     const Rect corner = make_rect(face.bottom - 8, face.right - 10, face.bottom - 1, face.right - 1);
     Look::fill(corner, Look::colours().control);
     Look::triangle(inset_rect(corner, 2, 2), Look::Direction::down, Look::colours().text);

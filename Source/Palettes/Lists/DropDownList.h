@@ -126,7 +126,8 @@ public:
 
     virtual void OnDraw();
     virtual void OnDraw(WindowRef window, const Rect& face);
-    virtual void OnDraw(WindowRef window, const Rect& face, bool compact); // the icon with a mark in its corner
+    virtual void OnDraw(WindowRef window, const Rect& face, bool compact);
+    static void DrawCompact(WindowRef window, const Rect& face, Handle icon); // with a mark in its corner
     void Enable(bool enable) { disabled = !enable; }
 
     // --- The list; anchors are the face on the screen
