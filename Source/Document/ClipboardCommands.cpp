@@ -10,7 +10,6 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -209,16 +208,13 @@ void show_relief(canvas* doc) { doc->impasto_shown = create_impasto(doc) || doc-
 
 // Relief goes with the paint that a mask hides.
 void level_under_mask(const layer_mask& mask, const Rect& shown, canvas& doc) {
-    constexpr int32_t kLevel = kNeutralDepth & kColourBits;
     std::vector<uint32_t> depth(doc.width);
     std::vector<uint8_t> values(doc.width);
     for (int row = 0; row < doc.height; ++row) {
         read_mask_span(mask, {false, shown.top + row, shown.left, doc.width}, values.data());
         doc.depth_plane->pb_get(row, 0, doc.width, depth.data());
-        for (int x = 0; x < doc.width; ++x) {
-            const int32_t above = static_cast<int32_t>(depth[x] & kColourBits) - kLevel;
-            depth[x] = (depth[x] & ~kColourBits) | static_cast<uint32_t>(kLevel + above * int64_t{values[x]} / 255);
-        }
+        for (int x = 0; x < doc.width; ++x)
+            depth[x] = Renderer::kFlatDepth + Renderer::relief_of(depth[x]) * values[x] / 255;
         doc.depth_plane->pb_put(row, 0, doc.width, depth.data());
     }
 }
