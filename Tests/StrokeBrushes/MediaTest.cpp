@@ -213,6 +213,33 @@ TEST_F(Media, RoundOilEndsRoundAndFlatOilSquare) {
         }
 }
 
+TEST_F(Media, OilTurnsBackInARoundBend) {
+    brush.radius = 20, brush.oil_load = 1, brush.grain = 0;
+    int v = 40;
+    for (const int32_t profile : {DabProfile::SoftRound, DabProfile::Flat})
+        for (const int apart : {2, 10, 20}) {
+            brush.oil_profile = profile;
+            Take(DabType::DigitalOilTool);
+            std::vector<BrushSavePnt> way;
+            for (int i = 0; i <= 20; ++i)
+                way.push_back(host.point(300 - 20 * std::abs(10 - i), v + apart * std::clamp(i - 9, 0, 2) / 2));
+            host.stroke(way);
+            const auto painted = [&](double h, double aside) {
+                return (host.document.pixel(RoundReal(h), RoundReal(v + apart / 2 + aside)) & 255) < 128;
+            };
+            double tip = 260;
+            while (painted(tip, 0))
+                ++tip;
+            for (double angle = -1.5; angle <= 1.5; angle += 0.1) {
+                double reach = 0;
+                while (painted(tip - 20 + reach * std::cos(angle), reach * std::sin(angle)))
+                    ++reach;
+                EXPECT_NEAR(reach, 20, 4) << profile << ' ' << apart << ' ' << angle;
+            }
+            v += 70;
+        }
+}
+
 // Furrows finer than pixels would show as rows of dots on a slanted stroke.
 TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     host.document.add_depth();

@@ -10,16 +10,10 @@ namespace {
 // A leaning brush lays more of its length on the canvas.
 float GetTiltFactor(float tilt) { return tilt <= 0.3142f ? 1 : std::min(2.0f, 1.6852f * tilt + 0.4706f); }
 
-// The share of a new edge that is painted after an old one: it grows only by a tenth of the difference.
-float GetSquishScale(const BrushEdge& old_edge, const BrushEdge& edge) {
-    if (!(edge.Length() > 0)) return 1;
-    const float share = old_edge.Length() / edge.Length();
-    return share + (1 - share) * 0.1f;
-}
-
-// A growing edge, shortened at both ends alike, so that it keeps its middle on the way.
+// An edge grows only by a tenth of the difference. It is shortened at both ends alike, so that it keeps its middle on
+// the way.
 BrushEdge Squished(const BrushEdge& old_edge, const BrushEdge& edge) {
-    const float share = GetSquishScale(old_edge, edge);
+    const float of_new = old_edge.Length() / edge.Length(), share = of_new + (1 - of_new) * 0.1f;
     if (!(share <= 0.99f)) return edge;
     const gCRPoint cut = (edge.b - edge.a) * ((1 - share) / 2);
     return {edge.a + cut, edge.b - cut};
@@ -62,14 +56,12 @@ void CDigitalOilTool::BeginWay(CRect& changed) {
 void CDigitalOilTool::EndStroke(CRect& changed) {
     changed.Nullify();
     if (!target_picture_) return;
-    skip_painted_ = false;
     if (dab_count_ == 0 && !DoFirstDab(start_, pen_.at, changed))
         DoDabDown(pen_, changed);
     else
         FinishWay(changed);
     if (brush().oil_dirty_mode) KeepDirtyPaint();
     ShiftNoise(2500000);
-    ForgetQuads();
     CBitmapBrush::EndStroke(changed);
 }
 
@@ -137,22 +129,28 @@ void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
 }
 
 void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
-    const bool turns_over = path_.Straightness() < kSharpTurn;
-    dab_ = turns_over ? Dab::Reversed : Dab::Ordinary;
-    if (turns_over) { // the old way gets an end, the new one a beginning
-        skip_painted_ = false;
-        ForgetQuads();
-        const BrushEdge last = trailing_;
-        const float reach = round_ ? diameter_ : diameter_ / 2;
-        trailing_ = last + path_.previous_direction * reach;
-        Sweep(last, 1, changed);
-        reversed_ = !reversed_;
-        trailing_ = EdgeAt(at) - path_.direction * reach;
-        ForgetQuads();
-    }
-    Sweep(EdgeAt(at), 1, changed);
-    skip_painted_ |= turns_over;
+    dab_ = Dab::Ordinary;
+    SampleCanvasPaint(EdgeAt(at));
+    FilterWells();
+    SweepRound(at, changed);
     ShiftNoise(RoundReal(path_.LastStep() * 50 + 50));
+}
+
+// In a bend the edge turns in small steps, or its outer end would cut the corner.
+void CDigitalOilTool::SweepRound(gCRPoint at, CRect& changed) {
+    constexpr float kMostCut = 0.05f; // pixels
+    const gCRPoint before = path_.previous_direction, after = path_.direction, from = path_.previous_position;
+    const float turn = std::atan2(before.x * after.y - before.y * after.x, before.x * after.x + before.y * after.y);
+    const float at_once = 2 * std::acos(std::max(0.0f, 1 - 2 * kMostCut / diameter_));
+    const int steps = 1 + Truncate(std::abs(turn) / at_once);
+    for (int i = 1; i < steps; ++i) {
+        const float share = static_cast<float>(i) / static_cast<float>(steps), angle = turn * share;
+        path_.direction = before * std::cos(angle) + gCRPoint{-before.y, before.x} * std::sin(angle);
+        DoQuad(EdgeAt(from + (at - from) * share), changed);
+        previous_ = wells_;
+    }
+    path_.direction = after;
+    DoQuad(EdgeAt(at), changed);
 }
 
 // What a straight line has painted stays: the next sample goes on from its end.
@@ -189,39 +187,27 @@ void CDigitalOilTool::DoDabDown(const CColorMixTabletPoint& pen, CRect& changed)
 
 void CDigitalOilTool::DoLastDab(CRect& changed) {
     dab_ = Dab::Last;
-    if (path_.Straightness() < kSharpTurn) {
-        std::swap(trailing_.a, trailing_.b);
-        reversed_ = !reversed_;
-    }
     Sweep(EdgeAt(pen_.at) + path_.direction * (diameter_ * GetTiltFactor(pen_.tilt)),
           Truncate(std::ceil(diameter_ / 5)), changed);
     ShiftNoise(RoundReal(path_.LastStep() * 100 + 100));
 }
 
-// In a tight bend the inner end of the brush stands still and the outer one fans round it.
-BrushEdge CDigitalOilTool::DrawFoldedQuad(BrushEdge to, gCRPoint crossing) {
+// In a tight bend the inner end of the brush goes back over its own paint: only the outer one fans out.
+BrushEdge CDigitalOilTool::Fan(BrushEdge to, gCRPoint crossing) const {
+    constexpr float kOpen = 0.0001f; // an edge needs two ends
     const gCRPoint back = trailing_.b - to.b, inward = crossing - to.b;
-    const bool pivots_on_a = back.x * inward.y - back.y * inward.x >= 0;
-    const auto inner = pivots_on_a ? &BrushEdge::a : &BrushEdge::b, outer = pivots_on_a ? &BrushEdge::b : &BrushEdge::a;
-    const gCRPoint pivot = trailing_.*inner, half_way = Midpoint(trailing_.*outer, to.*outer);
-    if (2 * 0.85f * brush_radius() > (half_way - pivot).Length())
-        to.*inner = to.*outer + (to.*inner - to.*outer) * GetSquishScale({pivot, to.*outer}, to);
+    if (back.x * inward.y - back.y * inward.x >= 0)
+        to.a = trailing_.a + (to.b - trailing_.b) * kOpen;
     else
-        to.*inner = pivot, to.*outer = half_way;
-    BrushEdge fan = to;
-    fan.*inner = pivot + (to.*outer - trailing_.*outer) * 0.0001f;
-    DrawQuad(trailing_, fan);
+        to.b = trailing_.b + (to.a - trailing_.a) * kOpen;
     return to;
 }
 
 void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
-    const CRenderedQuad* last = repeats_.front().recent.Newest();
-    if (const std::optional<gCRPoint> crossing = last ? DabSelfIntersect(last->edge, to) : std::nullopt) {
-        to = DrawFoldedQuad(to, *crossing);
-    } else {
-        to = Squished(trailing_, to);
-        DrawQuad(trailing_, to);
-    }
+    way_ += (Midpoint(to.a, to.b) - Midpoint(trailing_.a, trailing_.b)).Length();
+    to = Squished(trailing_, to);
+    const std::optional<gCRPoint> crossing = DabSelfIntersect(trailing_, to);
+    DrawQuad(trailing_, crossing ? Fan(to, *crossing) : to);
     const auto [left, right] = std::minmax({trailing_.a.x, trailing_.b.x, to.a.x, to.b.x});
     const auto [top, bottom] = std::minmax({trailing_.a.y, trailing_.b.y, to.a.y, to.b.y});
     const float shadow = running.draws_depth ? 5 : 0;
@@ -230,25 +216,16 @@ void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
     const CRect bounds = PlaneCorner().Bounds();
 
     trailing_ = to;
-    for (Repeat& repeat : repeats_) {
+    for (const gCRPoint shift : repeats_) {
         CRect shown = area;
-        shown.Translate({RoundReal(repeat.shift.x), RoundReal(repeat.shift.y)});
+        shown.Translate({RoundReal(shift.x), RoundReal(shift.y)});
         if (!shown.Outside(bounds)) changed.Add(shown);
-        repeat.quad.edge = to;
-        repeat.quad.direction = path_.direction;
-        repeat.recent.Push(repeat.quad);
-        repeat.recent.FilterQuads();
     }
 }
 
-void CDigitalOilTool::ForgetQuads() {
-    for (Repeat& repeat : repeats_)
-        repeat.recent.Reset();
-}
-
 std::optional<CVector> CDigitalOilTool::ComeRound(const CRect& bounds, gCRPoint at) const {
-    for (const Repeat& repeat : repeats_) {
-        const gCRPoint there = at + repeat.shift;
+    for (const gCRPoint shift : repeats_) {
+        const gCRPoint there = at + shift;
         const int h = RoundReal(there.x), v = RoundReal(there.y);
         if (CRect(v, h, v + 1, h + 1).Inside(bounds)) return CVector(h, v);
     }

@@ -83,14 +83,13 @@ private:
 } // namespace
 
 void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
-    for (Repeat& repeat : repeats_)
-        DrawRepeat(from + repeat.shift, to + repeat.shift, repeat);
+    for (const gCRPoint shift : repeats_)
+        DrawRepeat(from + shift, to + shift);
 }
 
-void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat& repeat) {
+void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to) {
     const PictureView view = glbFunc.view_picture(target_picture_);
     const QuadScan scan(from, to, PlaneCorner().Bounds());
-    repeat.quad.SetExtents(scan.first_row, scan.end_row);
     edge_length_ = from.Length();
     if (scan.Empty() || !(edge_length_ > 0)) return;
     wells_per_pixel_ = static_cast<float>(count_) / edge_length_;
@@ -106,31 +105,38 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Rep
             glbFunc.grain_get(static_cast<int16_t>(y - view.offset_v), static_cast<int16_t>(row.begin - view.offset_h),
                               static_cast<int16_t>(count), painted.grain.data());
 
-        int first = row.full_begin, last = row.full_end - 1; // what gets its full paint
-        bool begun = false;
         for (int x = row.begin; x < row.end; ++x) {
             const auto i = static_cast<size_t>(x - row.begin);
-            const bool inner = row.IsFull(x);
-            if (inner && skip_painted_ && repeat.recent.IsRendered(x, y)) continue;
-            const Spot spot{&painted.pixels[i], painted.Height(i), painted.Protection(i), painted.grain[i], x, y,
-                            row.Coverage(x)};
-            const bool full = ApplyPaint(spot, row.Texture(x));
-            if (!inner) continue;
-            begun |= full;
-            if (!full) begun ? --last : ++first;
+            ApplyPaint(
+                {&painted.pixels[i], painted.Height(i), painted.Protection(i), painted.grain[i], x, y, row.Coverage(x)},
+                row.Texture(x));
         }
-        repeat.quad.SetLineInfo(y, first, last);
         painted.Write(y, row.begin, count);
     }
 }
 
-bool CDigitalOilTool::ApplyPaint(const Spot& spot, gCRPoint texture) {
-    if (spot.coverage < kNothing || brush().opacity < kNothing || opacity_expression_ < kNothing) return false;
-    if (on_layer_ && ((*spot.pixel >> 24 == 255 && !pBSR->alter_transparency) || spot.protection == 255)) return false;
+// What the stroke has just covered takes no more, its soft edge only what it lacks. Further on its way the brush paints
+// over its own paint, more and more.
+bool CDigitalOilTool::TakesPaint(const Spot& spot, Deposit& d) {
+    constexpr float kNearlyAll = 0.98f;
+    Laid& laid = laid_.At(spot.x, spot.y);
+    const float covers = spot.coverage * d.fall_off,
+                anew = std::clamp((way_ - laid.at) / diameter_ - 0.25f, 0.0f, 1.0f);
+    if (laid.share < kNearlyAll * covers)
+        d.laid = laid.share / covers * (1 - anew);
+    else
+        d.strength = anew;
+    if (d.strength == 0) return false;
+    laid = {std::max(covers, laid.share), way_};
+    return true;
+}
+
+void CDigitalOilTool::ApplyPaint(const Spot& spot, gCRPoint texture) {
+    if (spot.coverage < kNothing || brush().opacity < kNothing || opacity_expression_ < kNothing) return;
+    if (on_layer_ && ((*spot.pixel >> 24 == 255 && !pBSR->alter_transparency) || spot.protection == 255)) return;
     Deposit deposit{.alpha = spot.coverage};
-    if (!AccumulatePixelComponents(texture, deposit)) return false;
-    const float laid = ApplyBrushProfile(texture, deposit) ? DepthGrainMergePixel(spot, deposit) : deposit.alpha;
-    return deposit.fall_off > 0.8f && laid > 0.2f * deposit.alpha;
+    if (!AccumulatePixelComponents(texture, deposit) || !ApplyBrushProfile(texture, deposit)) return;
+    if (TakesPaint(spot, deposit)) DepthGrainMergePixel(spot, deposit);
 }
 
 bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) const {
@@ -216,18 +222,18 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
     return true;
 }
 
-float CDigitalOilTool::DepthGrainMergePixel(const Spot& spot, const Deposit& d) const {
+void CDigitalOilTool::DepthGrainMergePixel(const Spot& spot, const Deposit& d) const {
     float alpha = d.alpha * std::min(1.0f, d.load / trail_threshold_) - static_cast<float>(spot.protection);
-    if (alpha < kNothing) return 0;
+    if (alpha < kNothing) return;
     const bool on_thick_paint = spot.depth && static_cast<int>(*spot.depth) > kLevel && depth_inverse_ > 0;
     if (!on_thick_paint) alpha = ApplyGrain(alpha, spot.grain, d);
-    const float laid = brush().opacity * opacity_expression_ * alpha;
+    const float whole = brush().opacity * opacity_expression_ * alpha * d.strength;
+    const float laid = whole * (1 - d.laid) / (1 - d.laid * std::min(whole / 255, 1.0f));
     const bool keeps_clear = on_layer_ && !pBSR->alter_transparency;
     if (laid >= kNothing)
         *spot.pixel = on_layer_ && !keeps_clear ? ToggleAlpha(AlphaBlendEx(laid, d.color, ToggleAlpha(*spot.pixel)))
                                                 : AlphaBlend(laid, d.color, *spot.pixel);
     if (spot.depth) ApplyDepth(spot, d, keeps_clear ? alpha * (1 - channel_of(*spot.pixel, 3) / 255) : alpha);
-    return laid;
 }
 
 // They draw together and flatten where the stroke is thin.
@@ -283,7 +289,7 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         if (height > there) height = there + (height - there) * slope(std::min(5.0f, edge_length_ / 5));
     }
     // A step would be a seam on older paint, with a tooth for each bristle.
-    if (there > 0) height = there + (height - there) * d.grown;
+    if (there > 0) height = there + (height - there) * d.grown * d.strength;
     if (load_ == 0)
         height = there + (height - there) * std::min(1.0f, alpha / 255);
     else if (d.soft && there > 0 && height > 0 && there > fresh)

@@ -100,14 +100,15 @@ void CDigitalOilTool::SetUpStroke(picture* target, canvas* document, mask_entry*
     SetupToolProfiles();
     ShiftNoise(RoundReal(50 * diameter_));
     FindRepeats();
-    skip_painted_ = brush_radius() > 5;
+    way_ = 0;
+    laid_ = {};
 }
 
 void CDigitalOilTool::FindRepeats() {
     repeats_.assign(1, {});
     gCRPoint shift;
     for (int16_t repeat = 0; target_canvas_ && NextWrapAroundAlias(repeat, shift.x, shift.y, target_canvas_);)
-        repeats_.push_back({.shift = shift});
+        repeats_.push_back(shift);
 }
 
 void CDigitalOilTool::SetupOilParams() {

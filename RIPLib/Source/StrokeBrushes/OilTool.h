@@ -2,8 +2,9 @@
 // dab to dab (OilDabs), leaves paint under it (OilQuads) and takes up paint along its leading edge.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/PlaceValues.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
-#include "RIPLib/Source/StrokeBrushes/RenderedQuads.h"
+#include "RIPLib/Source/StrokeBrushes/MixGeometry.h"
 #include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
 
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*);
@@ -28,7 +29,6 @@ private:
     static constexpr int kFadingBristles = 10; // on each side
     static constexpr int kLeastStep = 6;       // pixels between dabs
     static constexpr float kNothing = 0.000001f;
-    static constexpr float kSharpTurn = 1.42f; // a straightness below it is a turn of more than a quarter
 
     template <typename T>
     using PerBristle = std::array<T, kMostBristles>;
@@ -37,15 +37,17 @@ private:
         PerBristle<int32_t> load{};
         PerBristle<int32_t> depth{};
     };
-    enum class Dab : uint8_t { Standing, First, Ordinary, Reversed, Last };
+    enum class Dab : uint8_t { Standing, First, Ordinary, Last };
     // What the bristles over a pixel bring to it.
     struct Deposit {
         float alpha = 0; // to 255
         float color[3] = {};
         float profile = 0, fall_off = 0, load = 0, depth = 0;
         float well_position = 0;
-        bool soft = false; // thinned by the shape of the stroke's end
-        float grown = 1;   // how far the relief has come there
+        float laid = 0;     // this share of it lies there already
+        float strength = 1; // over the stroke's own paint
+        bool soft = false;  // thinned by the shape of the stroke's end
+        float grown = 1;    // how far the relief has come there
     };
     struct Spot {
         uint32_t* pixel;
@@ -55,12 +57,9 @@ private:
         int x, y;
         float coverage; // less than 1 on the edge
     };
-
-    // The stroke itself, and where it comes round the edges of a pattern.
-    struct Repeat {
-        gCRPoint shift;
-        CRenderedQuad quad;
-        CQuadArray recent;
+    // How much of a place the stroke has covered, and where on its way.
+    struct Laid {
+        float share = 0, at = 0;
     };
 
     // --- Settings and wells: OilTool.cpp
@@ -97,13 +96,13 @@ private:
     void FinishWay(CRect& changed);
     void DoNextDabs(gCRPoint pen, CRect& changed);
     void DoDab(gCRPoint at, CRect& changed);
+    void SweepRound(gCRPoint at, CRect& changed);
     void DoDabDown(const CColorMixTabletPoint&, CRect& changed);
     void DoLinetoDab(CRect& changed);
     void DoLastDab(CRect& changed);
     void Sweep(const BrushEdge& to, int filter_passes, CRect& changed);
     void DoQuad(BrushEdge to, CRect& changed);
-    void ForgetQuads();
-    BrushEdge DrawFoldedQuad(BrushEdge to, gCRPoint crossing);
+    BrushEdge Fan(BrushEdge to, gCRPoint crossing) const;
     void SampleCanvasPaint(const BrushEdge&);
     // To the place that a pattern has there; none outside of what is painted.
     std::optional<CVector> ComeRound(const CRect& bounds, gCRPoint at) const;
@@ -112,11 +111,12 @@ private:
 
     // --- Paint into pixels: OilQuads.cpp
     void DrawQuad(const BrushEdge& from, const BrushEdge& to); // and wherever it comes round
-    void DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat&);
-    bool ApplyPaint(const Spot&, gCRPoint texture);
+    void DrawRepeat(const BrushEdge& from, const BrushEdge& to);
+    bool TakesPaint(const Spot&, Deposit&);
+    void ApplyPaint(const Spot&, gCRPoint texture);
     bool AccumulatePixelComponents(gCRPoint texture, Deposit&) const;
     bool ApplyBrushProfile(gCRPoint texture, Deposit&) const;
-    float DepthGrainMergePixel(const Spot&, const Deposit&) const;
+    void DepthGrainMergePixel(const Spot&, const Deposit&) const;
     float ApplyGrain(float alpha, int grain, const Deposit&) const;
     float Furrows(const Deposit&, float width) const; // of the bristles, along the stroke; 0 to 1
     void ApplyDepth(const Spot&, const Deposit&, float alpha) const;
@@ -125,7 +125,7 @@ private:
     Wells wells_, previous_;  // after and before the last taking up
     PerBristle<uint32_t> dirty_paint_{};
     bool dirty_paint_valid_ = false;
-    bool reversed_ = false; // the brush has turned over
+    bool reversed_ = false; // as the mixer holds its colours
     PerBristle<float> length_profile_{}, edge_profile_{}, noise_profile_{}, fall_off_profile_{};
     gCRandom noise_;
     int32_t noise_offset_ = 0;
@@ -152,6 +152,7 @@ private:
 
     // Of the quadrilateral being drawn. A slanted edge has more wells in each pixel of the stroke's breadth.
     float edge_length_ = 0, wells_per_pixel_ = 0, wells_abreast_ = 0;
-    std::vector<Repeat> repeats_;
-    bool skip_painted_ = false;
+    std::vector<gCRPoint> repeats_; // the stroke itself, and where it comes round the edges of a pattern
+    float way_ = 0;                 // that the stroke has gone, in pixels
+    PlaceValues<Laid> laid_;
 };
