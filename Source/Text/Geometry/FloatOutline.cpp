@@ -128,7 +128,7 @@ std::unique_ptr<shape> DTShape::ConvertToShape(const PointMapping& map, uint32_t
     made->fill_opacity = stored_opacity(opacity);
     made->stroke_opacity = stored_opacity(1);
     made->stroke_width = kFixedOne;
-    made->miter_limit = shape_defaults->miter_limit; // who gives letters an outline wants their corners
+    made->miter_limit = 4 * kFixedOne; // who gives letters an outline wants their corners, but no thorns on an M
     for (const DTShape& child : children)
         if (auto hole = child.ConvertToShape(map, colour, opacity, method))
             insqueue(made->children.prev, hole.release());
