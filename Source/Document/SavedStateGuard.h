@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 
 // Around whatever the user does to choose. What that ends, like the typing of a text, leaves a step of undo and counts.
@@ -9,7 +10,11 @@ class SavedStateGuard {
 public:
     explicit SavedStateGuard(canvas* doc) : doc(doc), was_changed(doc ? doc->dirty : CChangesBool()) {}
     ~SavedStateGuard() {
-        if (doc && newest_undo_stamp(doc) == last_step) doc->dirty = was_changed;
+        if (!doc) return;
+        if (newest_undo_stamp(doc) == last_step)
+            doc->dirty = was_changed;
+        else
+            note_if_as_saved(*doc); // an empty text that was left went with its step
     }
     SavedStateGuard(const SavedStateGuard&) = delete;
     SavedStateGuard& operator=(const SavedStateGuard&) = delete;

@@ -6,7 +6,6 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -88,7 +87,6 @@ void choose_layer_before_text(canvas* doc) {
     cruiser* before = layer_before_text(doc);
     deselect_floater(doc, true);
     if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
-    note_if_as_saved(*doc); // an empty text went with its step
 }
 
 // The chosen text comes first; a press on another chooses that.
