@@ -203,8 +203,10 @@ void take_free_column(palette* p, bool for_now) {
 }
 
 void columns_close_up() {
+    std::vector<palette*> from_right = all_palettes();
+    std::ranges::sort(from_right, std::greater(), [](const palette* p) { return palette_bounds(p).left; });
     if (!has_one_column(Monitors::instance().getMain(false)))
-        for (palette* p : all_palettes())
+        for (palette* p : from_right)
             if (is_palette_visible(p) && !custom_card(p)) take_free_column(p, false);
     own_palettes_go_back();
 }
