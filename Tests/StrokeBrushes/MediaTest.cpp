@@ -110,9 +110,11 @@ TEST_F(Media, AnOilBrushWithoutPaintDrawsColoursAlongAndLeavesNoEnd) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
     brush.radius = 30, brush.oil_wetness = 0.2f, brush.oil_blend = 0.3f, brush.depth = 0, brush.grain = 0;
-    const std::vector<uint32_t> black(200, 0);
-    for (int v = 0; v < 480; ++v)
+    const std::vector<uint32_t> black(200, 0), high(200, 32768 + 400);
+    for (int v = 0; v < 480; ++v) {
         host.document.view.color->pb_put(v, 0, 200, black.data());
+        host.document.view.depth->pb_put(v, 0, 200, high.data());
+    }
     Take(DabType::DigitalOilTool, 0xFF0000);
     Line(100, 240, 260, 240);
     const auto grey = [&](int h) { return static_cast<int>(host.document.pixel(h, 240) & 255); };
@@ -120,6 +122,8 @@ TEST_F(Media, AnOilBrushWithoutPaintDrawsColoursAlongAndLeavesNoEnd) {
     EXPECT_LT(grey(205), 80);
     for (int h = 205; h < 320; ++h)
         EXPECT_NEAR(grey(h), grey(h + 1), 12) << h;
+    for (int h = 120; h < 320; ++h)
+        EXPECT_NEAR(Height(h, 240), Height(h + 1, 240), 40) << h;
 }
 
 TEST_F(Media, AnOilBrushWithoutPaintDragsNoPaleStreaksFromTheSoftEdgeOfPaint) {

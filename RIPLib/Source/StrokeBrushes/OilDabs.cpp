@@ -272,14 +272,13 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
         }
         for (int k = first; k < done; ++k) {
             const int bristle = reversed_ ? count_ - 1 - k : k;
-            wells_.depth[bristle] = depth;
-            PickUp(bristle, color, alpha, found, noise_scale);
+            PickUp(bristle, color, alpha, found, depth, noise_scale);
         }
     }
 }
 
 // Paint moves to where there is less of it, and colours mix as it does.
-void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale) {
+void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t found, int depth, float noise_scale) {
     const int32_t load = wells_.load[bristle];
     const auto full = static_cast<float>(int64_t{wetness_amount_} * 255 >> 11);
     const float ratio = full > 0 ? static_cast<float>(found) / full : 1;
@@ -299,6 +298,8 @@ void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t fou
     }
     if (!Clones()) wells_.load[bristle] = left;
     uint32_t& paint = wells_.paint[bristle];
+    int32_t& height = wells_.depth[bristle]; // what only blends draws relief along, too
+    height = load_ > 0 || paint == 0 ? depth : Mixed(height, depth, taken, Due());
     if (paint >> 24 == 255 && taken > 0)
         paint = MixedIn(color, paint, taken);
     else
@@ -307,12 +308,19 @@ void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t fou
 
 // A bristle takes up little at a time, which rounding would lose: what is below a whole step counts as often as it is
 // due.
-uint32_t CDigitalOilTool::MixedIn(uint32_t color, uint32_t paint, int share) {
+int CDigitalOilTool::Due() {
     constexpr uint32_t kGoldenRatio = 2654435769u;
-    const auto due = static_cast<int>(mixed_++ * kGoldenRatio >> 24);
+    return static_cast<int>(mixed_++ * kGoldenRatio >> 24);
+}
+int CDigitalOilTool::Mixed(int own, int added, int share, int due) {
+    return own + (((added - own) * share + due) >> 8);
+}
+
+uint32_t CDigitalOilTool::MixedIn(uint32_t color, uint32_t paint, int share) {
+    const int due = Due();
     const auto channel = [&](int shift) {
         const int own = static_cast<int>(paint >> shift & 255), added = static_cast<int>(color >> shift & 255);
-        return static_cast<uint32_t>(own + (((added - own) * share + due) >> 8)) << shift;
+        return static_cast<uint32_t>(Mixed(own, added, share, due)) << shift;
     };
     return (paint & 0xFF000000) | channel(16) | channel(8) | channel(0);
 }

@@ -106,7 +106,9 @@ private:
     void SampleCanvasPaint(const BrushEdge&);
     // To the place that a pattern has there; none outside of what is painted.
     std::optional<CVector> ComeRound(const CRect& bounds, gCRPoint at) const;
-    void PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale);
+    void PickUp(int bristle, uint32_t color, int alpha, int32_t found, int depth, float noise_scale);
+    int Due();
+    static int Mixed(int own, int added, int share, int due);
     uint32_t MixedIn(uint32_t color, uint32_t paint, int share);
 
     // --- Paint into pixels: OilQuads.cpp
