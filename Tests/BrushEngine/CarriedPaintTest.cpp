@@ -152,6 +152,26 @@ TEST(PixelWell, SmearsWhatLiesUnderTheFirstPoint) {
     EXPECT_EQ(host.document.pixel(150, 103), 50u << 8 | 103);
 }
 
+// A blender that wanders a little from side to side draws colours into each other along their border, but none from
+// where nothing is selected.
+TEST(PixelWell, BlendsAlongABorderWithinTheSelection) {
+    for (const bool selected : {true, false}) {
+        Host host(300, 300);
+        const std::vector<uint32_t> green(300, selected ? 0x008000 : 0xFF008000);
+        for (int v = 0; v < 150; ++v)
+            host.document.view.color->pb_put(v, 0, 300, green.data());
+        host.brush.behavior_flags = BehaviorFlag::TwoDimensionalWell;
+        host.brush.clone_flags = CloneFlag::ObeySourceSelection;
+        host.brush.resat = 0, host.brush.bleed = 0.25f, host.brush.radius = 30, host.brush.jitter = 0.3f;
+        host.brush.opacity = 0.5f, host.brush.advance = 0.05f;
+        host.build();
+        host.document.view.selection_masks = host.document.view.selection_inverted = true;
+        load_wells(Host::point(50, 150), 0, false, false);
+        host.stroke({Host::point(50, 150), Host::point(250, 150)});
+        EXPECT_EQ((host.document.pixel(150, 155) & 255) < 250, selected);
+    }
+}
+
 TEST(Drop, PushesPaintAlongTheStroke) {
     Host host(300, 300);
     number_pixels(host.document);

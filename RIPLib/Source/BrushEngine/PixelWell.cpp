@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/BrushEngine/WellRows.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -44,6 +45,28 @@ void get_seen_row(int row, int column, int count, uint32_t* out) {
     }
 }
 
+// The same, without what is protected by the selection or, below a layer, lies off the page: those give off no paint.
+void get_paint_row(int row, int column, int count, uint32_t* out) {
+    get_seen_row(row, column, count, out);
+    const PictureView page = glbFunc.view_document(*glbUmbrane.main_drawing_buffer);
+    const Point there = to_document({.v = static_cast<int16_t>(row), .h = static_cast<int16_t>(column)});
+    static std::vector<uint32_t> selection;
+    selection.resize(count);
+    const bool masked = pBSR->mask_mode != MaskMode::Unmasked;
+    if (masked) page.color->pb_get_extended(there.v, there.h, count, selection.data());
+    const SelectedShare share;
+    for (int i = 0; i < count; ++i) {
+        const bool on_page = there.v >= 0 && there.v < page.height && there.h + i >= 0 && there.h + i < page.width;
+        const bool gives = (on_page || !pBSR->pick_up_underlying) && (!masked || share(selection[i]) > 0);
+        out[i] = (out[i] & 0xFFFFFF) | (gives ? 0 : kNoPaint);
+    }
+}
+
+void take_up_row(uint32_t* well, const uint32_t* found, int count, float share) {
+    for (int i = 0; i < count; ++i)
+        if (found[i] < kNoPaint) well[i] = well[i] < kNoPaint ? mix_colors_float(well[i], found[i], share) : found[i];
+}
+
 void mix_row(uint32_t* well, const uint32_t* toward, int count, float share) {
     for (int i = 0; i < count; ++i)
         well[i] = mix_colors_float(well[i], toward[i], share);
@@ -71,7 +94,7 @@ void pixel_well_init(Point point) {
     if (!wellbuf) return;
     if (use_multi_color_loading() && multicol_source_valid) point = multicol_source;
     last_wellbuf_rect = wellbuf_rect;
-    read_well(wellbuf, point, get_seen_row);
+    read_well(wellbuf, point, get_paint_row);
 }
 
 void pixel_well_preproc(Point point, const pen_header* dab) {
@@ -85,7 +108,7 @@ void pixel_well_preproc(Point point, const pen_header* dab) {
     get_pen_rect(dab, point, &r);
     clone_rect = r;
     clone_buf_org = well_origin(wellbuf, dab);
-    if (brush.bleed > 0) read_under_dab(well_origin(wellbuf2, dab), r, get_seen_row);
+    if (brush.bleed > 0) read_under_dab(well_origin(wellbuf2, dab), r, get_paint_row);
 
     const float refill = brush.resat * brush.resat;
     if (refill <= 0) return;
@@ -119,5 +142,5 @@ void pixel_well_postproc(Point, const pen_header* dab) {
     if (!wellbuf || !wellbuf2) return;
     get_pen_rect(dab, {}, &last_wellbuf_rect);
     if (const float bleed = glbUmbrane.bdef->bleed; bleed != 0)
-        mix_row(wellbuf, wellbuf2, well_width() * well_height(), bleed);
+        take_up_row(wellbuf, wellbuf2, well_width() * well_height(), bleed);
 }

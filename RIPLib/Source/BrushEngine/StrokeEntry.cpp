@@ -290,6 +290,7 @@ Point nearest_pixel(const BrushSavePnt& p) {
 }
 
 void load_wells(BrushSavePnt first, uint32_t color, bool from_clone, bool map) {
+    set_stroke_state(); // with the selection, outside of which no paint is taken up
     *glbUmbrane.last_dab_color = well_init(&first, color, from_clone, map);
     if (use_pixel_well()) pixel_well_init(nearest_pixel(first));
     if (use_pixel_well_depth()) pixel_well_depth_init(nearest_pixel(first));
