@@ -14,7 +14,7 @@ enum : int16_t {
 #undef CATEGORY
 };
 } // namespace UpdateCategory
-inline constexpr int16_t kUpdateCategories = 489;
+inline constexpr int16_t kUpdateCategories = 490;
 
 void update_void_dispatcher(int16_t category, bool redraw);
 void update_bool_dispatcher(int16_t category, bool value, bool redraw);

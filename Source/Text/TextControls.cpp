@@ -166,6 +166,9 @@ ptrdiff_t shown_font(std::string_view name) {
 }
 
 void show_settings() {
+    constexpr int16_t kNextText = 374, kThisText = 375;
+    const std::string whose = IndexedString(kTextList, text_in_hand() ? kThisText : kNextText);
+    update_text_dispatcher(UpdateCategory::TextInHand, PStr(whose), false);
     text_parameters& p = settings();
     for (TextSlider& s : sliders)
         update_fixed_dispatcher(s.category, s.value = DoubleToFixed(s.setting(p)), false);
