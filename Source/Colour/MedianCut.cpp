@@ -140,9 +140,23 @@ private:
     int cells_, size_; // on an axis, and levels in one
 };
 
+// The two colours of the table that show a shade best, and how badly.
+struct Match {
+    size_t entry = 0, next = 0;
+    double fault = DBL_MAX, second = DBL_MAX;
+
+    void Try(size_t other, double its_fault) {
+        if (its_fault < fault)
+            *this = {other, entry, its_fault, fault};
+        else if (its_fault < second)
+            next = other, second = its_fault;
+    }
+};
+
 struct Shade {
     Cell colour;
     uint32_t pixels; // of one cell
+    Match match;
 };
 
 std::vector<Shade> CountedShades() {
@@ -166,43 +180,33 @@ double Fault(const Cell& a, const Cell& b) {
     return double(sum) * sum;
 }
 
-// How well a shade is shown by the colour nearest to it, and how well without that.
-struct Match {
-    size_t entry = 0;
-    double fault = DBL_MAX, second = DBL_MAX;
-};
-
 Match MatchOf(const Cell& colour, const std::vector<Cell>& table) {
     Match match;
-    for (size_t i = 0; i < table.size(); ++i) {
-        const double fault = Fault(table[i], colour);
-        if (fault < match.fault)
-            match = {i, fault, match.fault};
-        else
-            match.second = std::min(match.second, fault);
-    }
+    for (size_t i = 0; i < table.size(); ++i)
+        match.Try(i, Fault(table[i], colour));
     return match;
 }
 
 // Gives the shade that lacks a colour most the place of one that is hardly missed; false when that is no gain.
-bool ExchangeOne(std::vector<Cell>& table, const std::vector<Shade>& shades) {
-    std::vector<Match> matches;
+bool ExchangeOne(std::vector<Cell>& table, std::vector<Shade>& shades) {
     Cell wanted = table.front();
     double most = 0, gain = 0;
-    for (const auto& [colour, pixels] : shades) {
-        matches.push_back(MatchOf(colour, table));
-        if (const double lack = pixels * matches.back().fault; lack > most) most = lack, wanted = colour;
-    }
+    for (const auto& [colour, pixels, match] : shades)
+        if (const double lack = pixels * match.fault; lack > most) most = lack, wanted = colour;
     std::vector<double> losses(table.size()); // without each colour
-    for (size_t i = 0; i < shades.size(); ++i) {
-        const auto& [entry, fault, second] = matches[i];
-        const double with_wanted = Fault(wanted, shades[i].colour), left = std::min(fault, with_wanted);
-        gain += shades[i].pixels * (fault - left);
-        losses[entry] += shades[i].pixels * (std::min(second, with_wanted) - left);
+    for (const auto& [colour, pixels, match] : shades) {
+        const double with_wanted = Fault(wanted, colour), left = std::min(match.fault, with_wanted);
+        gain += pixels * (match.fault - left);
+        losses[match.entry] += pixels * (std::min(match.second, with_wanted) - left);
     }
-    const auto least = std::ranges::min_element(losses);
-    if (gain <= *least) return false;
-    table[static_cast<size_t>(least - losses.begin())] = wanted;
+    const auto least = static_cast<size_t>(std::ranges::min_element(losses) - losses.begin());
+    if (gain <= losses[least]) return false;
+    table[least] = wanted;
+    for (auto& [colour, pixels, match] : shades)
+        if (match.entry == least || match.next == least)
+            match = MatchOf(colour, table);
+        else
+            match.Try(least, Fault(wanted, colour));
     return true;
 }
 
@@ -244,11 +248,13 @@ bool do_median_cut(uint32_t* colours, int16_t count, int16_t bits) try {
 }
 
 void keep_rare_colours(std::span<uint32_t> colours) {
-    const std::vector<Shade> shades = CountedShades();
+    std::vector<Shade> shades = CountedShades();
     std::vector<Cell> table;
     for (const uint32_t colour : colours)
         table.push_back({static_cast<int>(colour >> 16 & 255), static_cast<int>(colour >> 8 & 255),
                          static_cast<int>(colour & 255)});
+    for (Shade& shade : shades)
+        shade.match = MatchOf(shade.colour, table);
     for (size_t i = 0; i < table.size() && ExchangeOne(table, shades); ++i) {
     }
     std::ranges::transform(table, colours.begin(), [](const Cell& colour) {
