@@ -81,7 +81,7 @@ void leave_source_colours() {
     tell_color_source();
 }
 
-// A tool that has none gives way.
+// A tool that has no colour gives way to the brush.
 void take_brush(bool current) {
     constexpr int16_t kBrushInHand = 337;
     if (current) leave_source_colours();

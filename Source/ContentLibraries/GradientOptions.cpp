@@ -51,7 +51,7 @@ void options_changed() {
     constexpr int16_t kGradientCommands = 96;
     ramp_changed = true;
     changed_mask |= ChangedSetting::Gradient;
-    fill_with_gradient();
+    external_set_fill_with(kFillGradient);
     show_colours(false);
     init_grads();
     update_menu_category(kGradientCommands, 0);
@@ -80,7 +80,7 @@ void turn_to(Fixed angle) {
     } else {
         current_ramp().angle = ramp_angle = angle;
     }
-    fill_with_gradient();
+    external_set_fill_with(kFillGradient);
     show_colours(true);
     grad_angle_update_proc(true);
 }
@@ -178,8 +178,6 @@ void init_grads() {
     update_short_dispatcher(UpdateCategory::GradType, get_global_ramp_type(), false);
     update_short_dispatcher(UpdateCategory::GradOrder, get_global_ramp_grad_order(), false);
 }
-
-void fill_with_gradient() { external_set_fill_with(kFillGradient); }
 
 bool proc_gradation_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                             bool alternate) {

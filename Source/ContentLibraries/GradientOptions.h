@@ -14,7 +14,6 @@ void drag_grad_ring(const Rect& ring, Point start, bool twist);
 Point grad_ring_indicator(const Rect& ring); // where the middle of its knob belongs
 void animate_grad_square();                  // turns the preview until the button is let go
 
-// Have the controls show the gradient's name and colours; its type, order and angle; and that it is the fill.
+// Have the controls show the gradient's name and colours, and its type, order and angle.
 void select_two_point_ramp();
 void init_grads();
-void fill_with_gradient();

@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include <array>
@@ -48,7 +49,7 @@ void set_ramp(const std::string& name) {
     ramp_spirality = global_ramp->spirality;
     select_two_point_ramp();
     init_grads();
-    fill_with_gradient();
+    external_set_fill_with(kFillGradient);
     set_up_new_brushes();
     rec_library_change(LibraryKind::Gradients);
     update_selector_picture(LibraryKind::Gradients, name);
