@@ -32,7 +32,6 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 
@@ -170,9 +169,7 @@ cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow) {
 cruiser* text_hit_test(const DocEvent& e) {
     cruiser* picked = nullptr;
     for_pickable_items(e.canvas, [&](cruiser* item, const cruiser* shown) {
-        const auto* found = dynamic_cast<text_cruiser*>(item);
-        const bool in_text =
-            found && found->text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas));
+        const bool in_text = is_in_text_box(item, e);
         if (in_text && item == shown) picked = item;
         return in_text || hit_on(item, e) != Hit::none;
     });

@@ -60,7 +60,7 @@ CText* editable_text(canvas* doc) {
 bool is_on_text(const DocEvent& e) {
     CruiserIterator walk(&e.canvas->children, false, true);
     while (const cruiser* item = walk.next_item())
-        if (item->kind == CruiserKind::Text && !item->is_hidden() && PtInRect(e.docPoint, &item->bounds)) return true;
+        if (!item->is_hidden() && is_in_text_box(item, e)) return true;
     return false;
 }
 
@@ -165,10 +165,13 @@ bool typing_caret(Rect* screen) {
     return true;
 }
 
+bool is_in_text_box(const cruiser* item, const DocEvent& e) {
+    const auto* found = dynamic_cast<const text_cruiser*>(item);
+    return found && found->text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas));
+}
+
 bool is_over_text_box(const DocEvent& e) {
-    const CText* text = selected_text(e.canvas);
-    return (text && text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas))) ||
-           text_hit_test(e);
+    return (selected_text(e.canvas) && is_in_text_box(e.canvas->current_layer, e)) || text_hit_test(e);
 }
 
 float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.picture_to_window.GetScale()) / kFixedOne; }

@@ -15,7 +15,8 @@ bool is_left_text(const cruiser* item); // by Escape, and still chosen
 text_cruiser* text_in_hand();           // the active one, unless it was left: then the bar is for the next
 bool is_typing();                       // the text tool is current, and that layer selected
 bool typing_caret(Rect* screen);        // where that shows its caret; false when nothing is being typed
-bool is_over_text_box(const DocEvent& e);
+bool is_in_text_box(const cruiser* item, const DocEvent& e);
+bool is_over_text_box(const DocEvent& e); // that a click takes up
 float zoom_of(const canvas& doc);
 
 // A new, selected text at a 16.16 place, as a step of undo.
