@@ -71,7 +71,7 @@ bool unpack_emap_impasto(CEmap& emap, std::span<const uint8_t> data) {
 
 bool emap_impasto::compute_map() {
     const bool made = CEmap::compute_map();
-    if (!made) stop_alrt(kNoMemoryMessage);
+    if (!made) stop_alert(kNoMemoryMessage);
     return made;
 }
 

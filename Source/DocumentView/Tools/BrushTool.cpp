@@ -147,7 +147,7 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
     constexpr int16_t kInkOnMask = 625, kOnLiquidInk = 627;
     const auto kind = [doc] { return doc->current_layer ? doc->current_layer->kind : int16_t{CruiserKind::Layer}; };
     if (brush.is_wet_brush()) {
-        if (IsMask(mask)) return RefuseWithAlert(kWetOnMask);
+        if (IsMask(mask)) return Refuse(kWetOnMask);
         if (kind() != CruiserKind::WaterColor && !GoOnWithLayerOf(doc, CruiserKind::WaterColor))
             do_new_water_color_layer(true, false);
     } else if (kind() == CruiserKind::WaterColor) {
@@ -156,7 +156,7 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
         } else if (!brush.is_eraser()) {
             if (brush.z_drawing_mask & DepthDrawingMask::DrawDepth) return Refuse(kDepthOnWatercolour);
             if (mask && mask->kind != MaskKind::Transparency && mask->kind != MaskKind::LayerMask)
-                return RefuseWithAlert(kOnWatercolour);
+                return Refuse(kOnWatercolour);
         }
     }
     if (brush.is_eraser()) return true;
