@@ -184,7 +184,7 @@ void add_document_functions(UmbraneGlobalFunctions& f) {
     f.fc_opacity_mask_inv = fc_opacity_mask_inv;
     f.pb_get_composited_below_floater = [](canvas* doc, picture* layer, int16_t row, int16_t column, int16_t count,
                                            uint32_t* out) {
-        pb_get_composited_below_floater(doc, layer, row, column, count, out);
+        pb_get_colors_composited(doc, layer, row, column, count, out); // paint is taken up without the light on it
     };
     f.pb_get_composited = pb_get_composited;
     f.composite_start = composite_start;
