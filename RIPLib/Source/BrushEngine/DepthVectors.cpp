@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <vector>
 
 namespace {
 
@@ -115,35 +116,46 @@ void process_depth_well_resat(uint32_t* row, int, int, int count) {
     }
 }
 
+// Pixel by pixel from one place to another, without the first.
+static std::vector<Point> way_between(int dv, int dh) {
+    const int across = std::abs(dh), down = std::abs(dv);
+    const int longer = std::max(across, down), shorter = std::min(across, down);
+    const bool steep = across < down;
+    std::vector<Point> way;
+    Point at{};
+    int error = shorter - std::max(longer >> 1, 1);
+    for (bool down_the_rows = steep; std::ssize(way) < across + down;) {
+        down_the_rows ? at.v += dv < 0 ? -1 : 1 : at.h += dh < 0 ? -1 : 1;
+        way.push_back(at);
+        const bool along = error < 0;
+        error += along ? shorter : -longer;
+        down_the_rows = along == steep;
+    }
+    return way;
+}
+
 void process_depth_well_smoothing(uint32_t* origin, int height, int width, int dv, int dh) {
     const float smoothing = glbUmbrane.bdef->smoothing;
     if ((dv == 0 && dh == 0) || smoothing < 0.001f || height <= 0 || width <= 0) return;
-    const int stride = clone_buf_depth_org_width, across = std::abs(dh), down = std::abs(dv);
-    const int row_step = (dv > 0) - (dv < 0), column_step = (dh > 0) - (dh < 0);
-    const bool steep = across < down;
-    const int longer = std::max(across, down), shorter = std::min(across, down);
+    const int stride = clone_buf_depth_org_width;
+    const std::vector<Point> way = way_between(dv, dh);
 
     // The average depth along the way from each place on, kept until every place has been read.
     uint32_t* average = wellbuf2_depth;
-    for (int r = 0; r < height; ++r) {
-        for (int c = 0; c < width; ++c) {
-            int row = r, column = c, error = shorter - std::max(longer >> 1, 1);
-            const auto step = [&](bool down_the_rows) {
-                if (down_the_rows)
-                    row = std::clamp(row + row_step, 0, height - 1);
-                else
-                    column = std::clamp(column + column_step, 0, width - 1);
-            };
-            step(steep);
-            uint32_t sum = origin[row * stride + column] & 0xFFFF;
-            for (int n = 1; n < across + down; ++n) {
-                const bool along = error < 0;
-                step(along == steep);
-                error += along ? shorter : -longer;
-                sum += origin[row * stride + column] & 0xFFFF;
-            }
-            *average++ = sum / (across + down);
+    for (int r = 0; r < height; ++r, average += width) {
+        std::fill_n(average, width, 0);
+        for (const Point place : way) { // whole rows at once; beyond the edges their first and last depths go on
+            const uint32_t* row = origin + std::clamp(r + place.v, 0, height - 1) * stride;
+            const int first = std::clamp(-place.h, 0, width), end = std::clamp(width - place.h, 0, width);
+            for (int c = 0; c < first; ++c)
+                average[c] += row[0] & 0xFFFF;
+            for (int c = first; c < end; ++c)
+                average[c] += row[c + place.h] & 0xFFFF;
+            for (int c = end; c < width; ++c)
+                average[c] += row[width - 1] & 0xFFFF;
         }
+        for (int c = 0; c < width; ++c)
+            average[c] /= static_cast<uint32_t>(way.size());
     }
 
     const auto share = static_cast<uint32_t>(std::min(to_fixed(0.5 * smoothing), kHighest));
