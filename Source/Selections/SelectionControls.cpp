@@ -5,7 +5,6 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Document/EngineViews.h"

@@ -13,11 +13,12 @@ extern Fixed subst_grain;
 // Controls that are made while this is set are for that brush, and run their functions with these modifiers.
 extern bool subst_controls_on;
 inline constexpr int16_t kSubstitutionControl = 1;
+// The text that says what opacity does to methods that push paint.
+inline constexpr int16_t kSmudgesAtZero = 401;
 
 void set_max_radius(Fixed radius, bool substitution);
 void set_max_radius_log(Fixed log, bool substitution);
 void set_brush_opacity(Fixed opacity, bool substitution);
-constexpr int16_t kSmudgesAtZero = 401; // opacity, with the methods that push paint
 void set_brush_grain(Fixed grain, bool substitution);
 // When a script that is played larger or smaller ends, the brush has this radius, unless it was changed once more.
 void put_back_radius_after_playing(Fixed recorded);
