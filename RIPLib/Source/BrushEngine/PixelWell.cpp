@@ -24,7 +24,7 @@ bool multicol_source_valid = false;
 void get_seen_row(int row, int column, int count, uint32_t* out) {
     picture* target = *glbUmbrane.main_drawing_picture;
     IPictureDatabase* color = glbFunc.view_picture(target).color;
-    if (pBSR->pick_up_underlying) {
+    if (pBSR->pick_up_underlying && !keeps_clear()) {
         static std::vector<uint32_t> own;
         own.resize(count);
         const Point there = to_document({.v = static_cast<int16_t>(row), .h = static_cast<int16_t>(column)});
@@ -37,27 +37,24 @@ void get_seen_row(int row, int column, int count, uint32_t* out) {
         return;
     }
     color->pb_get(row, column, count, out);
-    if (!pBSR->alter_transparency) return;
-    for (int i = 0; i < count; ++i) {
-        int16_t t, r, g, b;
-        trans_mask_decode(out[i], t, r, g, b);
-        out[i] = static_cast<uint32_t>(t) << 24 | static_cast<uint32_t>(r << 16 | g << 8 | b);
-    }
+    if (pBSR->alter_transparency) std::transform(out, out + count, out, over_white);
 }
 
-// The same, without what is protected by the selection or, below a layer, lies off the page: those give off no paint.
+// The same, without what gives off no paint: what the selection protects, what is clear and stays so, and what lies off
+// the page below a layer.
 void get_paint_row(int row, int column, int count, uint32_t* out) {
     get_seen_row(row, column, count, out);
     const PictureView page = glbFunc.view_document(*glbUmbrane.main_drawing_buffer);
     const Point there = to_document({.v = static_cast<int16_t>(row), .h = static_cast<int16_t>(column)});
     static std::vector<uint32_t> selection;
     selection.resize(count);
-    const bool masked = pBSR->mask_mode != MaskMode::Unmasked;
+    const bool masked = pBSR->mask_mode != MaskMode::Unmasked, only_own = keeps_clear();
     if (masked) page.color->pb_get_extended(there.v, there.h, count, selection.data());
     const SelectedShare share;
     for (int i = 0; i < count; ++i) {
         const bool on_page = there.v >= 0 && there.v < page.height && there.h + i >= 0 && there.h + i < page.width;
-        const bool gives = (on_page || !pBSR->pick_up_underlying) && (!masked || share(selection[i]) > 0);
+        const bool is_there = only_own ? out[i] < kNoPaint : on_page || !pBSR->pick_up_underlying;
+        const bool gives = is_there && (!masked || share(selection[i]) > 0);
         out[i] = (out[i] & 0xFFFFFF) | (gives ? 0 : kNoPaint);
     }
 }
