@@ -62,6 +62,7 @@ void CDigitalOilTool::EndStroke(CRect& changed) {
         FinishWay(changed);
     if (brush().oil_dirty_mode) KeepDirtyPaint();
     ShiftNoise(2500000);
+    laid_ = {};
     CBitmapBrush::EndStroke(changed);
 }
 
