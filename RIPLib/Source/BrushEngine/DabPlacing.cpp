@@ -260,7 +260,8 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     Point point;
     const pen_header* dab;
     aa_brush_coerce(&position, pen, &point, &dab);
-    const bool carries_one_color = !use_pixel_well();
+    // What paints on masks knows no picture that is carried along.
+    const bool carries_one_color = !use_pixel_well() || painted_mask().kind != MaskKind::Image;
     if (carries_one_color)
         well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, running.resaturation, ts);
     if (!carries_one_color || brush_carries_paint()) {

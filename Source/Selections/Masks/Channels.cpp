@@ -190,7 +190,11 @@ void dispose_mask_params(picture* p) {
 }
 
 uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y) {
-    const PictureView view = view_picture(p);
+    PictureView view = view_picture(p);
+    if (const auto* own = dynamic_cast<const layer_mask*>(mask)) { // it may reach further than its layer
+        view.width = RectWidthOf(own->mask_rect);
+        view.height = RectHeightOf(own->mask_rect);
+    }
     int column = x, row = y;
     wrap_coord(view, column, row);
     return mask->pixels->GetMaskPixel(row, column);
