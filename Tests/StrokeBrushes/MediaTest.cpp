@@ -320,7 +320,7 @@ TEST_F(Media, TheEdgeOfBroadThickOilRaisesNoLineInWhatLiesThere) {
             EXPECT_LT(Height(240, v), 1.25 * std::max(Height(240, v - 1), Height(240, v + 1))) << v;
 }
 
-TEST_F(Media, ABroadTouchOfThickOilIsLumpyNotGritty) {
+TEST_F(Media, ABroadTouchOfThickOilShowsBristlesNotGrit) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
     brush.oil_load = 1, brush.depth = 4, brush.grain = 0, brush.radius = 60, brush.oil_profile = DabProfile::Flat;

@@ -201,8 +201,8 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
         brush().oil_bristling * std::min(1.0f, edge_length_ * edge_length_ / (kRaggedFrom * kRaggedFrom));
     float touch, low, high;
     if (dab_ == Dab::Standing) {
-        const float scale = 20000 * edge_length_ + 800000;
-        const float noise = Noise(NoiseAt(scale * texture.x / 2), RoundReal(scale * texture.y));
+        const float scale = 20000 * edge_length_ + 800000; // slow along the bristles: a touch shows them, not crumbs
+        const float noise = Noise(NoiseAt(scale * texture.x / 20), RoundReal(scale * texture.y));
         low = 0.3f, high = 0.65f;
         touch =
             (0.5f + (noise - 0.5f) * 1.5f * bristling) * low * 0.8f + Gauss(texture.x - 0.5f) * Gauss(texture.y - 0.5f);
@@ -259,13 +259,7 @@ float CDigitalOilTool::ApplyGrain(float alpha, int grain, const Deposit& d) cons
 }
 
 void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha) const {
-    float amount;
-    if (dab_ == Dab::Standing) {
-        constexpr double kLumps = 13000; // of five pixels, however broad the brush: finer ones sparkle like salt
-        amount = alpha * (Noise(NoiseAt(spot.x * kLumps), NoiseAt(spot.y * kLumps)) * 0.5f + 0.5f);
-    } else {
-        amount = alpha * (Furrows(d, 3) * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
-    }
+    const float amount = alpha * (Furrows(d, 3) * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
     const int old_depth = static_cast<int>(*spot.depth);
     const auto there = static_cast<float>(old_depth - kLevel);
     const float fullness = std::min(1.0f, d.load * 0.000001f), fresh = fullness * brush().depth * amount;
