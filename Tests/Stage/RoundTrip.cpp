@@ -12,6 +12,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
+#include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
@@ -75,6 +76,7 @@ public:
             if (items[i] == doc.current_layer) current_ = i;
         }
         for (const mask_entry* line : mask_lines(&doc)) {
+            showsMask_ = mask_is_visible(line);
             if (line->selected) break;
             ++mask_;
         }
@@ -86,8 +88,11 @@ public:
             std::tie(items[i]->selected, items[i]->open) = marks_[i];
         set_floating_picture(&doc, current_ < items.size() ? items[current_] : nullptr);
         int number = 0;
-        for (mask_entry* line : mask_lines(&doc))
-            if (number++ == mask_ && !line->selected) select_mask(&doc, line);
+        for (mask_entry* line : mask_lines(&doc)) {
+            if (number++ != mask_) continue;
+            if (!line->selected) select_mask(&doc, line);
+            if (mask_is_visible(line) != showsMask_) handle_item_click(line, true);
+        }
         menu_update();
     }
 
@@ -105,6 +110,7 @@ private:
     std::vector<std::pair<bool, bool>> marks_; // selected, open
     size_t current_ = SIZE_MAX;
     int mask_ = 0;
+    bool showsMask_ = true;
 };
 
 struct Start {
