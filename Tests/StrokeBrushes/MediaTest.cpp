@@ -320,6 +320,21 @@ TEST_F(Media, TheEdgeOfBroadThickOilRaisesNoLineInWhatLiesThere) {
             EXPECT_LT(Height(240, v), 1.25 * std::max(Height(240, v - 1), Height(240, v + 1))) << v;
 }
 
+TEST_F(Media, OilBeginsOnRidgesWithoutASeam) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_blend = 0.3f, brush.oil_bristling = 0.8f, brush.oil_load = 1, brush.oil_wetness = 0.5f, brush.grain = 0;
+    brush.oil_profile = DabProfile::Flat;
+    for (const auto& [radius, depth, from] : {std::tuple{40.0f, 4.0f, 40}, {30.0f, 1.8f, 120}}) {
+        brush.radius = radius, brush.depth = depth;
+        Take(DabType::DigitalOilTool);
+        Line(from, 240, 440, 240);
+    }
+    for (int v = 220; v < 260; v += 4)
+        for (int h = 118; h < 123; ++h)
+            EXPECT_NEAR(Height(h, v), (Height(h - 1, v) + Height(h + 1, v)) / 2, 20) << v;
+}
+
 TEST_F(Media, ABroadTouchOfThickOilShowsBristlesNotGrit) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;

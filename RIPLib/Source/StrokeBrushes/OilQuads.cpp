@@ -17,6 +17,9 @@ uint32_t pack(Channel channel) { // asks for blue first
         pixel |= static_cast<uint32_t>(std::clamp(channel(i), 0.0f, 255.0f) + 0.5f) << (8 * i);
     return pixel;
 }
+// From 0 to 1 without a corner at either end.
+float Smooth(float x) { return x * x * (3 - 2 * x); }
+
 float channel_of(uint32_t pixel, int i) { return static_cast<float>(pixel >> (8 * i) & 255); }
 
 // Keeps the top byte.
@@ -216,7 +219,7 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
         touch = (0.5f + (noise - 0.5f) * 0.75f * bristling) * low * 0.8f + Gauss(dab_ == Dab::Last ? along : 1 - along);
     }
     if (touch <= low) return false;
-    if (dab_ != Dab::Standing) d.grown = std::min((touch - low) / (1 - low), 1.0f);
+    if (dab_ != Dab::Standing) d.grown = Smooth(std::min((touch - low) / (0.95f - low), 1.0f));
     d.soft = touch < high;
     if (d.soft) d.alpha *= (touch - low) / (high - low);
     return true;
@@ -265,15 +268,15 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
     const float fullness = std::min(1.0f, d.load * 0.000001f), fresh = fullness * brush().depth * amount;
     float height = fresh * depth_expression_;
     if (dab_ != Dab::Standing) { // bristles plough through what lies there
-        const float carried = dab_ == Dab::Ordinary || load_ == 0 ? d.depth : there;
+        // The ends carry no ridges onto bare ground, where they would stand up as teeth.
+        const float carried = dab_ == Dab::Ordinary || load_ == 0 || there > 0 ? d.depth : there;
         const float most = std::min(1.0f, fullness + there * depth_inverse_) * depth_scale_;
         const float ploughed = std::min(there, most * (1 - d.profile * d.fall_off));
         height = std::max(fresh, carried + (ploughed - carried) * wetness_ * pressure_) * depth_expression_;
         const float aside =
             std::min(d.well_position, static_cast<float>(count_ - 1) - d.well_position) / wells_per_pixel_;
         const auto slope = [&](float width) {
-            const float along = std::clamp(aside / std::min(width, edge_length_ / 4), 0.0f, 1.0f);
-            return along * along * (3 - 2 * along);
+            return Smooth(std::clamp(aside / std::min(width, edge_length_ / 4), 0.0f, 1.0f));
         };
         float share = spot.coverage;
         // A furrow has sloping sides: the light would sparkle on each step of an upright one.
