@@ -77,6 +77,7 @@ public:
         set_paper(64, 64, [](int, int) { return 255; });
     }
     ~EngineHost() {
+        connect(); // another one may have been there since
         dispose_brush();
         DisposeHandle(grain_body_);
         DisposePtr(reinterpret_cast<Ptr>(state_.mask_table));
