@@ -72,6 +72,8 @@ public:
         document.view.is_document = true;
         brush = plain_brush();
         connect();
+        RIP::RRandomData::instance()->Reset(1); // the same roundings in every run and any order of tests
+        seed_eng_rnd(1);
         load_colormix_tables();
         paint_on(document);
         set_paper(64, 64, [](int, int) { return 255; });

@@ -268,7 +268,6 @@ TEST(Strokes, AnyNumbersEnd) {
 TEST(Strokes, ThinPaintIsSmoothWhicheverWayTheBrushMoves) {
     for (const auto& [from, to] : {std::pair{100, 300}, {300, 100}}) {
         EngineHost host;
-        RIP::RRandomData::instance()->Reset(1);
         host.brush.advance = 0;
         host.brush.opacity = 0.02f;
         host.build();

@@ -33,10 +33,7 @@ protected:
     EngineHost host{240, 240};
     BrushStateRec& state = host.state();
 
-    void SetUp() override { // the same roundings in any order of tests
-        RIP::RRandomData::instance()->Reset(1);
-        running.rounding = first_rounding({});
-    }
+    void SetUp() override { running.rounding = first_rounding({}); }
     void use(uint32_t color, double opacity, double grain = 1) {
         host.set_color(color);
         set_brush_state_opacity(to_fixed(opacity));

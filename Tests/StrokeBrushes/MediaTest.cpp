@@ -438,8 +438,6 @@ TEST_F(Media, AStrokeIsTheSameWhereverThePlanesBegin) {
         (*glbUmbrane.fBrushGlobals)->random->Reset(1);
         ResetBrushEngines(1);
         RandomBuffer::Reset(1);
-        RIP::RRandomData::instance()->Reset(1);
-        random_going = true;
         std::vector<BrushSavePnt> points;
         for (int i = 0; i <= 30; ++i)
             points.push_back(page.point(90.3 + i * 3.37 - left, 100 + 25 * std::sin(i / 5.0) - top, i / 30.0));

@@ -30,6 +30,7 @@ uint32_t RIP::RRandomData::get_airrand_token() { return *get_airrand_run(1); }
 
 void RIP::RRandomData::Reset(int seed) {
     ::seed = seed;
+    random_going = true;
     buildAirrand();
 }
 
