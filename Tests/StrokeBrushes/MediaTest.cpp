@@ -244,6 +244,26 @@ TEST_F(Media, OilTurnsBackInARoundBend) {
         }
 }
 
+TEST_F(Media, OilThatGoesBackALittleAtItsStartShowsNeitherATearNorACorner) {
+    brush.radius = 24, brush.oil_load = 1, brush.oil_bristling = 0.9f, brush.grain = 0;
+    for (const auto& [profile, h] : {std::pair{DabProfile::SoftRound, 120}, {DabProfile::Flat, 320}}) {
+        brush.oil_profile = profile;
+        Take(DabType::DigitalOilTool);
+        std::vector<BrushSavePnt> way;
+        for (int i = 0; i <= 50; ++i)
+            way.push_back(host.point(h, 100 + 3 * std::abs(i - 4)));
+        host.stroke(way);
+        const auto half_width = [&, h = h](int v) {
+            int painted = 0;
+            for (int aside = 0; aside < 30; ++aside)
+                painted += (host.document.pixel(h + aside, v) & 255) < 128;
+            return painted;
+        };
+        for (int v = 100; v < 200; ++v)
+            EXPECT_NEAR(half_width(v), half_width(v - 1), 1) << profile << ' ' << v;
+    }
+}
+
 // Furrows finer than pixels would show as rows of dots on a slanted stroke.
 TEST_F(Media, ThinBrushesLayThickOilInLinesNotInDots) {
     host.document.add_depth();

@@ -137,17 +137,19 @@ void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
     ShiftNoise(RoundReal(path_.LastStep() * 50 + 50));
 }
 
-// In a bend the edge turns in small steps, or its outer end would cut the corner.
+// In a bend the edge turns in small steps, or its outer end would cut the corner. Before it goes back it turns on the
+// spot, or a corner of the way there would stand out.
 void CDigitalOilTool::SweepRound(gCRPoint at, CRect& changed) {
     constexpr float kMostCut = 0.05f; // pixels
     const gCRPoint before = path_.previous_direction, after = path_.direction, from = path_.previous_position;
-    const float turn = std::atan2(before.x * after.y - before.y * after.x, before.x * after.x + before.y * after.y);
+    const float ahead = before.x * after.x + before.y * after.y,
+                turn = std::atan2(before.x * after.y - before.y * after.x, ahead);
     const float at_once = 2 * std::acos(std::max(0.0f, 1 - 2 * kMostCut / diameter_));
     const int steps = 1 + Truncate(std::abs(turn) / at_once);
     for (int i = 1; i < steps; ++i) {
         const float share = static_cast<float>(i) / static_cast<float>(steps), angle = turn * share;
         path_.direction = before * std::cos(angle) + gCRPoint{-before.y, before.x} * std::sin(angle);
-        DoQuad(EdgeAt(from + (at - from) * share), changed);
+        DoQuad(EdgeAt(ahead < 0 ? from : from + (at - from) * share), changed);
         previous_ = wells_;
     }
     path_.direction = after;

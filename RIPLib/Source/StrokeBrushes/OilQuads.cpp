@@ -123,7 +123,7 @@ void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to) {
 bool CDigitalOilTool::TakesPaint(const Spot& spot, Deposit& d) {
     constexpr float kNearlyAll = 0.98f;
     Laid& laid = laid_.At(spot.x, spot.y);
-    const float covers = spot.coverage * d.fall_off,
+    const float covers = spot.coverage * d.fall_off * d.touched,
                 anew = std::clamp((way_ - laid.at) / diameter_ - 0.25f, 0.0f, 1.0f);
     if (laid.share < kNearlyAll * covers)
         d.laid = laid.share / covers * (1 - anew);
@@ -220,8 +220,8 @@ bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
     }
     if (touch <= low) return false;
     if (dab_ != Dab::Standing) d.grown = Smooth(std::min((touch - low) / (0.95f - low), 1.0f));
-    d.soft = touch < high;
-    if (d.soft) d.alpha *= (touch - low) / (high - low);
+    d.touched = std::min((touch - low) / (high - low), 1.0f);
+    d.alpha *= d.touched;
     return true;
 }
 
@@ -286,10 +286,10 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         if (height > there) height = there + (height - there) * slope(std::min(5.0f, edge_length_ / 5));
     }
     // A step would be a seam on older paint, with a tooth for each bristle.
-    if (there > 0) height = there + (height - there) * d.grown * d.strength;
+    if (there > 0) height = there + (height - there) * d.grown * d.strength * (1 - d.laid * d.laid);
     if (load_ == 0)
         height = there + (height - there) * std::min(1.0f, alpha / 255);
-    else if (d.soft && there > 0 && height > 0 && there > fresh)
+    else if (d.touched < 1 && there > 0 && height > 0 && there > fresh)
         height = std::min(there, there + (height - there) * amount / 255);
     *spot.depth = static_cast<uint32_t>(std::clamp(std::min(old_depth, kLevel) + Truncate<int16_t>(height), 0, 65535));
 }

@@ -46,7 +46,7 @@ private:
         float well_position = 0;
         float laid = 0;     // this share of it lies there already
         float strength = 1; // over the stroke's own paint
-        bool soft = false;  // thinned by the shape of the stroke's end
+        float touched = 1;  // less where the shape of the stroke's end thins it
         float grown = 1;    // how far the relief has come there
     };
     struct Spot {
