@@ -187,10 +187,11 @@ void set_pattern_type(int16_t type) {
     picture* pattern = tiling_pattern();
     if (!pattern || type < PatternType::Rectangular || type > PatternType::ColumnsShifted) return;
     pattern->wrap_kind = static_cast<int16_t>(type + 1);
+    if (type == PatternType::Rectangular) pattern_offset = 0;
+    follow_offset();
+    update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset, false);
     if (canvas* doc = as_document(pattern)) doc->dirty = true;
     update_void_dispatcher(UpdateCategory::ClonePoints, false);
-    if (type == PatternType::Rectangular)
-        update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset = 0, false);
     update_short_dispatcher(UpdateCategory::PatternType, type, false);
     rec_pattern_options();
 }
