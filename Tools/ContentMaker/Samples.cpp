@@ -203,7 +203,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     if (brush.stroke_type == StrokeType::Multi) {
         lines = brush.njitter;
         brush.stroke_type = StrokeType::Single;
-        brush.jitter = 0;
+        brush.jitter = brush.h_jitter = brush.v_jitter = 0; // a line has but one shade
     }
     EngineHost host(width, height);
     HostPicture source(width, height, 0);
@@ -223,7 +223,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
         host.set_color(strong_on_white(color));
         const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
         for (int line = 0; line < lines; ++line) {
-            const double apart = lines == 1 ? 0 : 0.3 * wave * std::sin(5.0 * line);
+            const double apart = lines == 1 ? 0 : 0.6 * wave * std::sin(5.0 * line);
             paint_along(
                 host, {[=](double t) { return margin + t * (width - 2 * margin); },
                        [=](double t) { return height / 2.0 + apart - (wave - std::abs(apart)) * std::sin(t * kTurn); },
