@@ -224,6 +224,16 @@ TEST_F(Bristles, EndWhereThePenIsLiftedHoweverQuickTheHand) {
     }
 }
 
+TEST_F(Bristles, LeaveAFullDabWhereTheyOnlyTouch) {
+    host.set_color(0);
+    host.brush.radius = 30;
+    host.brush.damping = 0.3f;
+    host.brush.jitter = 0.1f;
+    host.brush.behavior_flags = BehaviorFlag::FullEdge;
+    Stroke({host.point(240, 120)});
+    EXPECT_GT(Paint(222, 102, 258, 138), 0.97 * 36 * 36); // the square within
+}
+
 // Hairs of several shades leave whole streaks, which the steps of the stroke don't break into dashes.
 TEST_F(Bristles, LeaveUnbrokenStreaks) {
     host.set_color(0x808080);
