@@ -198,8 +198,7 @@ namespace {
 
 // Items whose outlines, points or letters may show that they are chosen.
 bool ShowsMoreThanMarks(cruiser& item) {
-    const auto* labelled = dynamic_cast<const picture*>(&item);
-    if (is_reference_layer(&item) || (labelled && !emptyqueue(&labelled->annotations))) return true;
+    if (is_reference_layer(&item) || annotations_in_group(item)) return true;
     return !(item.kind == CruiserKind::Group ? consists_of_image_layers(&item) : item.has_pixels());
 }
 

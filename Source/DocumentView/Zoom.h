@@ -15,7 +15,7 @@ Fixed LogZoom(Fixed zoom);
 Fixed ZoomOfLog(Fixed logZoom);
 std::string ZoomText(Fixed zoom); // in percent
 
-// Shows the document at a zoom, around a point of the picture when one is given. Changes across 100 % stop there.
+// Shows the document at a zoom, around a point of the picture when one is given.
 void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre);
 // The document as a whole, which is the front one unless another is meant; larger than 100 % only when allowed.
 void zoom_to_fit(bool allowMagnify, UmbrEditArea* area = nullptr);

@@ -21,6 +21,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -72,8 +73,7 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
         const Rect reached = pixel_rect(wings);
         UnionRect(&covered, &reached, &covered);
     }
-    const auto* labelled = dynamic_cast<picture*>(item);
-    if (labelled && !emptyqueue(&labelled->annotations)) // they stand anywhere on the page
+    if (annotations_in_group(*item)) // they stand anywhere on the page
         UnionRect(&covered, &doc->bounds, &covered);
     inval_back(doc, item, &covered, true, true);
 }

@@ -34,11 +34,13 @@ leader in_document(const picture& p, const annotation& one) {
 }
 
 template <typename Function>
-void for_annotations(picture& p, Function function) {
-    for (const annotation* one : listed<annotation>(p.annotations))
-        function(*one, in_document(p, *one));
-    for (cruiser* child : listed<cruiser>(p.children))
-        if (child->kind == CruiserKind::Layer) for_annotations(*static_cast<picture*>(child), function);
+void for_annotations(cruiser_group& group, Function function) {
+    if (auto* p = dynamic_cast<picture*>(&group))
+        for (const annotation* one : listed<annotation>(p->annotations))
+            function(*one, in_document(*p, *one));
+    for (cruiser* child : listed<cruiser>(group.children))
+        if (child->kind == CruiserKind::Layer || child->kind == CruiserKind::Group)
+            for_annotations(*static_cast<cruiser_group*>(child), function);
 }
 
 // The label's font in the area's window, for as long as it lasts.
@@ -70,6 +72,13 @@ Rect compute_annotation_text_rect(Point from, Point to, int width) {
     Rect box;
     SetRect(&box, left, top, left + width + 4, top + 12);
     return box;
+}
+
+bool annotations_in_group(cruiser& item) {
+    bool found = false;
+    if (auto* group = dynamic_cast<cruiser_group*>(&item))
+        for_annotations(*group, [&](const annotation&, const leader&) { found = true; });
+    return found;
 }
 
 void draw_annotations(UmbrEditArea& area, picture* p) {

@@ -6,6 +6,7 @@
 
 class IPSWriter;
 class UmbrEditArea;
+struct cruiser;
 struct picture;
 
 // In the planes of its picture.
@@ -24,7 +25,8 @@ void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t c
 void copy_annotations(picture* to, picture* from);
 void translate_annotations(picture* p, int16_t dh, int16_t dv);
 
-// Both take those of the picture's image layers along.
+// These take those of the image layers in it along.
+bool annotations_in_group(cruiser& item); // whether there are any
 void draw_annotations(UmbrEditArea& area, picture* p);
 // In the picture's pixels, of which each is `scale` points.
 void print_annotations(IPSWriter& writer, UmbrEditArea& area, picture& p, double scale);
