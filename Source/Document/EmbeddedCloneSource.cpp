@@ -2,6 +2,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Qz/UnicodeString.h"
@@ -68,6 +69,12 @@ layer* layer_of_source(canvas& doc, canvas& source) {
     return item;
 }
 
+void clear_canvas(canvas& doc) {
+    save_for_undo(&doc, &doc.bounds, token_fill);
+    fill_picture_rect(&doc, &doc.bounds, doc.paper_color, false, true);
+    done_with_undo();
+}
+
 void use_as_source(canvas* source) {
     clone_source = source;
     set_clone_src_cp_to_corners();
@@ -105,12 +112,14 @@ void canvas::EmbedCloneSourceFromSelf() {
     rec_token(token_use_picture_as_source);
     {
         const CMetaUndo one_step(this, L"Undo", L"Source Image");
+        if (is_hidden()) { // what it holds is out of sight; from now on it is painted on
+            clear_canvas(*this);
+            show_item(this, this, true);
+        }
         drop_all(this);
         EmbedCloneSourceFromCanvas(*this); // as it shows, with its wet paint
         if (!find_clone_reference(*this)) return;
-        save_for_undo(this, &bounds, token_fill);
-        fill_picture_rect(this, &bounds, paper_color, false, true);
-        done_with_undo();
+        clear_canvas(*this);
     }
     std::string title = getNameOnDisk().UTF8();
     if (const size_t dot = title.rfind('.'); dot != title.npos && dot > 0) title.erase(dot);

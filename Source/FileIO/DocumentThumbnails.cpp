@@ -44,7 +44,6 @@ int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed sca
     if (!SectRect(area, &bounds, &inside)) return 0;
     const double step = factor;
     std::vector<uint32_t> line(document->width), shown(width);
-    const HiddenCanvasIsPaper as_in_files;
     composite_start();
     for (int y = inside.top; y < inside.bottom; ++y) {
         uint32_t* const row = row_at(y);

@@ -13,7 +13,6 @@
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -389,10 +388,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     doc->setNameOnDisk(TQzStringUTF8::FromUTF8(temporary));
     const bool flat = kind->type != UmbrFileType::sot2type(UmbrFileType::Riff);
     const bool rendered = flat && rasterize_all_shapes_temporary(doc, true) != 0;
-    const int16_t result = [&] {
-        const HiddenCanvasIsPaper as_shown;
-        return kind->write({*doc, document_name, save_mask, with_resources, with_resources && ask});
-    }();
+    const int16_t result = kind->write({*doc, document_name, save_mask, with_resources, with_resources && ask});
     if (rendered) release_all_shapes_temporary(doc);
     doc->setNameOnDisk(own_name);
     doc->setOriginalFileName(TQzDynamicString());

@@ -167,15 +167,17 @@ void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
     keep_depth(line);
 }
 
-bool hidden_canvas_is_paper = false;
+bool hidden_canvas_counts = false;
 
 void read_canvas(canvas* doc, const SpanBlock& target) {
-    const bool bare = hidden_canvas_is_paper && doc->is_hidden();
-    for (int i = 0; i < target.lines; ++i)
-        if (bare)
-            std::fill_n(target.pixels_at(i), target.line.count, doc->paper_color | kUnselectedBits);
-        else
-            read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
+    const bool bare = !canvas_counts(*doc);
+    for (int i = 0; i < target.lines; ++i) {
+        const std::span row(target.pixels_at(i), static_cast<size_t>(target.line.count));
+        read_wet_combined(doc, target.line_at(i), row.data());
+        if (!bare) continue;
+        for (uint32_t& pixel : row)
+            pixel = with_top_byte(doc->paper_color, pixel >> 24); // what is selected stays so
+    }
 }
 
 void composite_colors(canvas* doc, const SpanBlock& target, const Pass& pass) {
@@ -193,8 +195,9 @@ void composite(canvas* doc, const SpanBlock& target, const Pass& pass) {
 
 } // namespace
 
-HiddenCanvasIsPaper::HiddenCanvasIsPaper() : before(std::exchange(hidden_canvas_is_paper, true)) {}
-HiddenCanvasIsPaper::~HiddenCanvasIsPaper() { hidden_canvas_is_paper = before; }
+HiddenCanvasCounts::HiddenCanvasCounts() : before(std::exchange(hidden_canvas_counts, true)) {}
+HiddenCanvasCounts::~HiddenCanvasCounts() { hidden_canvas_counts = before; }
+bool canvas_counts(const canvas& doc) { return hidden_canvas_counts || !doc.is_hidden(); }
 
 const layer_mask* mask_in_force(const cruiser* item) {
     return item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;

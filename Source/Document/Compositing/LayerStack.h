@@ -18,17 +18,18 @@ bool composite_init();
 // Before each pass over a document.
 void composite_start();
 
-// While it lives, a hidden canvas is bare paper, as files and pages have it. Otherwise its paint counts, shown or not.
-class HiddenCanvasIsPaper {
+// A hidden canvas is bare paper here. While this lives, its paint counts all the same.
+class HiddenCanvasCounts {
 public:
-    HiddenCanvasIsPaper();
-    HiddenCanvasIsPaper(const HiddenCanvasIsPaper&) = delete;
-    HiddenCanvasIsPaper& operator=(const HiddenCanvasIsPaper&) = delete;
-    ~HiddenCanvasIsPaper();
+    HiddenCanvasCounts();
+    HiddenCanvasCounts(const HiddenCanvasCounts&) = delete;
+    HiddenCanvasCounts& operator=(const HiddenCanvasCounts&) = delete;
+    ~HiddenCanvasCounts();
 
 private:
     const bool before;
 };
+bool canvas_counts(const canvas& doc);
 
 // One row. With marked_only, shapes and text come only when they carry the raster mark.
 void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);

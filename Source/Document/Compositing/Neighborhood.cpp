@@ -1,4 +1,5 @@
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -79,9 +80,13 @@ bool covers(const Rect& bounds, Fixed x, Fixed y) {
 void pb_get_tmap_comp_neighborhood_below_floater(canvas* doc, cruiser* stop, Fixed x, Fixed y, uint32_t* upper,
                                                  uint32_t* lower, uint16_t* fx, uint16_t* fy) {
     const Pairs page = doc->view_mask ? sample(doc, kColorPlane, x, y) : sample_with_wet_paint(doc, x, y);
+    const auto seen = [doc](uint32_t pixel) {
+        if (doc->view_mask) return (pixel >> 24) * 0x010101;
+        return canvas_counts(*doc) ? pixel : with_top_byte(doc->paper_color, pixel >> 24);
+    };
     for (int i = 0; i < 2; ++i) {
-        upper[i] = doc->view_mask ? (page.upper[i] >> 24) * 0x010101 : page.upper[i];
-        lower[i] = doc->view_mask ? (page.lower[i] >> 24) * 0x010101 : page.lower[i];
+        upper[i] = seen(page.upper[i]);
+        lower[i] = seen(page.lower[i]);
     }
     *fx = page.fx;
     *fy = page.fy;

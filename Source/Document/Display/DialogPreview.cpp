@@ -295,8 +295,8 @@ int16_t preview_write_next_scan(uint32_t* row, int16_t count) {
 
 void preview_write_end(uint32_t* next_row, int16_t rows) {
     if (!preview_p) return;
-    std::optional<HiddenCanvasIsPaper> as_shown;
-    if (!preview_p->is_document) as_shown.emplace();
+    std::optional<HiddenCanvasCounts> previewed;
+    if (preview_p->is_document && !state.composited) previewed.emplace();
     const int missing = std::max(0, shown_height() - rows);
     std::fill_n(next_row, static_cast<size_t>(missing) * shown_width(), kWhitePixel);
     if (state.composited || selected_mask()) {

@@ -142,6 +142,7 @@ public:
 private:
     canvas& doc_;
     bool with_layers_;
+    const HiddenCanvasCounts keeps_paint_; // it is the frame's own
 };
 
 OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {

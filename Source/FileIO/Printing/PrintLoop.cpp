@@ -288,7 +288,6 @@ int16_t print_document(canvas& doc, PrintChoices& choices) {
 
     const WaitCursor wait;
     const PrintingEngines engines(job.print_type);
-    const HiddenCanvasIsPaper as_shown;
     RIP_memory_prep(4 * static_cast<uint64_t>(doc.width));
     aborted = false;
     switch (job.print_type) {
