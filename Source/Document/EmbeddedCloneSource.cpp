@@ -17,6 +17,7 @@
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -104,6 +105,7 @@ void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
     InvalidateEmbeddedCloneSource();
     Invalidate();
     UpdateToCurrentAPStyle();
+    lay_own_tracing_paper(*this);
     tell_palettes(true);
 }
 

@@ -46,7 +46,6 @@ static void show_tracing_paper(bool shown) {
     clone_tracing = shown;
     update_menu_category(MenuFact::TracingPaper, clone_tracing);
     update_menu_category(MenuFact::TracingPaperShown, clone_tracing);
-    update_bool_dispatcher(UpdateCategory::TracingPaper, clone_tracing, true);
     update_void_dispatcher(UpdateCategory::CloneSource, true);
     if (clone_tracing) {
         grid_tracing = false;

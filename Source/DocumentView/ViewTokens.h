@@ -9,8 +9,8 @@ void toggle_impasto(); // of the front document
 void toggle_color_management();
 void toggle_tracing_paper(bool force);
 void update_tracing_paper_state(); // follows its preference
-// A document that has just been made or opened keeps the paper when it brings its own source. Over another there would
-// be that of the picture before it.
+// A document that is made or opened, or gets a source of its own, has the paper over that as it is wanted. Over another
+// source there would be that of the picture before it.
 void lay_own_tracing_paper(canvas& doc);
 float get_tracing_paper_opacity(); // 0 to 1
 

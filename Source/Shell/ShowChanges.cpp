@@ -7,12 +7,14 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -54,6 +56,13 @@ void show_greyness() {
     static bool shown = false;
     if (const bool grey = is_grayscale_mode(); std::exchange(shown, grey) != grey) redraw_color_squares();
     enable_disable_objects_in_updt_cat(is_selection(canvas::main_buffer, nullptr), UpdateCategory::MaskMode, false);
+}
+
+// The box of tracing paper, in whatever way that came or went.
+void show_tracing_paper_box() {
+    const bool usable = can_use_tracing_paper(nullptr);
+    enable_disable_objects_in_updt_cat(usable, UpdateCategory::TracingPaper, false);
+    update_bool_dispatcher(UpdateCategory::TracingPaper, usable && clone_tracing, false);
 }
 
 // Maximised documents fill what the palettes leave; without a document it says how to begin.
@@ -105,6 +114,7 @@ void show_changes() {
     if (edit_null_active() || lent_to_frames()) return;
     if (!only_pixels_changed() || !Button()) show_document();
     show_greyness();
+    show_tracing_paper_box();
     if (full_playback || in_modal_menu_state || !take_change(Change::commands)) return;
     menu_update();
     undo_paste_enables();
