@@ -51,6 +51,12 @@ bool BLTrackerItem::isInHand() const {
     return brush_style == CurrentBrushSelection::getCategoryKey() && key == CurrentBrushSelection::getVariantKey();
 }
 
+void BLTrackerItem::takeVariant() const {
+    if (!isInHand()) goto_brush_by_key(brush_style, key);
+    if (!isInHand()) name_current_brush(brush_style, key, getName());
+    take_dab_file(dab);
+}
+
 std::string BLTrackerItem::getName() const {
     return name_given_by_user("brushcategory", key, brush_style).value_or(display_name);
 }
@@ -178,9 +184,7 @@ bool BLTrackerBuddy::SetSelected(int index) {
     if (!GetItem(index)) return false;
     selection = index;
     const BLTrackerItem item = *GetItem(index); // choosing a brush may change the list
-    if (!item.isInHand()) goto_brush_by_key(item.brush_style, item.key);
-    if (!item.isInHand()) name_current_brush(item.brush_style, item.key, item.getName());
-    take_dab_file(item.dab);
+    item.takeVariant();
     set_current_brush(item.brush);
     take_kept_colours();
     return true;

@@ -17,6 +17,8 @@ struct BLTrackerItem {
     bool brushIsEqual(const BLTrackerItem& other) const;
     bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known
     bool isInHand() const;
+    // Its variant is in hand then, with the item's dab but not yet its settings.
+    void takeVariant() const;
     std::string getName() const; // as the user has it now
     std::string getNameAndSize() const;
     int getSize() const; // across, as the user reads it

@@ -55,8 +55,10 @@ void BLCommonTab::createHead(const char* icon, int16_t tip, BLMessage message) {
 }
 
 void BLCommonTab::listenToMessage(BLMessage message, BLBroadcaster& sender) {
-    if (message == BLMessage::CellChosen)
-        BLBrushController::instance().setCurrentBrush(dynamic_cast<BLGridItem&>(sender).getBrush(), true, 0);
+    if (message != BLMessage::CellChosen) return;
+    const BLTrackerItem& chosen = dynamic_cast<BLGridItem&>(sender).getBrush();
+    chosen.takeVariant(); // another may have been taken since
+    BLBrushController::instance().setCurrentBrush(chosen.brush, true, 0);
 }
 
 // --- The randomizer
@@ -93,7 +95,7 @@ void BLRandomizer::updateGrid() {
 }
 
 void BLRandomizer::randomize(size_t first) {
-    const RandomizerEngine engine(base_, 0, 0);
+    const RandomizerEngine engine(base_.brush, 0, 0);
     for (size_t i = first; i < cells_.size(); ++i)
         engine.DoRandomize(cells_[i].random);
     calculateBrushes(first);
@@ -102,16 +104,16 @@ void BLRandomizer::randomize(size_t first) {
 float BLRandomizer::amount() const { return static_cast<float>(level_ / kFixedOne - 1) / (kLevels - 1); }
 
 void BLRandomizer::calculateBrushes(size_t first) {
-    BrushDefinition brush;
-    for (size_t i = first; !!base_ && i < cells_.size(); ++i) {
-        TransposerEngine(base_, cells_[i].random).DoTranspose(amount(), brush);
-        cells_[i].view->setBrush(brush);
+    BLTrackerItem varied = base_;
+    for (size_t i = first; !!base_.brush && i < cells_.size(); ++i) {
+        TransposerEngine(base_.brush, cells_[i].random).DoTranspose(amount(), varied.brush);
+        cells_[i].view->setBrush(varied);
     }
 }
 
 void BLRandomizer::listenToMessage(BLMessage message, BLBroadcaster& sender) {
     if (message == BLMessage::Randomize) {
-        base_ = bdef;
+        base_ = BLTrackerItem::ofCurrentBrush();
         randomize(0);
     }
     if (message == BLMessage::AmountChanged) calculateBrushes(0);
@@ -165,16 +167,16 @@ void BLTransposer::updateGrid() {
 void BLTransposer::transpose(bool fromSelectors) {
     constexpr int kFading = 40;
     if (fromSelectors) {
-        from_ = bdef;
+        from_ = BLTrackerItem::ofCurrentBrush();
         const BrushKeys keys{brush_library_name, target_.category->GetSelectedKey(), target_.variant->GetSelectedKey()};
         to_ = open_base_variant_file(keys).value_or(bdef);
     }
-    TransposerEngine engine(from_, to_);
-    BrushDefinition brush;
+    TransposerEngine engine(from_.brush, to_);
+    BLTrackerItem between = from_;
     const int count = static_cast<int>(rows_.size());
     for (int i = 0; i < count; ++i) {
-        engine.DoTranspose(static_cast<float>(i) / static_cast<float>(std::max(count - 1, 1)), brush);
-        rows_[i].view->setBrush(brush);
+        engine.DoTranspose(static_cast<float>(i) / static_cast<float>(std::max(count - 1, 1)), between.brush);
+        rows_[i].view->setBrush(between);
         rows_[i].from->updateIcon(kFading * i / count);
         rows_[i].to->updateIcon((100 * count - kFading * i) / count);
     }

@@ -46,7 +46,7 @@ private:
     float amount() const;
 
     std::vector<GridItem> cells_;
-    BrushDefinition base_ = bdef;
+    BLTrackerItem base_ = BLTrackerItem::ofCurrentBrush();
     Fixed level_ = 8 * kFixedOne; // of the slider, from 1 to 10
 };
 
@@ -70,7 +70,8 @@ private:
     void transpose(bool fromSelectors);
 
     std::vector<GridItem> rows_;
-    BrushDefinition from_ = bdef, to_ = bdef;
+    BLTrackerItem from_ = BLTrackerItem::ofCurrentBrush();
+    BrushDefinition to_ = bdef;
     Selectors target_;
 };
 

@@ -159,20 +159,21 @@ void BLPreviewButton::updateSelf() {
 
 // --- Cells
 
-void BLGridItem::setBrush(const BrushDefinition& brush) {
+void BLGridItem::setBrush(const BLTrackerItem& brush) {
     brush_ = brush;
     recalculatePreview();
 }
 
 void BLGridItem::calculateStroke() {
-    if (!brush_) return;
+    if (!brush_.brush) return;
     const BLStBrushState borrowed;
-    BLBrushController::instance().setCurrentBrush(brush_, false, kLargestInCell);
+    if (brush_.dab) take_dab_file(brush_.dab);
+    BLBrushController::instance().setCurrentBrush(brush_.brush, false, kLargestInCell);
     BLPreviewButton::calculateStroke();
 }
 
 bool BLGridItem::mouseDownSelf(const EventRecord&) {
-    if (!!brush_ && trackPress(pressed)) broadcastValueMessage();
+    if (!!brush_.brush && trackPress(pressed)) broadcastValueMessage();
     return true;
 }
 

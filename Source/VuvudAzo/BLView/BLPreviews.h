@@ -1,6 +1,7 @@
 // Previews that are real strokes, painted into small documents of their own; and the scratch pad.
 #pragma once
 
+#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/VuvudAzo/BLView/BLView.h"
 
 #include <deque>
@@ -47,13 +48,13 @@ private:
 class BLGridItem : public BLPreviewButton, public BLBroadcaster {
 public:
     using BLPreviewButton::BLPreviewButton;
-    const BrushDefinition& getBrush() const { return brush_; }
-    void setBrush(const BrushDefinition& brush);
+    const BLTrackerItem& getBrush() const { return brush_; }
+    void setBrush(const BLTrackerItem& brush);
 
 private:
     void calculateStroke() override;
     bool mouseDownSelf(const EventRecord& event) override;
-    BrushDefinition brush_;
+    BLTrackerItem brush_;
 };
 
 // The current brush: its dab and its stroke.

@@ -231,6 +231,7 @@ void BLBrushController::currentBrushChanged() {
 BLStBrushState::~BLStBrushState() {
     BLBrushController& controller = BLBrushController::instance();
     if (--controller.depth > 0 || !controller.saved) return;
+    take_dab_file(dab);
     bdef = *std::exchange(controller.saved, nullptr);
     build_borrowed_brush();
 }

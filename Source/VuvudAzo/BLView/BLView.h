@@ -5,6 +5,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Palettes/SmallPictures.h"
 
 #include <memory>
@@ -150,4 +151,7 @@ struct BLStBrushState {
     BLStBrushState() { ++BLBrushController::instance().depth; }
     BLStBrushState(const BLStBrushState&) = delete;
     ~BLStBrushState();
+
+private:
+    DabFile dab = captured_dab_file();
 };
