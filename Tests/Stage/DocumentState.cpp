@@ -6,6 +6,7 @@
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
@@ -171,6 +172,7 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
         facts[name + "name"] = UTF8FromPascal(item->name);
         facts[name + "note"] = item->note ? UTF8FromPascal(item->note.get()) : "";
         facts[name + "hidden, locked"] = Listed(item->is_hidden(), (item->flags & kCruiserLocked) != 0);
+        facts[name + "place in web maps"] = Listed(item->flags & (kMapArea | kMapRectangle | kMapOval | kMapOutline));
         if (const layer_mask* mask = item->layer_mask) {
             facts[name + "mask enabled, outside"] = Listed(mask->enabled, mask->Outside());
             const int outside = mask->view_masked ? 255 - mask->Outside() : mask->Outside();
@@ -181,6 +183,7 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
             facts[name + "paint beyond its bounds"] = BeyondBounds(*l);
             facts[name + "method, depth method, opacity"] =
                 Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
+            facts[name + "masking, feather"] = Listed(l->mask_on, l->mask_inverted, l->feather);
             facts[name + "reference"] = l->is_reference() ? "yes" : "";
             AddPicture(facts, name, *l);
         } else if (const auto* s = dynamic_cast<const shape*>(item)) {
