@@ -355,6 +355,22 @@ TEST_F(Media, OilBeginsOnRidgesWithoutASeam) {
             EXPECT_NEAR(Height(h, v), (Height(h - 1, v) + Height(h + 1, v)) / 2, 20) << v;
 }
 
+TEST_F(Media, OilBeginsOverTheRaggedEndOfOlderPaintWithoutSpecks) {
+    host.document.add_depth();
+    brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;
+    brush.oil_profile = DabProfile::Flat, brush.oil_bristling = 0.9f, brush.oil_load = 1, brush.grain = 0;
+    brush.radius = 40, brush.depth = 1.8f;
+    Take(DabType::DigitalOilTool);
+    Line(40, 200, 240, 200);
+    Take(DabType::DigitalOilTool);
+    Line(250, 200, 250, 400);
+    for (int v = 165; v < 240; ++v)
+        for (int h = 215; h < 285; ++h) {
+            const int beside = std::max({Height(h - 1, v), Height(h + 1, v), Height(h, v - 1), Height(h, v + 1)});
+            EXPECT_LT(Height(h, v), beside + 60) << h << ' ' << v;
+        }
+}
+
 TEST_F(Media, ABroadTouchOfThickOilShowsBristlesNotGrit) {
     host.document.add_depth();
     brush.z_drawing_mask = DepthDrawingMask::DrawColor | DepthDrawingMask::DrawDepth;

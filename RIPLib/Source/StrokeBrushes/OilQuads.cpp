@@ -286,7 +286,10 @@ void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha
         if (height > there) height = there + (height - there) * slope(std::min(5.0f, edge_length_ / 5));
     }
     // A step would be a seam on older paint, with a tooth for each bristle.
-    if (there > 0) height = there + (height - there) * d.grown * d.strength * (1 - d.laid * d.laid);
+    if (there > 0) {
+        const float grown = std::lerp(1.0f, d.grown, there / std::max(there, height));
+        height = there + (height - there) * grown * d.strength * (1 - d.laid * d.laid);
+    }
     if (load_ == 0)
         height = there + (height - there) * std::min(1.0f, alpha / 255);
     else if (d.touched < 1 && there > 0 && height > 0 && there > fresh)
