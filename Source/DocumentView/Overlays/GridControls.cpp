@@ -280,16 +280,6 @@ GridCard<Layout> layout_card{
 PresetPopup perspective_presets('PGPS', GridPresetsPopup);
 Fixed g_GridSpacingSliderValue = 0;
 
-void PB_update_grid_controls() {
-    const grid_def& grid = global_grid_definition;
-    update_bool_dispatcher(ShowHorizontalGrid, grid.persp_show_horizontal, false);
-    update_bool_dispatcher(ShowVerticalGrid, grid.persp_show_vertical, false);
-    update_fixed_dispatcher(PerspectiveGridSpacing, g_GridSpacingSliderValue = from_count(grid.persp_spacing), false);
-    update_void_dispatcher(GridVerticalColor, false);
-    update_void_dispatcher(GridHorizontalColor, false);
-    force_redraw();
-}
-
 void add_perspective_rows(ControlTables& t) {
     grid_def& grid = global_grid_definition;
     const auto set_spacing = [&](Fixed value) { grid.persp_spacing = to_count(value), PB_update_grid_controls(); };
@@ -300,7 +290,7 @@ void add_perspective_rows(ControlTables& t) {
     t.button("Toggle Perspective Grid", toggle_perspective_grid);
     t.button("Toggle Show Vertical Grid", [&] { grid.persp_show_vertical ^= true, PB_update_grid_controls(); });
     t.button("Toggle Show Horizontal Grid", [&] { grid.persp_show_horizontal ^= true, PB_update_grid_controls(); });
-    t.button("Reset Grid Position", [&] { grid.persp_reset = 1, force_redraw(); });
+    t.button("Reset Grid Position", [&] { grid.persp_reset = 1, PB_update_grid_controls(); });
     t.button("Reset Perspective Grid", [&] {
         const grid_def usual;
         grid.persp_horizontal_color = usual.persp_horizontal_color;
@@ -313,7 +303,7 @@ void add_perspective_rows(ControlTables& t) {
                                        std::pair("Grid Horizontal Color", &grid.persp_horizontal_color)})
         add_colour_selector_row(
             t, name, [stored = colour] { return *stored; },
-            [stored = colour](uint32_t chosen) { *stored = chosen, force_redraw(); });
+            [stored = colour](uint32_t chosen) { *stored = chosen, PB_update_grid_controls(); });
     perspective_presets.AddRows(
         t, "Grid", [&] { return pack_preset(grid); },
         [&](std::span<const uint8_t> record) {
@@ -329,6 +319,17 @@ void toggle_enable_golden_grid() { golden_card.Enable(!golden_card.Active().on);
 void toggle_enable_layout_grid() { layout_card.Enable(!layout_card.Active().on); }
 void update_golden_grid_controls(bool deselect_preset) { golden_card.Show(deselect_preset); }
 void update_layout_grid_controls(bool deselect_preset) { layout_card.Show(deselect_preset); }
+
+void PB_update_grid_controls() {
+    const grid_def& grid = global_grid_definition;
+    update_bool_dispatcher(ShowHorizontalGrid, grid.persp_show_horizontal, false);
+    update_bool_dispatcher(ShowVerticalGrid, grid.persp_show_vertical, false);
+    update_fixed_dispatcher(PerspectiveGridSpacing, g_GridSpacingSliderValue = from_count(grid.persp_spacing), false);
+    update_void_dispatcher(GridVerticalColor, false);
+    update_void_dispatcher(GridHorizontalColor, false);
+    perspective_presets.Deselect();
+    force_redraw();
+}
 
 void init_perspective_grid_palette() {
     perspective_presets.List();

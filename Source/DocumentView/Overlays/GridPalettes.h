@@ -2,4 +2,5 @@
 #pragma once
 
 void init_perspective_grid_palette();
-void list_grid_presets(); // of all three, after the presets file has changed
+void PB_update_grid_controls(); // the perspective grid has changed
+void list_grid_presets();       // of all three, after the presets file has changed

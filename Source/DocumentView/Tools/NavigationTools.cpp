@@ -296,10 +296,10 @@ public:
         if (held.wall) grid.persp_point2.h = to.h;
         e.canvas->Invalidate();
     }
-    void OnMouseUp(const DocEvent& e) override {
+    void OnMouseUp(const DocEvent&) override {
         if (!std::exchange(active, false)) return;
         grid.persp_show_horizon = false;
-        e.canvas->Invalidate();
+        PB_update_grid_controls();
     }
     void OnTrackCursor(const DocEvent& e) override {
         if (!shows_grid(true)) return;
