@@ -90,7 +90,8 @@ DialogChoice LiveDialog::OnEvent(int16_t item, const EventRecord& event) {
         if (bound->control) return DialogChoice::None; // it has told of its moves
         bound->set(bound->get() == 0);
     } else if (choice != choices_.end()) {
-        if (!popup_respond(&choice->popup)) return DialogChoice::None;
+        // Who chooses a preset again wants its settings back.
+        if (!popup_respond(&choice->popup) && !choice->chosen) return DialogChoice::None;
         if (choice->chosen) choice->chosen();
     } else if (!Hit(item, event)) {
         return DialogChoice::None;
