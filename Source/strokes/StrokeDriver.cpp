@@ -100,19 +100,6 @@ void remove_marks(UmbrEditArea* area) {
 
 // --- To the engine
 
-// A live stroke can take the pen's pressure and the like from the stored one.
-BrushSavePnt with_stored_pen(const BrushSavePnt& p, bool first) {
-    if (nstroke < 1 || replaying_stroke || !use_stroke_data) return p;
-    if (first) gstrokeoffset = 0;
-    const bool is_over = gstrokeoffset >= nstroke;
-    BrushSavePnt taken = stroke_array[is_over ? nstroke - 1 : gstrokeoffset++];
-    if (is_over) taken.pressure = 0;
-    taken.x = p.x;
-    taken.y = p.y;
-    taken.time = p.time;
-    return taken;
-}
-
 using EngineEntry = void (*)(BrushSavePnt*, StrokeParams&, StructuredCloneParams&, bool option);
 
 void hand_over(EngineEntry entry, BrushSavePnt p) {
@@ -134,7 +121,7 @@ void brush_first_point(BrushSavePnt* p) {
     if (draw_in_output_point) start_stroke_updates(); // the copies of a multi-stroke brush show together
     stroke_aborted = false;
     stroke_has_engine = true;
-    hand_over(BrushEngine_brush_first_point, with_stored_pen(*p, true));
+    hand_over(BrushEngine_brush_first_point, *p);
 }
 
 void brush_next_point(BrushSavePnt* p, bool abortable) {
@@ -144,7 +131,7 @@ void brush_next_point(BrushSavePnt* p, bool abortable) {
         CToolSelector::GetCurrentTool()->AbortAction();
         return;
     }
-    hand_over(BrushEngine_brush_next_point, with_stored_pen(*p, false));
+    hand_over(BrushEngine_brush_next_point, *p);
 }
 
 bool CheckForUserCancelEx(int32_t interval) {
@@ -185,6 +172,14 @@ bool dry_for_brush() {
     return true;
 }
 
+// The pen's pressure and the like, if the painter wants it so. A script has recorded what was taken.
+void take_stored_pen(BrushSavePnt& p) {
+    if (nstroke < 1 || !use_stroke_data || global_pbs || stroke_record || is_multi()) return;
+    const bool is_over = gstrokeoffset >= nstroke;
+    const BrushSavePnt& stored = stroke_array[is_over ? nstroke - 1 : gstrokeoffset++];
+    p = {p.x, p.y, p.time, is_over ? 0 : stored.pressure, stored.tilt, stored.bearing, stored.wheel, stored.rotation};
+}
+
 } // namespace
 
 void draw_first_point(BrushSavePnt* p) {
@@ -194,6 +189,8 @@ void draw_first_point(BrushSavePnt* p) {
     const ScopedValue one_step(strokes_share_undo, strokes_share_undo || dry_for_brush());
     redirect_clone_source(main_drawing_buffer);
     to_picture(p);
+    gstrokeoffset = 0;
+    take_stored_pen(*p);
     rec_stroke_start();
     stroke_in_script = true;
     rec_point(p);
@@ -225,6 +222,7 @@ void draw_next_point(BrushSavePnt* p) {
     const CloneSourceSaver saver;
     redirect_clone_source(main_drawing_buffer);
     to_picture(p);
+    take_stored_pen(*p);
     rec_point(p);
     if (recording_stroke) save_stroke(p);
     if (recording_for_multi) {
