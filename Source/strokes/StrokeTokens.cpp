@@ -23,6 +23,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/autopainting/AutoPainter.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -366,6 +367,7 @@ bool begin_played_stroke(playback_state& state) {
         standard_build_test(true);
         state.skip_stroke = pdef_modified();
     }
+    if (canvas::main_buffer->IsEmbeddedCloneSourceInvalid()) AutoPainting::prepare_photograph();
     if (brush_clones() && !clone_source) {
         if (stop_cancel_alert(kNoCloneSource) == kCancel) {
             aborted = true;
