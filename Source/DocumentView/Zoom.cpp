@@ -165,7 +165,9 @@ static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
     float fit = std::min(static_cast<float>(RectWidthOf(content) - window_scroll_bar_width - rulers) / width,
                          static_cast<float>(RectHeightOf(content) - window_scroll_bar_height - rulers) / height);
     if (!allowMagnify) fit = std::min(fit, 1.0f);
-    return RoundHalfAway(fit * 65536);
+    // So near to its own size a page would only be blurred.
+    constexpr float kNear = 0.005f;
+    return std::abs(fit - 1) < kNear ? kFixedOne : RoundHalfAway(fit * 65536);
 }
 
 namespace {
