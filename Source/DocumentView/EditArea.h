@@ -121,6 +121,7 @@ private:
     bool drawing = false;
     std::unique_ptr<CBrushGhost> ghost;
     bool ghost_is_enhanced = false;
+    Fixed ghost_size = 0;
 };
 
 // Where pictures show: the edit rectangle without its rulers.

@@ -161,6 +161,7 @@ CBrushGhost* UmbrEditArea::getBrushGhost() {
         ghost_is_enhanced = prefs.enhanced_brush_ghost;
         ghost = MakeBrushGhost(*this, ghost_is_enhanced);
     }
+    if (const Fixed size = brush_size_on_screen(*this); std::exchange(ghost_size, size) != size) ghost->invalidate();
     return ghost.get();
 }
 

@@ -17,27 +17,24 @@ namespace {
 constexpr int kMostPens = INT16_MAX, kMostSizes = 512, kMostAngles = 360;
 constexpr double kSmallestRatio = 1.01;
 
+double smallest_radius(const BrushDefinitionRecord& brush) {
+    return std::max(double{brush.painted_radius()} * brush.min_radius_fraction, 1.0);
+}
+
 std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush, int most) {
-    const double radius = brush.painted_radius(), least = brush.min_radius_fraction;
-    if (least == 1.0) return {to_fixed(radius)};
-    // From one pixel or the smallest size up, each size larger than the one before by the same ratio.
-    const double first = std::max(radius * least, 1.0);
+    const double radius = brush.painted_radius(), first = smallest_radius(brush);
     const double whole = std::log(radius / first);
     if (!(whole > 0)) return {to_fixed(radius)};
     const double ratio = std::log(std::max<double>(brush.radius_log, kSmallestRatio));
     int steps = std::min(RoundHalfUp(whole / ratio), most - 1);
     if (steps == 0) return {to_fixed(radius)};
-    // A pen's line swells as evenly as the hand presses, or a short peak of pressure would leave a knob; and by less
-    // than pixels, or its edges would have steps.
-    const bool evenly = has_smooth_edge(brush);
+    // By less than pixels, or the edges of a swelling line would have steps.
     constexpr double kSmooth = 0.5, kLargest = 256; // beyond, they would take too much memory
-    if (evenly && radius < kLargest)
+    if (has_smooth_edge(brush) && radius < kLargest)
         steps = std::max(steps, std::min(RoundHalfUp((radius - first) / kSmooth), most - 1));
     std::vector<Fixed> radii;
-    for (int k = 0; k <= steps; ++k) {
-        const double share = double(k) / steps;
-        radii.push_back(to_fixed(evenly ? std::lerp(first, radius, share) : first * std::exp(whole * share)));
-    }
+    for (int k = 0; k <= steps; ++k)
+        radii.push_back(to_fixed(radius_at(brush, double(k) / steps)));
     return radii;
 }
 
@@ -145,6 +142,15 @@ bool keeps_edge(const BrushDefinitionRecord& brush) {
 
 bool has_smooth_edge(const BrushDefinitionRecord& brush) {
     return brush.profile == DabProfile::Trapezoid && keeps_edge(brush);
+}
+
+double radius_at(const BrushDefinitionRecord& brush, double share) {
+    const double radius = brush.painted_radius(), first = smallest_radius(brush);
+    if (!(first < radius)) return radius;
+    // A pen's line swells as evenly as the hand presses, or a short peak of pressure would leave a knob. Of other dabs
+    // each size is larger than the one before by the same ratio.
+    const bool evenly = brush.is_computed_brush() || has_smooth_edge(brush);
+    return evenly ? std::lerp(first, radius, share) : first * std::exp(std::log(radius / first) * share);
 }
 
 PenSteps compute_pen_steps() {

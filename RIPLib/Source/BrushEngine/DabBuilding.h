@@ -70,6 +70,9 @@ bool keeps_edge(const BrushDefinitionRecord&);
 // The same of a hard tip, one pixel soft.
 bool has_smooth_edge(const BrushDefinitionRecord&);
 
+// How large the brush paints, from its smallest size (0) to its largest (1).
+double radius_at(const BrushDefinitionRecord&, double share);
+
 // Builds the pens of the current definition. penpic is the captured dab: bytes, penpic_nrows by penpic_ncols.
 int16_t build_brush(const uint8_t* penpic, bool show_progress);
 void dispose_brush();

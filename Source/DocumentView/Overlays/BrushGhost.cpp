@@ -9,7 +9,9 @@
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/Tablet/Tablet.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/brushcontrols/MediaControls.h"
 
 #include <numbers>
 
@@ -125,11 +127,22 @@ private:
 
 } // namespace
 
+// What the hand presses is only known of a mouse.
+static double size_in_hand(const BrushDefinition& brush) {
+    TQzScaledTabletPacket hand;
+    const bool pen = tablet && tablet->ReadScaledHoverPacket(hand) && hand.has_pressure;
+    const bool keeps_size = brush.is_palette_knife() || brush.is_deformable_brush(); // hairs that bend also spread
+    if (pen || keeps_size || brush.radius_animator != Animator::Pressure) return 1;
+    const bool own = brush.dab_flags & DabFlag::SaveRestoreMouseParams;
+    const double pressure = own ? brush.mouse_pressure : global_mouse_pressure / 65536.0;
+    return brush.behavior_flags & BehaviorFlag::SizeInvert ? 1 - pressure : pressure;
+}
+
 Fixed brush_size_on_screen(const UmbrEditArea& area) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
     const bool rakes = brush.stroke_type == StrokeType::Rake && !brush.is_computed_brush();
-    const double size =
-        brush.painted_radius() * (rakes ? reach_of_rake(brush) : 1) * area.GetCanvas()->zoom / kFixedOne;
+    const double radius = rakes ? brush.painted_radius() * reach_of_rake(brush) : radius_at(brush, size_in_hand(brush));
+    const double size = radius * area.GetCanvas()->zoom / kFixedOne;
     return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
 }
 
