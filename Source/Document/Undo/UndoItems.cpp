@@ -96,6 +96,13 @@ struct group_bounds : undo_item {
     bool shows_itself() const override { return true; }
 };
 
+// Showing, hiding and locking are no steps: what was done since stays.
+void exchange_flags(uint32_t& kept, uint32_t& flags, uint32_t which) {
+    const uint32_t changed = (kept ^ flags) & which & ~(kCruiserHidden | kCruiserLocked);
+    kept ^= changed;
+    flags ^= changed;
+}
+
 // Whether it is filled and stroked belongs to its attributes.
 struct shape_data : undo_item {
     static constexpr uint32_t kPaint = kCruiserFilled | kCruiserStroked | kPathEvenOdd;
@@ -112,9 +119,7 @@ struct shape_data : undo_item {
     }
     ~shape_data() override { DisposeHandle(points); }
     void replay(undo_stack_entry&, bool) override {
-        const uint32_t changed = (flags ^ item->flags) & ~kPaint;
-        flags ^= changed;
-        item->flags ^= changed;
+        exchange_flags(flags, item->flags, ~kPaint);
         std::swap(n_points, item->n_points);
         std::swap(points, item->point_handle);
         item->offset_h = bounds.left;
@@ -140,7 +145,7 @@ struct shape_attributes : undo_item {
         std::memcpy(name, item->name, sizeof name);
     }
     void replay(undo_stack_entry&, bool) override {
-        std::swap(flags, item->flags);
+        exchange_flags(flags, item->flags, ~0u);
         std::swap(fill_color, item->fill_color);
         std::swap(stroke_color, item->stroke_color);
         std::swap(stroke_width, item->stroke_width);
