@@ -175,7 +175,8 @@ bool invert_selected_bytes(canvas* doc, int16_t command) {
 
 void note_selection_change(canvas* doc) {
     const int16_t kind = doc->file_type->GetFileType();
-    const bool kept = kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop || doc->frame_stack;
+    const bool in_file = doc->save_state && (kind == UmbrFileType::Riff || kind == UmbrFileType::Photoshop);
+    const bool kept = in_file || doc->frame_stack;
     kept ? void(doc->dirty = true) : note_change(Change::pixels);
 }
 

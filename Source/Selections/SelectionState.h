@@ -40,7 +40,7 @@ effect_target is_selection_effect(canvas* doc, bool keep_floaters = false);
 
 // The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
 void dirty_selection(const Rect* r);
-// The document has changed, unless its file has no room for a selection.
+// The document has changed, unless it has no file yet or one without room for a selection.
 void note_selection_change(canvas* doc);
 void clear_selection(canvas* doc);                            // its bytes, flags and paths
 void invert_selection(bool record);                           // of the current document; with `record` also with undo
