@@ -315,9 +315,13 @@ bool FrameLayers::LieOverBackground(int32_t frame) const {
     return work.frame < 0 || (frame == work.frame && work.stands && aside.empty() && bare.empty());
 }
 
-void FrameLayers::PutOverBackground(canvas& doc, Layers visible) const {
-    visible.insert(aside.begin(), aside.end());
-    visible.insert(work.in_use.begin(), work.in_use.end());
+void FrameLayers::PutOverBackground(canvas& doc, Layers visible, int32_t last_frame) const {
+    Layers others = aside;
+    others.insert(work.in_use.begin(), work.in_use.end());
+    if (const auto hidden = left_out.find(last_frame); hidden != left_out.end())
+        for (const cruiser* item : hidden->second)
+            others.erase(item);
+    visible.merge(others);
     show_only(visible, doc);
     if (work.background.valid()) put_colours(pixels_of(work.background, doc), doc);
     if (doc.impasto) create_impasto_db(&doc);
@@ -384,7 +388,7 @@ DocumentLent::DocumentLent(multiframe_file& frames)
     frames.document_is_lent = true;
 }
 
-void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document, visible); }
+void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document, visible, frames.count() - 1); }
 
 void DocumentLent::TakeLayersAway() {
     chosen = std::exchange(frames.document->current_layer, nullptr);

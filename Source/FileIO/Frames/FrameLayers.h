@@ -53,7 +53,8 @@ public:
 
     // Whether the frame shows the layers in use over their background.
     bool LieOverBackground(int32_t frame) const;
-    void PutOverBackground(canvas& doc, Layers visible) const; // those and all others in use
+    // Those and all others in use, but for what the user hid on the last frame.
+    void PutOverBackground(canvas& doc, Layers visible, int32_t last_frame) const;
 
     // The frame as it is now. Its file has no layers, so these are copied when they are others.
     void KeepForRevert(canvas& doc, bool layers_changed);

@@ -253,9 +253,11 @@ void FrameWindow::process_item(int16_t item, const EventRecord& event) {
 enum class Playing { goOn, goBack, stay };
 
 Playing WhatTheUserWants() {
-    if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return Playing::goBack;
     EventRecord event;
-    if (!GetNextEvent(mDownMask, &event)) return Playing::goOn;
+    const bool clicked = GetNextEvent(mDownMask, &event);
+    if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return Playing::goBack;
+    FlushEvents(keyDownMask | autoKeyMask, 0); // other keys mean nothing now, and a waiting one stops every redraw
+    if (!clicked) return Playing::goOn;
     const Point where = LocalEvent(fs_object->window, event).where;
     const Rect stop = ItemArea(fs_object->dialog, kStop), rate = ItemArea(fs_object->dialog, kRate);
     if (PtInRect(where, &rate)) show_hint(kStopForRate);
