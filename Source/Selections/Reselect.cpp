@@ -32,9 +32,9 @@ void frisket_backup::restore() {
     owner->selection_from_paths = had_paths;
     owner->selection_pixels = had_pixels;
     owner->rect_selection = had_rect;
-    owner->selection_bounds = saved_bounds;
     copy_frisket_queue(&owner->friskets, &saved_paths);
     Rect r = owner->whole();
+    SectRect(&saved_bounds, &r, &owner->selection_bounds); // the page may be smaller now
     if (!saved_mask.valid() || !SectRect(&r, &area, &r)) return;
     RestoreTopBytes(*owner->color_plane, r, *saved_mask);
     retrace_marquee(owner);
