@@ -33,9 +33,11 @@ leader in_document(const picture& p, const annotation& one) {
     return {offset_point(one.source, p.offset_h, p.offset_v), offset_point(one.destination, p.offset_h, p.offset_v)};
 }
 
+// Those in sight. The layers on a hidden canvas are.
 template <typename Function>
 void for_annotations(cruiser_group& group, Function function) {
-    if (auto* p = dynamic_cast<picture*>(&group))
+    if (group.is_hidden() && !group.is_document) return;
+    if (auto* p = dynamic_cast<picture*>(&group); p && !p->is_hidden())
         for (const annotation* one : listed<annotation>(p->annotations))
             function(*one, in_document(*p, *one));
     for (cruiser* child : listed<cruiser>(group.children))
@@ -75,10 +77,11 @@ Rect compute_annotation_text_rect(Point from, Point to, int width) {
 }
 
 bool annotations_in_group(cruiser& item) {
-    bool found = false;
+    if (const auto* p = dynamic_cast<picture*>(&item); p && !emptyqueue(&p->annotations)) return true;
     if (auto* group = dynamic_cast<cruiser_group*>(&item))
-        for_annotations(*group, [&](const annotation&, const leader&) { found = true; });
-    return found;
+        for (cruiser* child : listed<cruiser>(group->children))
+            if (annotations_in_group(*child)) return true;
+    return false;
 }
 
 void draw_annotations(UmbrEditArea& area, picture* p) {

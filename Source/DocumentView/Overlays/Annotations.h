@@ -25,7 +25,7 @@ void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t c
 void copy_annotations(picture* to, picture* from);
 void translate_annotations(picture* p, int16_t dh, int16_t dv);
 
-// These take those of the image layers in it along.
+// These take those of the image layers in it along, and the last two leave out what is hidden.
 bool annotations_in_group(cruiser& item); // whether there are any
 void draw_annotations(UmbrEditArea& area, picture* p);
 // In the picture's pixels, of which each is `scale` points.
