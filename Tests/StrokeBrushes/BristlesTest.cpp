@@ -229,7 +229,6 @@ TEST_F(Bristles, LeaveAFullDabWhereTheyOnlyTouch) {
     host.brush.radius = 30;
     host.brush.damping = 0.3f;
     host.brush.jitter = 0.1f;
-    host.brush.behavior_flags = BehaviorFlag::FullEdge;
     Stroke({host.point(240, 120)});
     EXPECT_GT(Paint(222, 102, 258, 138), 0.97 * 36 * 36); // the square within
 }

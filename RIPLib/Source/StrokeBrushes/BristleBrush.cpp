@@ -299,8 +299,8 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
 }
 
 void CBristleBrush::DragBristles(BrushTrackingState* current) {
-    // In the touch of a brush with a full edge each stays in its place: astray they leave holes and a frayed rim.
-    if (touching_ && !FillsGaps() && (brush().behavior_flags & BehaviorFlag::FullEdge)) return;
+    // In a touch each stays in its place: astray they leave holes and a frayed rim.
+    if (touching_ && !FillsGaps()) return;
     const bool follow_at_once = lifted_ || glbFunc.get_draw_style_brush_value();
     const float damping = follow_at_once ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
     const float most_jitter = brush().jitter > 0 ? size_share(current) * brush_radius() * brush().jitter : 0;
