@@ -1,9 +1,10 @@
 #!/usr/bin/env python3
-"""Imports a drawing, exports its shapes, imports those again, and has an interpreter judge the exported file.
+"""Imports a drawing, prints it, exports its shapes, imports those again, and has an interpreter judge both files.
 
 drawings_run.py UMBRANE_ON_STAGE [FOLDER]    the folder keeps the files
 """
 import os
+import re
 import subprocess
 import sys
 import tempfile
@@ -21,6 +22,7 @@ BD
 30 30 m 70 30 L 70 70 L 30 70 L f *U
 u 1 0 1 0 k 1 1 0 0 K 8 w
 120 20 m 120 120 220 120 220 20 c b U
+0 0 0 1 K 4 M 232 20 m 242 90 L 252 20 L S 10 M 270 20 m 280 90 L 290 20 L S
 Bb 0 (Dusk) 0 Bg 240 140 m 300 140 L 300 200 L 240 200 L 240 140 L f
 """
 # As other programs write it: plain operators, and a hole where paths are filled together.
@@ -33,9 +35,11 @@ PLAIN = """%!PS-Adobe-3.0
 0.5 setgray 20 30 moveto 80 30 lineto 80 90 lineto 20 90 lineto closepath
 40 50 moveto 60 50 lineto 60 70 lineto 40 70 lineto closepath eofill
 """
-# From the top left of the picture, which has a margin of 10: a frame with its hole, an outlined arch, a blend.
+# From the top left of the picture, which has a margin of 10: a frame with its hole, an outlined arch, a blend,
+# a blunt corner and a pointed one.
 WIDTH, HEIGHT = 320, 220
-PIXELS = {(20, 200): "ff0000", (60, 160): "ffffff", (180, 160): "00ff00", (180, 190): "0000ff", (255, 40): "e6ffff"}
+PIXELS = {(20, 200): "ff0000", (60, 160): "ffffff", (180, 160): "00ff00", (180, 190): "0000ff", (255, 40): "e6ffff",
+          (252, 105): "ffffff", (290, 105): "000000"}
 
 
 def take(name, answer="", margin=0):
@@ -44,6 +48,7 @@ def take(name, answer="", margin=0):
 
 
 SCENARIO = (take("in.eps", 'item "Steps"\n')
+            + 'menu "File" "Print…"\nitem 3\nkey end\nkey up\nkey return\nitem "Print"\ntype "page"\nkey return\n'
             + 'menu "File" "Export Shapes…"\nkey a with command\ntype "out.eps"\nkey return\n'
             + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)
             + 'discard\nmenu "File" "Import Shapes…"\ntype "plain.eps"\nkey return\nkey b\n'
@@ -62,12 +67,20 @@ def run(program, folder):
         file.write(SCENARIO)
     user = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")} | {"HOME": folder}
     subprocess.run([program, "drawings.scenario"], cwd=folder, env=user, check=True)
-    page = subprocess.run(["gs", "-q", "-dBATCH", "-dNOPAUSE", "-dUseFastColor", "-sDEVICE=ppmraw", f"-g{WIDTH}x{HEIGHT}",
-                           "-r72", "-o", "-", f"{folder}/Documents/out.eps"], check=True, stdout=subprocess.PIPE).stdout
-    pixels = page[-WIDTH * HEIGHT * 3:]
+    judge(f"{folder}/Documents/page.ps")
+    judge(f"{folder}/Documents/out.eps", f"-g{WIDTH}x{HEIGHT}")
+
+
+def judge(path, *size):
+    """The drawing is in the middle."""
+    page = subprocess.run(["gs", "-q", "-dBATCH", "-dNOPAUSE", "-dUseFastColor", "-sDEVICE=ppmraw", *size, "-r72", "-o", "-",
+                           path], check=True, stdout=subprocess.PIPE).stdout
+    width, height = map(int, re.match(rb"P6\n(?:#.*\n)*(\d+) (\d+)\n", page).groups())
+    pixels = page[-width * height * 3:]
     for (x, y), colour in PIXELS.items():
-        found = pixels[(y * WIDTH + x) * 3:][:3]
-        assert len(found) == 3 and all(abs(a - b) <= 2 for a, b in zip(found, bytes.fromhex(colour))), (x, y, found.hex())
+        x, y = x + (width - WIDTH) // 2, y + (height - HEIGHT) // 2
+        found = pixels[(y * width + x) * 3:][:3]
+        assert len(found) == 3 and all(abs(a - b) <= 2 for a, b in zip(found, bytes.fromhex(colour))), (path, x, y, found.hex())
 
 
 with tempfile.TemporaryDirectory() as scratch:

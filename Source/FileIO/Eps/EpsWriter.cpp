@@ -92,6 +92,7 @@ void Writer::write_new_stroke(const AIStroke& stroke, const AIStroke* before) {
     if (!before || before->join != stroke.join) Line({stroke.join * kOne}, 'j');
     if (!before || before->cap != stroke.cap) Line({stroke.cap * kOne}, 'J');
     if (!before || before->width != stroke.width) Line({stroke.width}, 'w');
+    if (!before || before->miter_limit != stroke.miter_limit) Line({std::max(stroke.miter_limit, kOne)}, 'M');
     write_color(stroke.color, true);
 }
 

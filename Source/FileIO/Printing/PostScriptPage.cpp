@@ -49,7 +49,9 @@ void paint_ps_path(IPSWriter& writer, const shape& item, double scale, const Pag
     if (!item.is_stroked()) return;
     writer.PS("  ");
     set_colour(writer, item.stroke_color, ink);
-    send_formatted(writer, " %d %d %f s\r", item.cap(), item.join(), item.stroke_width * scale / kFixedOne);
+    const double sharpest = std::max(1.0, item.miter_limit / double{kFixedOne}); // less is no limit there
+    send_formatted(writer, " %f setmiterlimit %d %d %f s\r", sharpest, item.cap(), item.join(),
+                   item.stroke_width * scale / kFixedOne);
 }
 
 } // namespace
