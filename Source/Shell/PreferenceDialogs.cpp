@@ -232,10 +232,22 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
 
 // --- All of them
 
+// Other settings may have changed beside the dialog.
+static void TakeWhatPagesShow(const prefs_record& edited) {
+    for (const Option& option : kOptions)
+        if (option.Get(edited) != option.Get(prefs)) option.Toggle(prefs);
+    prefs.units = edited.units;
+    prefs.cursor_index = edited.cursor_index;
+    prefs.cursor_style = edited.cursor_style;
+    prefs.cursor_color = edited.cursor_color;
+    prefs.memory_usage = edited.memory_usage;
+    prefs.scratch_volume = edited.scratch_volume;
+}
+
 static void Accept(const prefs_record& edited) {
     const bool newOutline = edited.enhanced_brush_ghost != prefs.enhanced_brush_ghost;
     const bool newViews = ((edited.flags ^ prefs.flags) & prefs_record::kAreaAveraging) != 0;
-    prefs = edited;
+    TakeWhatPagesShow(edited);
     prefs.flags = (prefs.flags & ~prefs_record::kKeepDirtyBuffers) | prefs_record::kSavedOnce;
     if (newOutline) set_up_new_brushes();
     hand_prefs_to_raster_library();
