@@ -119,7 +119,9 @@ public:
         for (int i = 0; i < count; ++i) {
             if (coverage[i] == 0) continue;
             const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selected(selection[i]));
-            if (weight == 0 && state_.mask_mode != MaskMode::Unmasked) continue;
+            if (state_.mask_mode != MaskMode::Unmasked &&
+                (weight == 0 || !finds_paint(column + i, row, static_cast<int32_t>(weight))))
+                continue;
             uint32_t pixel = sample(column + i, row, static_cast<int32_t>(weight));
             if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency) pixel = unless_thinner(pixel, out[i]);
             if (plane_ == kColorPlane) pixel = tinted(pixel, weight, coverage[i]);
@@ -131,6 +133,10 @@ private:
     uint32_t weight(uint32_t c, uint32_t g, uint32_t m) const {
         if (state_.mask_mode == MaskMode::Unmasked) return c * g;
         return c * g * m >> 8;
+    }
+    bool finds_paint(int h, int v, int32_t weight) const {
+        const auto way = [weight](Fixed along) { return (FixedProduct(weight, along) + 0x8000) >> 16; };
+        return gives_off_paint(corner_.h + h - way(dx_), corner_.v + v - way(dy_));
     }
     uint32_t sample(int h, int v, int32_t weight) const {
         const Fixed centre = smooth_ ? kFixedOne / 2 : 0;
@@ -165,6 +171,7 @@ private:
     bool grainy_, smooth_, on_layer_;
     uint32_t clear_; // the top byte where a layer has no paint
     Fixed dx_, dy_;
+    Point corner_ = to_document({});
     std::optional<PaintBelow> below_;
 };
 

@@ -4,7 +4,6 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
-#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/BrushEngine/WellRows.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -46,16 +45,11 @@ void get_paint_row(int row, int column, int count, uint32_t* out) {
     get_seen_row(row, column, count, out);
     const PictureView page = glbFunc.view_document(*glbUmbrane.main_drawing_buffer);
     const Point there = to_document({.v = static_cast<int16_t>(row), .h = static_cast<int16_t>(column)});
-    static std::vector<uint32_t> selection;
-    selection.resize(count);
-    const bool masked = pBSR->mask_mode != MaskMode::Unmasked, only_own = keeps_clear();
-    if (masked) page.color->pb_get_extended(there.v, there.h, count, selection.data());
-    const SelectedShare share;
+    const bool only_own = keeps_clear();
     for (int i = 0; i < count; ++i) {
         const bool on_page = there.v >= 0 && there.v < page.height && there.h + i >= 0 && there.h + i < page.width;
         const bool is_there = only_own ? out[i] < kNoPaint : on_page || !pBSR->pick_up_underlying;
-        const bool gives = is_there && (!masked || share(selection[i]) > 0);
-        out[i] = (out[i] & 0xFFFFFF) | (gives ? 0 : kNoPaint);
+        out[i] = (out[i] & 0xFFFFFF) | (is_there && gives_off_paint(there.h + i, there.v) ? 0 : kNoPaint);
     }
 }
 

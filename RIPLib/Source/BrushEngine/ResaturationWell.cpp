@@ -22,12 +22,25 @@ uint32_t over_white(uint32_t pixel) {
 }
 
 bool keeps_clear() { return painting_a_layer() && !pBSR->alter_transparency; }
-bool gives_off_paint(int h, int v) {
-    if (pBSR->mask_mode == MaskMode::Unmasked) return true;
-    uint32_t pixel;
-    glbFunc.view_document(*glbUmbrane.main_drawing_buffer).color->pb_get_extended(v, h, 1, &pixel);
-    return SelectedShare()(pixel) > 0;
+
+// Brushes ask for the same places over and over.
+static void find_givers(PlaceValues<bool>::Block& gives, int left, int top) {
+    constexpr int kSide = PlaceValues<bool>::kSide, kWithRim = kSide + 2;
+    IPictureDatabase* page = glbFunc.view_document(*glbUmbrane.main_drawing_buffer).color;
+    std::array<uint32_t, kWithRim * kWithRim> shares;
+    for (int row = 0; row < kWithRim; ++row)
+        page->pb_get_extended(top - 1 + row, left - 1, kWithRim, &shares[row * kWithRim]);
+    std::ranges::transform(shares, shares.begin(), SelectedShare());
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const uint32_t* share = &shares[(i / kSide + 1) * kWithRim + i % kSide + 1];
+        gives[i] = share[0] && share[-1] && share[1] && share[-kWithRim] && share[kWithRim];
+    }
 }
+
+bool gives_off_paint(int h, int v) {
+    return pBSR->mask_mode == MaskMode::Unmasked || running.givers.At(h, v, find_givers);
+}
+
 float opacity_of_paint(uint32_t paint) { return static_cast<float>(255 - (paint >> 24)) / 255; }
 
 namespace {

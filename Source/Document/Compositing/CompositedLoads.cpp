@@ -98,23 +98,16 @@ uint32_t color_at(picture* p, PictureLayerType plane, const Place& at) {
     return below;
 }
 
-// Not on the rim, where a smooth outline keeps nearly all of the colour outside.
-bool is_selected(picture* p, const Place& at) {
-    const canvas& doc = *main_drawing_buffer;
-    if (p != main_drawing_picture || !doc.selection_masks) return true;
-    const bool on_layer = p != main_drawing_buffer;
-    const int x = at.x + (on_layer ? p->offset_h : 0), y = at.y + (on_layer ? p->offset_v : 0);
-    return std::ranges::none_of(five_places(x, y, 2 * kFixedOne), [&](const Place& near) {
-        return load_pixel(view_picture(main_drawing_buffer), near.x, near.y) >> 24 ==
-               (doc.selection_inverted ? 255u : 0u);
-    });
+bool gives_paint(const Place& at) {
+    const Point there = to_document({.v = static_cast<int16_t>(at.y), .h = static_cast<int16_t>(at.x)});
+    return gives_off_paint(there.h, there.v);
 }
 
 // The thicker, the more it counts; its clearness in the top byte.
 uint32_t load_own_paint(picture* p, std::span<const Place> places) {
     uint32_t sums[3] = {}, opacity = 0, count = 0;
     for (const Place& at : places) {
-        if (!is_selected(p, at)) continue;
+        if (!gives_paint(at)) continue;
         ++count;
         const uint32_t pixel = load_pixel(view_picture(p), at.x, at.y), weight = 255 - (pixel >> 24);
         for (int i = 0; i < 3; ++i)
@@ -132,7 +125,7 @@ uint32_t load_median_dye_pixel(picture* p, PictureLayerType plane, int16_t x, in
     const Place center{x, y};
     if (plane == kColorPlane && p == main_drawing_picture && keeps_clear() && !paints_channel())
         return radius < kSinglePoint ? load_own_paint(p, {&center, 1}) : load_own_paint(p, five_places(x, y, radius));
-    if (radius < kSinglePoint) return is_selected(p, center) ? color_at(p, plane, center) : kNoPaint;
+    if (radius < kSinglePoint) return gives_paint(center) ? color_at(p, plane, center) : kNoPaint;
 
     const int16_t* absorption = Renderer::getAbsorptionTable();
     int sums[3] = {}, count = 0;
@@ -143,7 +136,7 @@ uint32_t load_median_dye_pixel(picture* p, PictureLayerType plane, int16_t x, in
         ++count;
     };
     for (const Place& at : five_places(x, y, radius))
-        if (is_selected(p, at)) add(at);
+        if (gives_paint(at)) add(at);
     if (count == 0) return kNoPaint; // what is protected must not stain what is selected
 
     // Rounded up here and down there: always to the nearest, what a brush carries over white would never fade away.
