@@ -169,9 +169,9 @@ void set_translation(int h, int v) {
     *glbUmbrane.clone_delta_v = *glbUmbrane.master_clone_delta_v = static_cast<int16_t>(v);
 }
 
-// Fills a row through a mapping; pixels that lie outside the source only say so.
-template <typename Mapping>
-void get_clone_span(int h, int v, int count, uint32_t* pixels, Mapping mapping) {
+// Fills a row through a mapping, and calls with the pixels that lie outside the source.
+template <typename Mapping, typename Outside>
+void get_clone_span(int h, int v, int count, uint32_t* pixels, Mapping mapping, Outside lies_outside) {
     picture* source = *glbUmbrane.clone_source;
     if (!source) return;
     const PictureView view = glbFunc.view_picture(source);
@@ -182,7 +182,7 @@ void get_clone_span(int h, int v, int count, uint32_t* pixels, Mapping mapping) 
         const Fixed x = fixed(place.x), y = fixed(place.y);
         const bool inside = x >= 0 && y >= 0 && x >> 16 < view.width && y >> 16 < view.height;
         if (!inside && !view.wrap_on) {
-            pixels[i] |= 0xFF000000;
+            lies_outside(i);
             continue;
         }
         pixels[i] = pb_get_tmap_alpha(view, x, y);
@@ -192,11 +192,19 @@ void get_clone_span(int h, int v, int count, uint32_t* pixels, Mapping mapping) 
     }
 }
 
-template <typename Span>
-void warp(VectorBrushMessage* run, Span span) {
-    std::copy_n(run->colors(), run->count, run->clone_row);
+template <typename Mapping>
+void get_marked_span(int h, int v, int count, uint32_t* pixels, Mapping mapping) {
+    get_clone_span(h, v, count, pixels, mapping, [=](int i) { pixels[i] |= 0xFF000000; });
+}
+
+// Where the source has nothing, the dab covers nothing either.
+template <typename Mapping>
+void warp(VectorBrushMessage* run, Mapping mapping) {
+    static std::vector<uint8_t> coverage;
+    coverage.assign(run->coverage, run->coverage + run->count);
+    run->coverage = coverage.data();
     const Point place = to_document({.v = run->y, .h = run->x}); // where the control points were set
-    span(place.h, place.v, run->count, run->clone_row);
+    get_clone_span(place.h, place.v, run->count, run->clone_row, mapping, [](int i) { coverage[i] = 0; });
 }
 
 } // namespace
@@ -259,15 +267,15 @@ void map_clone_short_short(int16_t h, int16_t v, int16_t* out_h, int16_t* out_v)
 }
 
 void get_affine_clone_span(int16_t h, int16_t v, int16_t count, uint32_t* pixels) {
-    get_clone_span(h, v, count, pixels, clone_lxf);
+    get_marked_span(h, v, count, pixels, clone_lxf);
 }
 void get_bilinear_clone_span(int16_t h, int16_t v, int16_t count, uint32_t* pixels) {
-    get_clone_span(h, v, count, pixels, bilinear_map);
+    get_marked_span(h, v, count, pixels, bilinear_map);
 }
 void get_perspective_clone_span(int16_t h, int16_t v, int16_t count, uint32_t* pixels) {
-    get_clone_span(h, v, count, pixels, perspective_map);
+    get_marked_span(h, v, count, pixels, perspective_map);
 }
 
-void affine_warpproc(VectorBrushMessage* run, BrushStateRec*) { warp(run, get_affine_clone_span); }
-void bilinear_warpproc(VectorBrushMessage* run, BrushStateRec*) { warp(run, get_bilinear_clone_span); }
-void perspective_warpproc(VectorBrushMessage* run, BrushStateRec*) { warp(run, get_perspective_clone_span); }
+void affine_warpproc(VectorBrushMessage* run, BrushStateRec*) { warp(run, clone_lxf); }
+void bilinear_warpproc(VectorBrushMessage* run, BrushStateRec*) { warp(run, bilinear_map); }
+void perspective_warpproc(VectorBrushMessage* run, BrushStateRec*) { warp(run, perspective_map); }

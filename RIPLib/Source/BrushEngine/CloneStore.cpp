@@ -41,21 +41,22 @@ bool prepare_source(const pen_header* dab, Point point, picture* target, const B
     glbFunc.composite_start();
     clone_rect = r;
     if (!fills || warpproc) return true;
-    const bool beyond_sides = left < 0 || left + width > there.width;
-    for (int k = 0; k < height; ++k) {
-        uint32_t* row = clone_buf + k * clone_buf_width;
-        const int y = top + k;
-        const bool beyond = y < 0 || y >= there.height;
-        // Where the source has nothing, the picture keeps what it has.
-        if (!there.wrap_on && (beyond || beyond_sides)) clipped_pic_get(target, r.top + k, r.left, width, row);
-        if (there.wrap_on || !beyond)
-            clone_get_composited(static_cast<int16_t>(y), static_cast<int16_t>(left), static_cast<int16_t>(width), row);
+    const int down = top - r.top, across = left - r.left;
+    if (!there.wrap_on) { // where the source has nothing, the picture keeps what it has
+        const auto row = [=](int y) { return static_cast<int16_t>(std::clamp<int>(y - down, r.top, r.bottom)); };
+        const auto column = [=](int x) { return static_cast<int16_t>(std::clamp<int>(x - across, r.left, r.right)); };
+        clone_rect = {row(0), column(0), row(there.height), column(there.width)};
     }
-    return true;
+    for (int y = clone_rect.top; y < clone_rect.bottom; ++y)
+        clone_get_composited(static_cast<int16_t>(y + down), static_cast<int16_t>(clone_rect.left + across),
+                             static_cast<int16_t>(clone_rect.right - clone_rect.left),
+                             clone_buf + (y - clone_rect.top) * clone_buf_width);
+    return clone_rect.top < clone_rect.bottom && clone_rect.left < clone_rect.right;
 }
 
-void walk(const pen_header* dab, picture* target, BrushStateRec* state, int16_t kind, PerTileProc proc) {
-    const Rect rect = clone_rect;
+void walk(const pen_header* dab, Point point, picture* target, BrushStateRec* state, int16_t kind, PerTileProc proc) {
+    Rect rect;
+    get_pen_rect(dab, point, &rect);
     contextinfo context{.picture = target, .kind = kind, .rect = &rect, .state = state, .pen = dab};
     for_all_tiles_touching_rect(&context, proc);
 }
@@ -69,7 +70,7 @@ void clone_store(const pen_header* dab, Point point, const FixedPoint*, picture*
         clone_buf_org = clone_buf;
         clone_buf_org_width = clone_buf_width;
     }
-    walk(dab, target, state, WalkKind::Color, pen_store_tile_proc);
+    walk(dab, point, target, state, WalkKind::Color, pen_store_tile_proc);
 }
 
 void clone_depth_store(const pen_header* dab, Point point, const FixedPoint*, picture* target, BrushStateRec* state) {
@@ -78,5 +79,5 @@ void clone_depth_store(const pen_header* dab, Point point, const FixedPoint*, pi
     clone_buf_depth_org = clone_buf;
     clone_buf_depth_org_width = clone_buf_width;
     update_z_average(target, point);
-    walk(dab, target, state, WalkKind::Depth, pen_depth_store_tile_proc);
+    walk(dab, point, target, state, WalkKind::Depth, pen_depth_store_tile_proc);
 }

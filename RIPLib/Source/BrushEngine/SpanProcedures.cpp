@@ -228,10 +228,3 @@ void eraser_tile(const pen_header* dab, Point at, tileinfo* info, picture* targe
         grain_digital_wet_tile(dab, at, info, target, state);
     }
 }
-
-void clipped_pic_get(picture* source, int row, int column, int count, uint32_t* out) {
-    const PictureView view = glbFunc.view_picture(source);
-    const int first = std::max(column, 0), end = std::min(column + count, int{view.width});
-    if (row < 0 || row >= view.height || first >= end || !view.color) return;
-    view.color->pb_get(row, first, end - first, out + (first - column));
-}

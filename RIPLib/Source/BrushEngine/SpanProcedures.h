@@ -20,6 +20,3 @@ void eraser_tile(const pen_header* dab, Point, tileinfo*, picture* target, Brush
 
 // A scratch row that all span walks share.
 extern uint32_t frisket_tile_row[960];
-
-// Reads a row of the picture's colour; entries outside the picture stay as they are.
-void clipped_pic_get(picture*, int row, int column, int count, uint32_t* out);
