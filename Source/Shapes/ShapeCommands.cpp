@@ -11,6 +11,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
+#include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeEdit.h"
 
 namespace {
@@ -18,18 +19,18 @@ namespace {
 constexpr token_field kAverageFields[] = {{"x", kShortField, 0, 0, 1, {106}},
                                           {"y", kShortField, sizeof(int16_t), 0, 1, {106}}};
 
-template <int16_t token, uint32_t shape::*colour>
-void take_default_colour() {
+void take_default_colour(int16_t token, ShapeAttribute colour) {
+    const attribute_set which = attribute_set().set(colour);
     begin_item_edit(token);
-    for_each_marked_shape([](shape* item) {
-        add_shape_attr_swap(item);
-        item->*colour = *shape_defaults.*colour;
+    for_each_marked_shape([&](shape* item) {
+        add_undo_shape_values(item, which);
+        default_shape_values().apply(item, which);
         inval_shape_with_wings(item);
     });
     rec_token(token);
 }
-constexpr auto take_fill_colour = take_default_colour<token_shape_fill_color, &shape::fill_color>;
-constexpr auto take_stroke_colour = take_default_colour<token_shape_stroke_color, &shape::stroke_color>;
+void take_fill_colour() { take_default_colour(token_shape_fill_color, kFillColor); }
+void take_stroke_colour() { take_default_colour(token_shape_stroke_color, kStrokeColor); }
 
 template <auto action>
 void on_double_click() {
