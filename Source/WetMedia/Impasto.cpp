@@ -319,6 +319,7 @@ bool play(const recorded_lighting& l) {
     keep_light(*doc, before);
     recompute_all_liquid_ink_layers();
     doc->Invalidate();
+    record(nullptr, l);
     return true;
 }
 
