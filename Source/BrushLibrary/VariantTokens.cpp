@@ -138,7 +138,10 @@ bool proc_variant_change(int16_t mode, session_channel* channel, token_header* h
     return mode != kPlayMode || play_variant(names, played_state(cursor));
 }
 
-COMMAND_HANDLER(restore_current_variant, restore_current_variant)
+COMMAND_HANDLER(restore_current_variant, [] {
+    restore_current_variant();
+    rec_token(token_restore_current_variant);
+})
 
 bool proc_method_popup(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t pen_type = 0;
