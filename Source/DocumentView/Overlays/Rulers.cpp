@@ -190,15 +190,16 @@ void xor_ruler_origin(const UmbrEditArea& area) {
     LineTo(bands.top.right, origin.v);
 }
 
-// A short press moves nothing: it may be the first of two.
+// A short press in the corner moves nothing: it may be the first of two.
 void drag_origin(const UmbrEditArea& area) {
     constexpr uint32_t kPatience = 30;
+    const Rect corner = Bands(area).corner;
     ruler_rec& rulers = *area.GetCanvas()->rulers;
     const uint32_t from = TickCount() + kPatience;
     bool shown = false;
     Tessary::Umbrane::CCursor::set_cursor(kMoveSelectionCursor);
     track_in_view(area, [&](Point where) {
-        if (TickCount() < from) return;
+        if (!shown && TickCount() < from && PtInRect(where, &corner)) return;
         if (std::exchange(shown, true)) xor_ruler_origin(area);
         Fixed origin[2];
         area.window_point_to_picture_fixed(where, origin);
