@@ -1,5 +1,6 @@
 #include "Source/Palettes/UpdateCategories.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -177,6 +178,6 @@ void update_floater_rect_info(Rect rect, bool redraw) {
 }
 
 void UpdateTracingOpacity() {
-    const auto choice = static_cast<int16_t>(10.0f - 10.0f * prefs.tracing_paper_opacity - 0.5f);
+    const int choice = std::min(RoundHalfUp(10 - 10 * prefs.tracing_paper_opacity), 9); // the faintest in the menu
     update_short_dispatcher(CSTracingPaperOpacityUpdate, choice, false);
 }
