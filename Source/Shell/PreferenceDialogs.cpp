@@ -10,6 +10,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/DocumentDialogs.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/DocumentMenus.h"
@@ -256,6 +257,7 @@ static void Accept(const prefs_record& edited) {
         for (const UmbrEditArea* area : windows_on_menu)
             area->GetCanvas()->Invalidate();
     write_prefs_records();
+    update_void_dispatcher(UpdateCategory::DocumentSize, false); // in the units chosen
 }
 
 void activate_prefs_dialog(int16_t page) {
