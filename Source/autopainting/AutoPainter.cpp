@@ -102,6 +102,12 @@ void AutoPainting::prepare_photograph() {
     if (currently_photopainting()) canvas::main_buffer->UpdateEmbeddedCloneSource();
 }
 
+void AutoPainting::follow_source_layer() {
+    const canvas& doc = *canvas::main_buffer;
+    const bool goes_on = doc.current_layer && doc.current_layer->flags & kCruiserCloneReference;
+    if (doc.IsEmbeddedCloneSourceInvalid() && !goes_on) prepare_photograph();
+}
+
 float AutoPainting::NumberOfRandomStrokes(int width, int height) const {
     const float share = static_cast<float>(random.number_of_strokes) / kFixedOne;
     return (share < 0.01f ? 500 : std::min(share, 1.0f) * 50000) * (static_cast<float>(width * height) / 1e6f);

@@ -367,7 +367,7 @@ bool begin_played_stroke(playback_state& state) {
         standard_build_test(true);
         state.skip_stroke = pdef_modified();
     }
-    if (canvas::main_buffer->IsEmbeddedCloneSourceInvalid()) AutoPainting::prepare_photograph();
+    AutoPainting::follow_source_layer();
     if (brush_clones() && !clone_source) {
         if (stop_cancel_alert(kNoCloneSource) == kCancel) {
             aborted = true;

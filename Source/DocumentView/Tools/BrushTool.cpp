@@ -39,6 +39,7 @@
 #include "Source/Tablet/Tablet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/autopainting/AutoPainter.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -288,7 +289,7 @@ bool CBrushTool::track_down(const DocEvent& e) {
     const PortGuard port(GetWindowPort(e.window));
     picture* target = PaintableTarget(*this);
     if (!target) return false;
-    if (e.canvas->IsEmbeddedCloneSourceInvalid()) e.canvas->UpdateEmbeddedCloneSource();
+    AutoPainting::follow_source_layer();
 
     Preparation preparation(*this);
     take_ink_eraser_dab();
