@@ -5,6 +5,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
@@ -115,7 +116,8 @@ void create_crop_info(canvas* doc) {
 void destroy_crop_info(canvas* doc) {
     if (doc) delete std::exchange(doc->crop, nullptr);
 }
-Rect crop_rect(const canvas* doc) { return doc->crop ? doc->crop->kept : Rect{}; }
+// The page may have become smaller since.
+Rect crop_rect(const canvas* doc) { return doc->crop ? common_part(doc->crop->kept, doc->bounds) : Rect{}; }
 bool has_crop_frame(const canvas* doc) {
     const Rect r = crop_rect(doc);
     return !EmptyRect(&r);
@@ -206,13 +208,13 @@ bool animate_crop(UmbrEditArea& area) {
     constexpr uint32_t kFrame = 4; // ticks
     static uint32_t drawn = 0;
     static int phase = 0;
-    crop_info& info = InfoOf(*area.GetCanvas());
-    if (EmptyRect(&info.kept) || !marquee_patterns) return false;
+    const Rect kept = crop_rect(area.GetCanvas());
+    if (EmptyRect(&kept) || !marquee_patterns) return false;
     if (TickCount() - drawn < kFrame) return true;
     drawn = TickCount();
     phase = (phase + 1) % 8;
-    DrawOutline(area, info.kept, patCopy, marquee_patterns + 8 * phase);
-    info.shown = true;
+    DrawOutline(area, kept, patCopy, marquee_patterns + 8 * phase);
+    InfoOf(*area.GetCanvas()).shown = true;
     return true;
 }
 
