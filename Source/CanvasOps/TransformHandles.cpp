@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -216,6 +217,10 @@ bool floater_handles_proc(const DocEvent& e, int16_t* active) {
     cruiser* item = item_with_handle(*e.area, e.localPoint, &handle);
     if (!item) return false;
     *active = 0;
+    if (item != e.canvas->current_layer && !consists_of_shapes(item)) { // scripts change the current one
+        const SavedStateGuard guard(e.canvas);
+        select_floater(e.canvas, item, {.record = true});
+    }
     const Rect before = item->bounds;
     if (auto* text = dynamic_cast<text_cruiser*>(item))
         text_handle_down(text, e, handle);
