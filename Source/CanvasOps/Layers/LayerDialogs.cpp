@@ -216,8 +216,7 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     const uint32_t map_area = dialog == LayerDialog::kWithMapArea ? asking.MapArea() : map_before;
     auto* ink = dynamic_cast<liquid_ink_layer*>(item);
     name_and_place change{static_cast<int16_t>(asking.corner.v - item->bounds.top),
-                          static_cast<int16_t>(asking.corner.h - item->bounds.left),
-                          ink ? int16_t{0} : item_description::method_of(item)};
+                          static_cast<int16_t>(asking.corner.h - item->bounds.left), item_description::method_of(item)};
     std::ranges::copy(asking.name, change.name);
     const std::string_view note = item->note ? TextOf(item->note.get()) : std::string_view();
     if (!change.dv && !change.dh && TextOf(change.name) == TextOf(item->name) && TextOf(asking.note) == note &&
