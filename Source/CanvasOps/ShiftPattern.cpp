@@ -2,6 +2,7 @@
 
 #include "Platform/Drawing/QuickDraw.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -11,6 +12,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -43,9 +45,9 @@ void save_page(canvas& doc) {
 }
 
 void shift_planes(canvas& doc, int dx, int dy) {
-    for (IPictureDatabase* plane :
-         {static_cast<IPictureDatabase*>(doc.color_plane), static_cast<IPictureDatabase*>(doc.depth_plane)})
-        if (plane && plane->IsValid()) shift_pattern(doc, *plane, dx, dy);
+    for (const picture_plane plane : {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane})
+        if ((doc.*plane).valid()) shift_pattern(doc, *(doc.*plane), dx, dy);
+    if (doc.digital_wet) doc.digital_wet->SetWetRect(&doc);
     inval_picture_rect(&doc, nullptr);
 }
 
