@@ -317,6 +317,7 @@ struct StageVerbs {
         input.keyCode = key.code;
         input.text = key.text;
         if (words.Take("up")) input.kind = HostInput::Kind::keyUp;
+        input.modifiers = TakeModifiers(words);
         stage.Play(input);
     }
 

@@ -95,11 +95,13 @@ private:
             if (view->GetContainerWindow()) BringToFront(view->GetContainerWindow());
     }
 
-    // Shortcuts close it and go on to their commands.
+    // Shortcuts close it and go on to their commands. With Alt, Escape closes it for good.
     static OSStatus OnKey(EventHandlerCallRef, EventRef event, void*) {
         enum : uint32_t { kReturn = 36, kEscape = 53, kEnter = 76 };
         const auto code = EventParameter<uint32_t>(event, kEventParamKeyCode, typeUInt32);
-        const bool shortcut = EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32) & cmdKey;
+        const auto held = EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32);
+        const bool shortcut = held & cmdKey;
+        if (code == kEscape && held & optionKey) prefs.show_welcome = false;
         if (shortcut || code == kEscape)
             dispose_welcome_screen();
         else if (code == kReturn || code == kEnter)
@@ -161,7 +163,6 @@ void do_welcome_screen(int16_t page, bool show) {
 
 void dispose_welcome_screen() {
     if (!pWelcomeDialog) return;
-    if (GetCurrentKeyModifiers() & optionKey) prefs.show_welcome = false;
     delete std::exchange(pWelcomeDialog, nullptr);
     SendAppleEvent(kOwnEvents, kQueuedAction, gOurSN, typeNull, nullptr, 0);
 }
