@@ -230,6 +230,7 @@ DocumentState::DocumentState(canvas& doc) {
     facts_["size"] = Listed(doc.width, doc.height);
     facts_["resolution"] = Listed(std::lround(doc.resolution));
     facts_["paper colour"] = Listed(doc.paper_color & kColour);
+    facts_["canvas hidden"] = doc.is_hidden() ? "yes" : "";
     facts_["canvas colour"] = OfPlane(doc, doc.color_plane, kColour, kColour, kColour);
     if (doc.selection_active) facts_["selection"] = OfPlane(doc, doc.color_plane, kTopByte, kTopByte, kTopByte);
     if (is_selection(&doc, nullptr))

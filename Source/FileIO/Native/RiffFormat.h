@@ -25,7 +25,7 @@ enum : uint16_t {
     Item = 0x0100,
     Selected = 0x0200, // in the canvas: a selection is in force, which the bytes of a whole page don't tell
     KeepsPaths = 0x0400,
-    MaskOn = 0x0800,
+    MaskOn = 0x0800, // in the canvas: it is hidden
     MaskInverted = 0x1000,
     MaskVisible = 0x2000,
     Plugin = 0x8000,

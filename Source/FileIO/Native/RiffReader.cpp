@@ -206,6 +206,7 @@ void document_reader::ReadBesides(picture& p, int top, int left) {
 void document_reader::ReadCanvas(bool drop_selection) {
     const RIFF_Header& head = section->header();
     doc->uncompressed = head.flags & kRiffRaw;
+    if (head.flags & RiffFlag::MaskOn) doc->flags |= kCruiserHidden;
     doc->units[3] = head.flags & RiffFlag::Centimetres ? 2 : 1;
     if (const double resolution = getPictureResolution(head); resolution > 0)
         doc->resolution = static_cast<float>(resolution);

@@ -441,7 +441,7 @@ bool document_writer::Write(bool with_resources) {
     head.rows = static_cast<uint16_t>(doc.height);
     head.columns = static_cast<uint16_t>(doc.width);
     head.flags = RiffFlag::Canvas | (doc.units[3] == 2 ? RiffFlag::Centimetres : 0) |
-                 (doc.selection_active ? RiffFlag::Selected : 0);
+                 (doc.selection_active ? RiffFlag::Selected : 0) | (doc.is_hidden() ? RiffFlag::MaskOn : 0);
     const auto resolution = static_cast<uint32_t>(std::clamp(doc.resolution, 0.0f, 65535.0f) * 65536.0 + 0.5);
     head.resolution = static_cast<uint16_t>(resolution >> 16);
     head.resolution_fraction = static_cast<uint16_t>(resolution);
