@@ -727,8 +727,9 @@ struct NavChooser {
             if (finished) break;
             const std::string before = files->folder();
             DialogItemIndex item = 0;
-            // No name has a slash: who types one begins a path, which takes the place of the shown one.
-            if (isKeyIn(files->control(), event, '/')) SelectDialogItemText(dialog, kPath, 0, 32767);
+            // Who types one of these begins a path, which takes the place of the shown one.
+            if (isKeyIn(files->control(), event, '/') || isKeyIn(files->control(), event, '~'))
+                SelectDialogItemText(dialog, kPath, 0, 32767);
             if (isKeyIn(files->control(), event, '\b')) {
                 goUp();
             } else if ((isKeyIn(field(kPath), event, kReturnCharacter) ||
