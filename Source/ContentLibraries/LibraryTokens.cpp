@@ -376,6 +376,7 @@ void rec_current_library_items() {
 
 void rec_current_library_options() {
     rec_gradation_options();
+    if (GetCurrentPatternFromLibrary()) rec_long_parameter_change(parameter_pattern_scale_slider, pattern_scale);
     rec_pattern_options();
 }
 
