@@ -18,6 +18,7 @@
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/WeavingEditor.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -378,6 +379,7 @@ void rec_current_library_options() {
     rec_gradation_options();
     if (GetCurrentPatternFromLibrary()) rec_long_parameter_change(parameter_pattern_scale_slider, pattern_scale);
     rec_pattern_options();
+    rec_weaving_changes();
 }
 
 std::optional<std::string> find_library_item(LibraryKind kind, const std::string& library, const std::string& item) {

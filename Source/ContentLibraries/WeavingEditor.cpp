@@ -286,6 +286,13 @@ void edit_weaving() {
     weaving_draft_update(*global_weaving);
 }
 
+void rec_weaving_changes() {
+    const std::optional<weaving> stored = global_weaving ? open_weaving(global_weaving_name) : std::nullopt;
+    if (!stored || pack_weaving(*stored) == pack_weaving(*global_weaving)) return;
+    rec_weaving_draft(*global_weaving);
+    rec_fibers();
+}
+
 void save_weaving_btn() {
     constexpr int16_t kNameDialog = 5, kReplace = 190, kNotStored = 246;
     constexpr LibraryKind kKind = LibraryKind::Weaves;
