@@ -45,6 +45,7 @@ namespace {
 
 // Messages of string list 1.
 constexpr int16_t kNoDocument = 173;
+constexpr int16_t kNothingCopied = 809;
 constexpr int16_t kNotInThisPlayback = 307;
 constexpr int16_t kNotWhileSavingFrames = 404;
 constexpr int16_t kTooManyPlaybacks = 557;
@@ -62,14 +63,16 @@ bool has_watercolour_layer(const canvas& document) {
 }
 
 Verdict check_conditions(uint16_t conditions, canvas* document) {
-    if (!document) return conditions & kDocument ? Verdict::Abort : Verdict::Play;
+    const bool copied = clipboard_has_picture() || private_scrap_handle;
+    if (!document && conditions & kDocument) return Verdict::Abort;
+    if (!document) return conditions & kClipboard && !copied ? Verdict::Skip : Verdict::Play;
     bool rectangle = false;
     const bool selection = is_selection(document, &rectangle), layer = document->current_layer;
     const std::pair<uint16_t, bool> met[] = {
         {kLayer, layer},
         {kSelectionOrLayer, selection || layer},
         {kShapedSelection, selection && !rectangle},
-        {kClipboard, clipboard_has_picture() || private_scrap_handle},
+        {kClipboard, copied},
         {kUndoStep, !emptyqueue(&document->undo_queue)},
         {kWatercolourLayer, has_watercolour_layer(*document)},
     };
@@ -93,6 +96,13 @@ bool is_stroke_token(int16_t token) {
 bool belongs_to_open_picture(int16_t token) {
     constexpr int16_t kTokens[] = {token_playback_reference, token_set_clone_source, token_clone_src_add,
                                    token_clone_dest_add};
+    return std::ranges::count(kTokens, token) > 0;
+}
+
+// What follows these is meant for the picture that they bring, and not for another one that is open.
+bool brings_picture(int16_t token) {
+    constexpr int16_t kTokens[] = {token_new_file,   token_new_file_umbrane3, token_clone,
+                                   token_clone_open, token_quick_clone,       token_paste_into_picture};
     return std::ranges::count(kTokens, token) > 0;
 }
 
@@ -129,6 +139,7 @@ bool play_token(token_header header, playback_state& state) {
         if (!belongs_to_open_picture(header.token)) return abort_with(kNoDocument);
         [[fallthrough]];
     case Verdict::Skip:
+        if (brings_picture(header.token)) return abort_with(kNothingCopied);
         return skip_token(state.channel.get(), &header);
     case Verdict::Play:
         break;
@@ -151,6 +162,7 @@ bool play_token(token_header header, playback_state& state) {
     const uint32_t last_step = newest_undo_stamp(canvas::main_buffer);
     const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
+    if (brings_picture(header.token) && !watch.SawOneOpen()) return false;
     watch.TakeNote(state);
     const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
     for (playback_state::Brush* taken : {&whole.in_hand, &whole.colours})

@@ -66,7 +66,7 @@ bool Make(const NewDocument& document) {
 bool Play(NewDocument& document, playback_state& state) {
     document.picture.is_movie = document.movie != 0;
     new_picture = document.picture;
-    if (!Make(document)) return false; // what follows is not meant for another picture
+    if (!Make(document)) return true;
     state.documents[std::string(TextOf(document.name))] = canvas::main_buffer;
     rec_new_file_umbrane3();
     return true;
