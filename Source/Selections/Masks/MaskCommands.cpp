@@ -121,6 +121,7 @@ mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command)
     init_other_undo(doc, kUndoChannelAdded, command, false);
     if (!can_be_undone()) return delete_user_mask(doc, channel), nullptr;
     open_undo_step->mask_position = channel;
+    doc->first_mask_row = num_masks(doc); // the list is scrolled to its end, where the new one stands
     return get_mask_line(doc, channel);
 }
 
