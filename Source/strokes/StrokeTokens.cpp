@@ -306,7 +306,7 @@ bool play_point(playback_state& state, BrushSavePnt p) {
         draw_next_point(&p);
         return true;
     }
-    played_straight = p.time == kLineStartTime && p.wheel == 0 && p.pressure == kFull;
+    played_straight = p.time == kLineStartTime && p.wheel == 0;
     if (!test_brush_buffers_allocated()) {
         stop_alert(kNoMemoryMessage);
         return false;
