@@ -149,6 +149,7 @@ AIPathStyle zelkGetPathStyle(AIArtHandle art) {
     const shape* item = as_shape(art);
     if (!item) return style;
     style.fill_paint = item->is_filled(), style.stroke_paint = item->is_stroked();
+    style.even_odd = item->is_even_odd();
     style.fill = ToInks(item->fill_color);
     style.stroke = {ToInks(item->stroke_color), item->stroke_width, item->miter_limit, item->cap(), item->join()};
     return style;
@@ -160,6 +161,7 @@ void zelkSetPathStyle(AIArtHandle art, const AIPathStyle& style) {
     if (!item) return;
     show_touched(item);
     item->set_flag(kCruiserFilled, style.fill_paint), item->set_flag(kCruiserStroked, style.stroke_paint);
+    item->set_flag(kPathEvenOdd, style.even_odd);
     item->fill_color = ToRGB(style.fill), item->stroke_color = ToRGB(style.stroke.color);
     item->stroke_width = style.stroke.width, item->miter_limit = style.stroke.miter_limit;
     item->cap_join = static_cast<uint8_t>(style.stroke.join << 4 | style.stroke.cap);

@@ -49,6 +49,7 @@ struct AIStroke {
 };
 struct AIPathStyle {
     bool fill_paint = true, stroke_paint = false;
+    bool even_odd = false; // where a path lies over itself it is open
     AIColor fill;
     AIStroke stroke;
     std::string name; // a group keeps nothing else; an empty one changes nothing

@@ -23,6 +23,7 @@ BD
 u 1 0 1 0 k 1 1 0 0 K 8 w
 120 20 m 120 120 220 120 220 20 c b U
 0 0 0 1 K 4 M 232 20 m 242 90 L 252 20 L S 10 M 270 20 m 280 90 L 290 20 L S
+*u 170 192 m 151.2 134.1 L 200.4 169.9 L 139.6 169.9 L 188.8 134.1 L 170 192 L f *U
 Bb 0 (Dusk) 0 Bg 240 140 m 300 140 L 300 200 L 240 200 L 240 140 L f
 """
 # As other programs write it: plain operators, and a hole where paths are filled together.
@@ -36,10 +37,10 @@ PLAIN = """%!PS-Adobe-3.0
 40 50 moveto 60 50 lineto 60 70 lineto 40 70 lineto closepath eofill
 """
 # From the top left of the picture, which has a margin of 10: a frame with its hole, an outlined arch, a blend,
-# a blunt corner and a pointed one.
+# a blunt corner and a pointed one, a star that is open where its line crosses itself.
 WIDTH, HEIGHT = 320, 220
 PIXELS = {(20, 200): "ff0000", (60, 160): "ffffff", (180, 160): "00ff00", (180, 190): "0000ff", (255, 40): "e6ffff",
-          (252, 105): "ffffff", (290, 105): "000000"}
+          (252, 105): "ffffff", (290, 105): "000000", (180, 30): "00ff00", (180, 50): "ffffff"}
 
 
 def take(name, answer="", margin=0):

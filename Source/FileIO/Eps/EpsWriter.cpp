@@ -129,8 +129,8 @@ AIErr Writer::write_simple_art(AIArtHandle art, const AIPathStyle& style) {
 AIErr Writer::write_one_object(AIArtHandle art, bool top_level) {
     const AIArtType type = sArt->GetArtType(art);
     const AIPathStyle style = sPathStyle->GetPathStyle(art);
-    if (type == AIArtType::path) return write_simple_art(art, style);
-    const bool compound = type == AIArtType::compoundPath;
+    const bool compound = type == AIArtType::compoundPath || (type == AIArtType::path && style.even_odd);
+    if (type == AIArtType::path && !compound) return write_simple_art(art, style);
     const bool clipped = !compound && sGroup->GetGroupClipped(art);
     if (!top_level) Line(compound ? "*u" : clipped ? "q" : "u");
     for (const AIArtHandle member : sArt->GetArtMembers(art))
