@@ -365,8 +365,10 @@ void restore_default_color_set() {
         rec_color_set_change();
 }
 
-void open_existing_color_set() {
-    if (read_color_set()) rec_color_set_change();
+void open_existing_color_set(const std::string& path) {
+    if (!read_color_set(path)) return;
+    if (!path.empty()) save_color_set(true);
+    rec_color_set_change();
 }
 
 void append_existing_color_set() {

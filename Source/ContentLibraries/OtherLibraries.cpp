@@ -3,6 +3,7 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/Colour/ColourSetFile.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Selections/Paths/PathLibrary.h"
@@ -21,6 +22,9 @@ bool open_other_library_file(OSType type, const FSSpec& file) {
     case 'KVPB':
         if (!open_brush_library(std::string(TextOf(file.name)), true, true)) return false;
         rec_current_variant_complete();
+        return true;
+    case 'PCST':
+        open_existing_color_set(PathFromSpec(file));
         return true;
     case 'PWS ':
         CWorkspaceManager::GetInstance()->ImportWorkspace(&file);

@@ -183,8 +183,8 @@ bool open_file(const FSRef* ref, bool quiet, bool report_errors, bool add_to_rec
 }
 
 void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* first_print) {
-    constexpr OSType kLibraries[] = {'KVWZ', 'KVPB', 'KVBL', 'KVPP', 'KVSE', 'K5SD', 'KVGZ',
-                                     'KVPF', 'PATL', 'NOZL', 'PICD', 'MSWT', 'SCRT', 'PWS '};
+    constexpr OSType kLibraries[] = {'KVWZ', 'KVPB', 'KVBL', 'KVPP', 'KVSE', 'K5SD', 'KVGZ', 'KVPF',
+                                     'PATL', 'NOZL', 'PICD', 'MSWT', 'SCRT', 'PWS ', 'PCST'};
     FSSpec file;
     OSType type = 0;
     if (!ref || SpecFromPath(PathFromRef(*ref), &file) != noErr) return;
