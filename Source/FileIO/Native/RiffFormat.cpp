@@ -149,6 +149,7 @@ constexpr uint32_t kStoredFlags = ~kCruiserRaster;
 enum : size_t {
     kFeather = 0,
     kSelected = 8,
+    kOpen = 9, // 0 in older files
     kIsReference = 10,
     kMethod = 12,
     kRetainMask = 14,
@@ -182,6 +183,7 @@ std::span<const record_handler> record_handlers() { return kHandlers; }
 std::vector<uint8_t> pack_IPAR(const cruiser& item) {
     std::vector<uint8_t> data(kProperties);
     data[kSelected] = item.selected;
+    data[kOpen] = item.open;
     PutBig<int16_t>(&data[kDepth], item.level);
     SetPascal(&data[kName], TextOf(item.name), sizeof item.name - 1); // and nothing of a longer one before it
     PutBig<uint32_t>(&data[kFlags], item.flags & kStoredFlags);
@@ -215,6 +217,7 @@ std::optional<stored_place> unpack_IPAR(cruiser& item, std::span<const uint8_t> 
     stored_place place;
     place.depth = std::max<int>(1, number(kDepth));
     item.selected = data[kSelected] != 0;
+    item.open = data[kOpen] != 0;
     SetPascal(item.name, TextOf(&data[kName]).substr(0, sizeof item.name - 1), sizeof item.name - 1);
     item.flags = GetBig<uint32_t>(&data[kFlags]) & kStoredFlags;
     if (auto* drawn = dynamic_cast<shape*>(&item)) drawn->keep_known_methods();

@@ -123,6 +123,7 @@ protected:
         auto* group = make_empty_cruiser_group();
         SetPascal(group->name, "Group");
         group->flags |= kCruiserHidden;
+        group->open = true;
         insqueue(doc->children.prev, group);
         AddLayer({30, 30, 80, 80}, 0x10FF0000, group)->AddNote(PStr("of a layer"));
 
@@ -176,6 +177,7 @@ TEST_F(PaintedDocument, ComesBackAsItWas) {
 
         auto* group = static_cast<cruiser_group*>(doc->children.prev);
         EXPECT_TRUE(group->is_hidden());
+        EXPECT_TRUE(group->open);
         ASSERT_EQ(countqueue(&group->children), 2);
         EXPECT_EQ(TextOf(static_cast<cruiser*>(group->children.next)->note.get()), "of a layer");
         const auto* item = dynamic_cast<shape*>(static_cast<cruiser*>(group->children.prev));
