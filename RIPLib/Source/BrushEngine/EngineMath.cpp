@@ -27,15 +27,6 @@ int32_t seed_from_clock() {
     return ticks > 0 ? ticks : kFirstSeed;
 }
 
-uint32_t mix_channel(uint32_t c0, uint32_t c1, int shift, int32_t k) {
-    const int32_t a = c0 >> shift & 255, b = c1 >> shift & 255;
-    return static_cast<uint32_t>((a + (((b - a) * k + 16383) >> 15)) & 255) << shift;
-}
-
-uint32_t mix_rgb(uint32_t c0, uint32_t c1, int32_t k) {
-    return mix_channel(c0, c1, 16, k) | mix_channel(c0, c1, 8, k) | mix_channel(c0, c1, 0, k);
-}
-
 struct Channels {
     int r, g, b, largest, smallest;
 
@@ -80,13 +71,11 @@ float fsqrtrecip(double x, float a, float b) {
     return a * y1 * (b - y1 * (number * y1));
 }
 
-uint32_t mix_colors(uint32_t c0, uint32_t c1, uint16_t weight) { return mix_rgb(c0, c1, weight >> 1); }
+uint16_t mixing_weight(float share) { return static_cast<uint16_t>(std::clamp(to_fixed(share), 0, 65535)); }
 uint32_t mix_colors_mask(uint32_t c0, uint32_t c1, uint16_t weight) {
-    return mix_rgb(c0, c1, weight >> 1) | mix_channel(c0, c1, 24, weight >> 1);
+    return mix_colors(c0, c1, weight) | mix_channel(c0, c1, 24, weight);
 }
-uint32_t mix_colors_float(uint32_t c0, uint32_t c1, float weight) {
-    return mix_rgb(c0, c1, weight >= 1 ? 32767 : static_cast<int16_t>(to_fixed(weight) >> 1));
-}
+uint32_t mix_colors_float(uint32_t c0, uint32_t c1, float weight) { return mix_colors(c0, c1, mixing_weight(weight)); }
 
 uint32_t rgb2hsv(uint32_t pixel) {
     const Channels c(pixel);

@@ -29,8 +29,15 @@ float fsqrtrecip(double x, float a, float b); // about 1 / sqrt(x) for a = 0.5, 
 // The ticks within which a second click makes a double click.
 constexpr int32_t GetDoubleTime() { return 32; }
 
+inline uint32_t mix_channel(uint32_t c0, uint32_t c1, int shift, uint16_t weight) {
+    const int32_t a = c0 >> shift & 255, b = c1 >> shift & 255;
+    return static_cast<uint32_t>((a + (((b - a) * (weight >> 1) + 16383) >> 15)) & 255) << shift;
+}
 // From c0 to c1 by a 16-bit weight; the result has no top byte.
-uint32_t mix_colors(uint32_t c0, uint32_t c1, uint16_t weight);
+inline uint32_t mix_colors(uint32_t c0, uint32_t c1, uint16_t weight) {
+    return mix_channel(c0, c1, 16, weight) | mix_channel(c0, c1, 8, weight) | mix_channel(c0, c1, 0, weight);
+}
+uint16_t mixing_weight(float share);                                 // for whole rows
 uint32_t mix_colors_mask(uint32_t c0, uint32_t c1, uint16_t weight); // mixes the top byte too
 uint32_t mix_colors_float(uint32_t c0, uint32_t c1, float weight);
 

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
+#include "RIPLib/Source/BrushEngine/VectorRows.h"
 #include "RIPLib/Source/BrushEngine/WellRows.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -53,14 +54,18 @@ void get_paint_row(int row, int column, int count, uint32_t* out) {
     }
 }
 
-void take_up_row(uint32_t* well, const uint32_t* found, int count, float share) {
-    for (int i = 0; i < count; ++i)
-        if (found[i] < kNoPaint) well[i] = well[i] < kNoPaint ? mix_colors_float(well[i], found[i], share) : found[i];
+WIDE_ROWS void take_up_row(uint32_t* well, const uint32_t* found, int count, float share) {
+    const uint16_t weight = mixing_weight(share);
+    for (int i = 0; i < count; ++i) {
+        const uint32_t mixed = mix_colors(well[i], found[i], weight), taken = well[i] < kNoPaint ? mixed : found[i];
+        well[i] = found[i] < kNoPaint ? taken : well[i];
+    }
 }
 
 void mix_row(uint32_t* well, const uint32_t* toward, int count, float share) {
+    const uint16_t weight = mixing_weight(share);
     for (int i = 0; i < count; ++i)
-        well[i] = mix_colors_float(well[i], toward[i], share);
+        well[i] = mix_colors(well[i], toward[i], weight);
 }
 
 } // namespace

@@ -2,13 +2,6 @@
 
 #include <cstring>
 
-// Eight pixels at a time, compiled once for plain processors and once for wide ones. Address checking would need its
-// tables before the choice between the two is made.
-#if defined(__x86_64__) && defined(__OPTIMIZE__) && !defined(__SANITIZE_ADDRESS__)
-#define WIDE_ROWS [[gnu::target_clones("avx2", "default")]]
-#else
-#define WIDE_ROWS
-#endif
 #define INLINE [[gnu::always_inline]] inline
 // Vectors pass between inlined functions alone, so that it does not matter how a call would pass them.
 #pragma GCC diagnostic ignored "-Wpsabi"

@@ -8,6 +8,14 @@
 #include <algorithm>
 #include <array>
 
+// For rows of pixels: compiled once for plain processors and once for wide ones. Address checking would need its
+// tables before the choice between the two is made.
+#if defined(__x86_64__) && defined(__OPTIMIZE__) && !defined(__SANITIZE_ADDRESS__)
+#define WIDE_ROWS [[gnu::target_clones("avx2", "default")]]
+#else
+#define WIDE_ROWS
+#endif
+
 inline constexpr int kRowStep = 8; // pixels that a wide processor takes at a time
 inline constexpr int kPieceLength = 256;
 
