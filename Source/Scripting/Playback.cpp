@@ -162,7 +162,7 @@ bool play_token(token_header header, playback_state& state) {
     const uint32_t last_step = newest_undo_stamp(canvas::main_buffer);
     const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
-    if (brings_picture(header.token) && !watch.SawOneOpen()) return false;
+    if (brings_picture(header.token) && canvas::main_buffer == state.document) return false;
     watch.TakeNote(state);
     const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
     for (playback_state::Brush* taken : {&whole.in_hand, &whole.colours})

@@ -157,7 +157,6 @@ void put_back_clone_source(const playback_state& state) {
 }
 
 DocumentWatch::DocumentWatch() : open_(buffers.size()) {}
-bool DocumentWatch::SawOneOpen() const { return buffers.size() > open_; }
 
 void DocumentWatch::TakeNote(playback_state& state) const {
     for (size_t i = open_; i < buffers.size(); ++i) {

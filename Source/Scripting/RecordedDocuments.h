@@ -52,7 +52,6 @@ void put_back_clone_source(const playback_state& state);
 class DocumentWatch {
 public:
     DocumentWatch();
-    bool SawOneOpen() const;
     void TakeNote(playback_state& state) const;
 
 private:
