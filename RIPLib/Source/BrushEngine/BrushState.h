@@ -39,6 +39,7 @@ struct FixedPoint {
 namespace MaskMode {
 enum : uint8_t { Unmasked = 1, Selection = 2, InvertedSelection = 3 };
 }
+enum class Selected : uint8_t { No, OnRim, Yes };
 
 // The brush as the store and vector procedures see it; there is one. Grain and opacity carry their value times several
 // constants, so that a pixel's weight is one product and one shift.

@@ -116,13 +116,15 @@ public:
         const uint8_t* grain = grainy_ ? brush_get_grain(column, row, count) : nullptr;
         const uint32_t written = plane_ == kDepthPlane || state_.alter_transparency ? 0xFFFFFFFF : 0x00FFFFFF;
         const SelectedShare selected;
+        const bool masked = state_.mask_mode != MaskMode::Unmasked;
         for (int i = 0; i < count; ++i) {
             if (coverage[i] == 0) continue;
             const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selected(selection[i]));
-            if (state_.mask_mode != MaskMode::Unmasked &&
-                (weight == 0 || !finds_paint(column + i, row, static_cast<int32_t>(weight))))
-                continue;
-            uint32_t pixel = sample(column + i, row, static_cast<int32_t>(weight));
+            if (masked && weight == 0) continue;
+            FixedPoint way = {FixedProduct(static_cast<int32_t>(weight), dx_),
+                              FixedProduct(static_cast<int32_t>(weight), dy_)};
+            if (masked) way = within_selection(column + i, row, way);
+            uint32_t pixel = sample(column + i, row, way);
             if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency) pixel = unless_thinner(pixel, out[i]);
             if (plane_ == kColorPlane) pixel = tinted(pixel, weight, coverage[i]);
             out[i] = (out[i] & ~written) | (pixel & written);
@@ -134,14 +136,23 @@ private:
         if (state_.mask_mode == MaskMode::Unmasked) return c * g;
         return c * g * m >> 8;
     }
-    bool finds_paint(int h, int v, int32_t weight) const {
-        const auto way = [weight](Fixed along) { return (FixedProduct(weight, along) + 0x8000) >> 16; };
-        return gives_off_paint(corner_.h + h - way(dx_), corner_.v + v - way(dy_));
+    // From beyond the edge of the selection comes what lies on the edge, and from there by whole pixels: between them
+    // the colour outside would come in.
+    FixedPoint within_selection(int h, int v, FixedPoint way) const {
+        const auto whole = [](Fixed along) { return (along + 0x8000) >> 16; };
+        const int steps = std::max(std::abs(whole(way.h)), std::abs(whole(way.v)));
+        const FixedPoint step = {way.h / std::max(steps, 1), way.v / std::max(steps, 1)};
+        for (int i = 0; i <= steps; ++i, way.h -= step.h, way.v -= step.v) {
+            const int across = whole(way.h), down = whole(way.v);
+            const Selected from = selected_at(corner_.h + h - across, corner_.v + v - down);
+            if (from == Selected::Yes) return way;
+            if (from == Selected::OnRim) return {across * kFixedOne, down * kFixedOne};
+        }
+        return {};
     }
-    uint32_t sample(int h, int v, int32_t weight) const {
+    uint32_t sample(int h, int v, const FixedPoint& way) const {
         const Fixed centre = smooth_ ? kFixedOne / 2 : 0;
-        const Fixed x = h * kFixedOne + centre - FixedProduct(weight, dx_);
-        const Fixed y = v * kFixedOne + centre - FixedProduct(weight, dy_);
+        const Fixed x = h * kFixedOne + centre - way.h, y = v * kFixedOne + centre - way.v;
         if (below_) return below_->pushed(h, v, x + kFixedOne / 2 - centre, y + kFixedOne / 2 - centre);
         uint32_t pixel = 0;
         if (smooth_)

@@ -24,8 +24,8 @@ uint32_t over_white(uint32_t pixel) {
 bool keeps_clear() { return painting_a_layer() && !pBSR->alter_transparency; }
 
 // Brushes ask for the same places over and over.
-static void find_givers(PlaceValues<bool>::Block& gives, int left, int top) {
-    constexpr int kSide = PlaceValues<bool>::kSide, kWithRim = kSide + 2;
+static void find_selected(PlaceValues<Selected>::Block& selected, int left, int top) {
+    constexpr int kSide = PlaceValues<Selected>::kSide, kWithRim = kSide + 2;
     IPictureDatabase* page = glbFunc.view_document(*glbUmbrane.main_drawing_buffer).color;
     std::array<uint32_t, kWithRim * kWithRim> shares;
     for (int row = 0; row < kWithRim; ++row)
@@ -33,13 +33,15 @@ static void find_givers(PlaceValues<bool>::Block& gives, int left, int top) {
     std::ranges::transform(shares, shares.begin(), SelectedShare());
     for (int i = 0; i < kSide * kSide; ++i) {
         const uint32_t* share = &shares[(i / kSide + 1) * kWithRim + i % kSide + 1];
-        gives[i] = share[0] && share[-1] && share[1] && share[-kWithRim] && share[kWithRim];
+        const bool inside = share[-1] && share[1] && share[-kWithRim] && share[kWithRim];
+        selected[i] = !share[0] ? Selected::No : inside ? Selected::Yes : Selected::OnRim;
     }
 }
 
-bool gives_off_paint(int h, int v) {
-    return pBSR->mask_mode == MaskMode::Unmasked || running.givers.At(h, v, find_givers);
+Selected selected_at(int h, int v) {
+    return pBSR->mask_mode == MaskMode::Unmasked ? Selected::Yes : running.selected.At(h, v, find_selected);
 }
+bool gives_off_paint(int h, int v) { return selected_at(h, v) == Selected::Yes; }
 
 float opacity_of_paint(uint32_t paint) { return static_cast<float>(255 - (paint >> 24)) / 255; }
 

@@ -8,9 +8,10 @@
 // On a layer that stays as clear as it is, a brush takes up the layer's own paint, however thin, and none where there
 // is none. The paint that brushes carry has its clearness in the top byte there, and 0 elsewhere.
 bool keeps_clear();
+Selected selected_at(int h, int v); // a place of the document
 // What a selection protects gives off no paint either: it would stain what is selected. Nor does the rim, where a
 // smooth outline keeps nearly all of the colour outside.
-bool gives_off_paint(int h, int v); // a place of the document
+bool gives_off_paint(int h, int v);
 float opacity_of_paint(uint32_t paint);
 inline constexpr uint32_t kNoPaint = 0xFF000000;
 

@@ -125,7 +125,7 @@ void forget_places() {
     pBSR->whole_edge = false;
     running.cover = {};
     running.edge = {};
-    running.givers = {};
+    running.selected = {};
     running.first_dab.reset();
     running.last_dab.reset();
 }

@@ -31,7 +31,7 @@ struct RunningStroke {
     double length = 0;      // over which it runs out
     StrokeCover cover;
     StrokeEdge edge;
-    PlaceValues<bool> givers; // of paint, under a selection
+    PlaceValues<Selected> selected; // of the document
     // Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several
     // angles.
     std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};
