@@ -27,6 +27,7 @@ struct multiframe_file_header {
 struct MovieNotes {
     int rate = 25; // in frames per second
     uint32_t paper_color = 0xFFFFFF;
+    int16_t slots = 3; // of frames that are at hand together
     friend bool operator==(const MovieNotes&, const MovieNotes&) = default;
 };
 

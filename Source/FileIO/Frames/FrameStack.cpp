@@ -300,14 +300,15 @@ canvas* read_first_frame(const FSSpec& spec) {
 }
 
 void take_up_frame_stack() {
-    constexpr int16_t kSlots = 3;
     const std::string path = canvas::main_buffer->getFullPathPOSIX().UTF8();
     FSSpec file;
     OSType type = 0;
     if (SpecFromPath(path, &file) != noErr || !get_cfs_type(&file, &type, false) || type != kFrameStackType) return;
-    if (is_open_movie(path) || !open_multiframe_file(path, kSlots)) return;
+    if (is_open_movie(path)) return;
     uint32_t& paper = canvas::main_buffer->paper_color; // earlier versions kept it beside the file
-    const MovieNotes notes = frame_chan->file->ReadNotes().value_or(MovieNotes{.paper_color = paper});
+    MovieNotes notes{.paper_color = paper};
+    if (const auto movie = FrameFile::Open(path, fsRdPerm)) notes = movie->ReadNotes().value_or(notes);
+    if (!open_multiframe_file(path, notes.slots)) return;
     paper = notes.paper_color;
     set_movie_rate(notes.rate);
     frame_chan->stored = notes;
@@ -355,7 +356,7 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     if (doc->dirty) frames->layers_are_saved = false;
     const bool is_new = frames->current == frames->count();
     const bool changes = is_new ? also_empty || !is_untouched_paper(*frames) : doc->dirty;
-    const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color};
+    const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color, frames->sheet_count};
     OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
     if (error != noErr) {

@@ -49,7 +49,7 @@ TEST_F(FrameFiles, OfOldStayBigEndianWhenTheyGrow) {
 
 TEST_F(FrameFiles, BringTheirSpeedAndPaperWhenOnlyTheFileIsCopied) {
     const std::string copy = path + "copy";
-    const MovieNotes notes{7, 0xFFEEDD};
+    const MovieNotes notes{7, 0xFFEEDD, 5};
     WriteOld(1, 2, 4);
     EXPECT_FALSE(FrameFile::Open(path, fsRdPerm)->ReadNotes());
     for (const int32_t frame : {0, 1}) { // changed, and new
