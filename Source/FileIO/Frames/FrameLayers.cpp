@@ -382,13 +382,18 @@ void FrameLayers::Revert(canvas& doc) {
 DocumentLent::DocumentLent(multiframe_file& frames)
     : frames(frames), own_frame(frames.current), pixels(pixels_of(frames.document->color_plane, *frames.document)),
       wet(std::exchange(frames.document->digital_wet, nullptr)),
-      relief(std::exchange(frames.document->depth_plane, {})), visible(visible_layers(*frames.document)) {
+      relief(std::exchange(frames.document->depth_plane, {})), visible(visible_layers(*frames.document)),
+      hidden(frames.document->flags & kCruiserHidden) {
     initqueue(&taken);
+    frames.document->flags &= ~kCruiserHidden;
     show_only({}, *frames.document);
     frames.document_is_lent = true;
 }
 
-void DocumentLent::ShowWork() { frames.layers.PutOverBackground(*frames.document, visible, frames.count() - 1); }
+void DocumentLent::ShowWork() {
+    frames.document->flags |= hidden;
+    frames.layers.PutOverBackground(*frames.document, visible, frames.count() - 1);
+}
 
 void DocumentLent::TakeLayersAway() {
     chosen = std::exchange(frames.document->current_layer, nullptr);
@@ -402,6 +407,7 @@ DocumentLent::~DocumentLent() {
         doc.current_layer = chosen;
     }
     put_pixels(pixels, doc.color_plane, doc);
+    doc.flags |= hidden;
     doc.digital_wet = wet;
     doc.depth_plane = relief;
     show_only(visible, doc);

@@ -100,7 +100,7 @@ private:
 };
 
 // While the document is lent to other frames, its layers, wet paint and relief are put aside, or they would lie over
-// every one. Then it shows its own frame again, as it was.
+// every one; and its canvas shows. Then it shows its own frame again, as it was.
 class DocumentLent {
 public:
     explicit DocumentLent(multiframe_file& frames);
@@ -118,6 +118,7 @@ private:
     DigitalWet* const wet;
     const picture_database relief;
     const std::set<const cruiser*> visible;
-    queue taken; // layers
+    const uint32_t hidden; // the canvas's own flag
+    queue taken;           // layers
     cruiser* chosen = nullptr;
 };
