@@ -89,7 +89,7 @@ void link_into(canvas& doc, cruiser& item) {
     if (cruiser_group* holder = holder_of(&doc, current)) {
         remqueue(&item);
         if (drop_floater_on_layer(&doc, static_cast<picture*>(current), false))
-            holder = as_container(doc.current_layer);
+            holder = static_cast<picture*>(doc.current_layer); // a layer with handles has become another
         const bool can_float = item.kind == CruiserKind::Layer;
         if (can_float) SetPascal(item.name, IndexedString(kTextList, kFloatingObject), sizeof item.name - 1);
         insqueue(can_float ? holder->children.prev : holder, &item);
