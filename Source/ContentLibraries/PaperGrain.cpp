@@ -39,6 +39,7 @@ namespace {
 
 constexpr int kLongestRead = 240; // from any column, without a look at the row's end
 constexpr int kShortestRow = 300;
+constexpr int kWidestPaper = INT16_MAX - kLongestRead;
 
 int wrapped(int i, int count) {
     const int rest = i % count;
@@ -94,7 +95,7 @@ PaperRecord read_paper(Handle record, int bytes_each) {
     uint32_t start;
     std::memcpy(size, &bytes[2], sizeof size);
     std::memcpy(&start, &bytes[18], sizeof start);
-    if (size[0] <= 0 || size[1] <= 0 || start > bytes.size()) return {};
+    if (size[0] <= 0 || size[0] > kWidestPaper || size[1] <= 0 || start > bytes.size()) return {};
     const size_t length = static_cast<size_t>(size[0]) * static_cast<size_t>(size[1]) * static_cast<size_t>(bytes_each);
     if (length > bytes.size() - start) return {};
     return {size[0], size[1], bytes.subspan(start, length)};
@@ -204,7 +205,9 @@ bool load_fill_pattern(const std::string& name) {
         return false;
     }
     if (!grain_old_style && paper_state.scale != kFixedOne)
-        if (OwnedHandle resized{resize_paper_texture(record.get(), paper_state.scale)}) record = std::move(resized);
+        if (OwnedHandle resized{resize_paper_texture(record.get(), paper_state.scale)};
+            resized && !read_paper(resized.get(), 1).cells.empty())
+            record = std::move(resized);
     const PaperRecord paper = read_paper(record.get(), grain_old_style ? 4 : 1);
     if (paper.cells.empty()) {
         stop_alert(kEmptyPaper);

@@ -95,6 +95,11 @@ TEST_F(Papers, ChangeTheirSize) {
     paper_state.scale = kFixedOne / 2;
     ASSERT_TRUE(load_fill_pattern("Four"));
     EXPECT_EQ((Cells{grain_ncols, grain_nrows}), (Cells{1, 1}));
+    // One that would become too wide for the grain keeps its own size.
+    Add("Wide", 8150, 1, std::vector<uint8_t>(8150, 9));
+    paper_state.scale = 4 * kFixedOne;
+    ASSERT_TRUE(load_fill_pattern("Wide"));
+    EXPECT_EQ(grain_ncols, 8150);
     paper_state.scale = kFixedOne;
 }
 
