@@ -148,6 +148,8 @@ void recompute_group_rects(cruiser_group* root) {
         if (is_group(item)) compute_group_rect(static_cast<cruiser_group*>(item));
 }
 
+static bool blends(int16_t method) { return method != kCombineDefault && method != kCombineNormal; }
+
 bool cruiser_has_transparency(cruiser* item) {
     if (item->is_hidden()) return true;
     switch (item->kind) {
@@ -155,13 +157,14 @@ bool cruiser_has_transparency(cruiser* item) {
         return false;
     case CruiserKind::Shape: {
         const auto* s = static_cast<const shape*>(item);
-        const auto blends = [](int16_t method) { return method != kCombineDefault && method != kCombineNormal; };
         return blends(s->fill_method()) || (s->is_filled() && s->fill_opacity < 65535) ||
                (s->is_stroked() && (s->stroke_opacity < 65535 || blends(s->stroke_method())));
     }
     case CruiserKind::Text: {
         const CText* text = static_cast<const text_cruiser*>(item)->text;
-        return text && (text->GetOpacity() < 1 || (text->GetShadowMethod() != 0 && text->GetShadowOpacity() < 1));
+        const auto mixes = [](const TStandardProperties& part) { return part.opacity < 1 || blends(part.method); };
+        return text && (mixes(text->Parameters().body) ||
+                        (text->GetShadowMethod() != kNoShadow && mixes(text->Parameters().shadow)));
     }
     default: {
         const auto* l = dynamic_cast<const layer*>(item);

@@ -13,6 +13,7 @@
 #include "Source/Text/Geometry/SmoothLine.h"
 #include "Source/Text/Outline/OffsetAffine.h"
 #include "Source/Text/Outline/OutlineFont.h"
+#include "Source/Text/TextLayer.h"
 #include "Tests/Source/Document/Support.h"
 
 #include <gtest/gtest.h>
@@ -359,4 +360,15 @@ TEST_F(ShapesInPictures, PrintAsOutlinesUnlessPixelsOrAMaskCoverThem) {
     ASSERT_TRUE(new_layer_mask(covered, {0, 0, 60, 60}, 255));
     mark_cruisers_needing_rasterization(doc, false);
     EXPECT_TRUE(covered->flags & kCruiserRaster);
+
+    text_cruiser* letters = new_text(At(10, 50), doc);
+    letters->text->ChangeText("I");
+    add(letters, doc);
+    for (const int16_t method : {kCombineNormal, kCombineMultiply}) {
+        text_parameters look = letters->text->Parameters();
+        look.body.method = method;
+        letters->text->SetParameters(look);
+        mark_cruisers_needing_rasterization(doc, false);
+        EXPECT_EQ((letters->flags & kCruiserRaster) != 0, method == kCombineMultiply);
+    }
 }
