@@ -75,11 +75,11 @@ constexpr int16_t kAlignmentRecord = 1;
 constexpr size_t kSizePlace = sizeof text_parameters::font,
                  kNextTextSize = kSizePlace + sizeof text_parameters::point_size;
 
-void read_last_choice(text_parameters& next) {
+text_parameters as_last_time(text_parameters next) {
     const std::vector<uint8_t> alignment = LoadRecord(kNextText, kAlignmentRecord, 1);
     if (!alignment.empty() && alignment[0] <= kJustifyRight) next.justification = alignment[0];
     const std::vector<uint8_t> record = LoadRecord(kNextText, 0, kNextTextSize);
-    if (record.empty()) return;
+    if (record.empty()) return next;
     const FieldReader field{record.data()};
     std::string font;
     field(0, font, kSizePlace);
@@ -87,6 +87,7 @@ void read_last_choice(text_parameters& next) {
     field(kSizePlace, size);
     if (std::ranges::count(font_names(), font)) next.set_font(font);
     if (size >= 4 && size <= 2000) next.point_size = size;
+    return next;
 }
 
 text_parameters default_settings() {
@@ -96,12 +97,11 @@ text_parameters default_settings() {
     if (font == font_names().end()) font = std::ranges::find_if(font_names(), valid_default_font);
     text_parameters first;
     if (font != font_names().end()) first.set_font(*font);
-    read_last_choice(first);
     return first;
 }
 
 text_parameters& settings() {
-    static text_parameters shown = default_settings();
+    static text_parameters shown = as_last_time(default_settings());
     return shown;
 }
 

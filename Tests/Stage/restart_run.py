@@ -67,12 +67,13 @@ key return
 """
 
 
-def comes_back(choices, look="key p"):
+def comes_back(choices, look="key p", after=""):
     with tempfile.TemporaryDirectory() as folder:
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         for start in range(2):
             with open(f"{folder}/run.scenario", "w") as file:
-                file.write(f"{'' if start else choices}{look}\nmove 600 600\nwait 1\npicture {start}\nkey escape\ndiscard\n")
+                file.write(f"{'' if start else choices}{look}\nmove 600 600\nwait 1\npicture {start}\n"
+                           f"{after if start else ''}key escape\ndiscard\n")
             subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
                            env=dict(environment, HOME=folder), check=True)
         pictures = [open(f"{folder}/{start}.png", "rb").read() for start in range(2)]
@@ -83,7 +84,7 @@ if not comes_back(CHOICES):
     sys.exit("what was chosen does not come back")
 if not comes_back(LOADED):
     sys.exit("a nozzle that was loaded does not come back")
-if not comes_back(LETTERING, "key t"):
+if not comes_back(LETTERING, "key t", 'control "Reset Text Tool"\ncontrol "Set Text Point Size" is "24.0"\n'):
     sys.exit("the font, its size and the alignment do not come back")
 if not comes_back(INFORMATION, "new 900 900\nkey i"):
     sys.exit("what the Info card tells does not come back")
