@@ -49,10 +49,6 @@ void count_merge(bool progress) {
 bool is_drawn(const shape& item) {
     return item.n_points > 1 && (item.is_filled() || (item.is_stroked() && item.stroke_width >= 1));
 }
-bool is_drawn(const CText& text) { return !text.Empty() && text.GetOpacity() > 0; }
-bool has_shadow(const CText& text) {
-    return !text.Empty() && text.GetShadowMethod() != 0 && text.GetShadowOpacity() > 0;
-}
 
 const layer_mask* mask_of(const cruiser* item, bool apply_masks) { return apply_masks ? mask_in_force(item) : nullptr; }
 
@@ -101,7 +97,7 @@ void collapse_shape(shape* item, picture* target, bool apply_masks, bool progres
 }
 
 void collapse_text(text_cruiser* item, picture* target, bool apply_masks, bool progress) {
-    if (!item->text || (!is_drawn(*item->text) && !has_shadow(*item->text))) return;
+    if (!item->text || !item->text->Shows(false)) return;
     layer *body = nullptr, *shadow = nullptr;
     if (!RIP_memory_prep(RIP_GetDesiredFreeMem()) || !item->text->RasterizeTextIntoLayers(body, shadow))
         stop_alert(kNoMemoryMessage);
@@ -205,7 +201,7 @@ int collapsed_group_rect(cruiser_group* group) {
             if (s.n_points > 1) steps += s.is_filled() + (s.is_stroked() && s.stroke_width > 0);
         } else if (item->kind == CruiserKind::Text) {
             const CText* text = static_cast<const text_cruiser*>(item)->text;
-            if (text) steps += is_drawn(*text) + has_shadow(*text);
+            if (text) steps += text->Shows(false) + text->Shows(true);
         } else {
             ++steps;
         }

@@ -147,8 +147,7 @@ private:
     }
     void Text(text_cruiser* item, Fixed from, Fixed to) {
         CText* text = item->text;
-        if (!text || text->Empty()) return;
-        if (text->GetOpacity() == 0 && (text->GetShadowMethod() == 0 || text->GetShadowOpacity() == 0)) return;
+        if (!text || !text->Shows(false)) return;
         resume_mem_with_mainbuf();
         layer *body = nullptr, *shadow = nullptr;
         const bool made = text->RasterizeTextIntoLayers(body, shadow);

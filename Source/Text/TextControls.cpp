@@ -346,8 +346,10 @@ void update_text_state(cruiser* item) {
     const text_cruiser* last = std::exchange(shown, found);
     if (!last && !found) return;
     if (found) chosen_for_next = {};
+    const bool had_shadow = settings().shadow_method != kNoShadow;
     settings() = found ? found->text->Parameters() : next_text_settings();
-    if (found != last) text_settings_for_shadow = false; // each text begins with its letters
+    const bool lost_shadow = had_shadow && settings().shadow_method == kNoShadow; // by an undo
+    if (found != last || lost_shadow) text_settings_for_shadow = false;           // each text begins with its letters
     show_settings();
 }
 

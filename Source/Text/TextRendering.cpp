@@ -78,7 +78,8 @@ void CText::RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t ro
 }
 
 bool CText::Shows(bool shadow) const {
-    return !Empty() && (shadow ? GetShadowMethod() != kNoShadow && GetShadowOpacity() > 0 : GetOpacity() > 0);
+    return !Empty() && GetOpacity() > kInvisible &&
+           (!shadow || (GetShadowMethod() != kNoShadow && GetShadowOpacity() > 0));
 }
 
 text_coverage CText::RenderMasksOnePixel(const DTAffine2D& view) {
