@@ -4,6 +4,7 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Distortion/Mosaic.h"
@@ -63,6 +64,7 @@ struct picture_geometry : undo_item {
         other.floating = p.floating;
         other.selection_bounds = p.selection_bounds;
         other.effect_rect = p.effect_rect;
+        other.feather = p.feather;
         if (p.digital_wet) other.digital_wet = new DigitalWet(*p.digital_wet);
         copy_frisket_queue(&other.friskets, &p.friskets);
         copy_records<annotation>(other.annotations, p.annotations);
@@ -82,6 +84,7 @@ struct picture_geometry : undo_item {
             std::swap(live.*flag, other.*flag);
         std::swap(live.selection_bounds, other.selection_bounds);
         std::swap(live.effect_rect, other.effect_rect);
+        std::swap(live.feather, other.feather);
         std::swap(live.digital_wet, other.digital_wet);
         exchange_lists(live.friskets, other.friskets);
         exchange_lists(live.annotations, other.annotations);
@@ -230,7 +233,7 @@ void GeometryChange::KeepMask(cruiser& item) {
 
 void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool moves_selection) {
     Keep(p);
-    const Place before{double(p.offset_h), double(p.offset_v)};
+    const Place before{double(p.offset_h), double(p.offset_v)}, middle = centre_of(p.bounds);
     exchange_planes_and_place(p, *made);
     dispose_cruiser(made);
     if (p.digital_wet) p.digital_wet->SetWetRect(&p);
@@ -240,12 +243,16 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
         return Place{to.x - p.offset_h, to.y - p.offset_v};
     };
     moves_selection = moves_selection || !p.is_document;
-    for (frisket* path : listed<frisket>(p.friskets))
+    const double growth = growth_at(middle, map);
+    p.feather = RoundHalfUp(p.feather * growth);
+    for (frisket* path : listed<frisket>(p.friskets)) {
+        scale_feather(path, growth);
         if (moves_selection)
             process_frisket(path, [&](CFixedPoint2 point) {
                 const Place to = own({point.x / double{kFixedOne}, point.y / double{kFixedOne}});
                 return CFixedPoint2{to_fixed_place(to.x), to_fixed_place(to.y)};
             });
+    }
     frisket_bounds_queue(&p.friskets, false);
     for (annotation* label : listed<annotation>(p.annotations)) {
         label->source = mapped_point(label->source, own);
@@ -302,6 +309,11 @@ void show_geometry(canvas& doc) {
         area->GetDocWindow()->UpdateZoomControls();
     }
     note_change(Change::document);
+}
+
+double growth_at(Place at, const place_map& map) {
+    const Place from = map(at), across = map({at.x + 1, at.y}), down = map({at.x, at.y + 1});
+    return std::sqrt(std::abs((across.x - from.x) * (down.y - from.y) - (across.y - from.y) * (down.x - from.x)));
 }
 
 Rect mapped_rect(const Rect& r, const place_map& map) {

@@ -49,3 +49,4 @@ std::unique_ptr<undo_item> kept_mask(layer_mask& mask);
 void show_geometry(canvas& doc);
 
 Rect mapped_rect(const Rect& r, const place_map& map); // around its corners, to the nearest pixels
+double growth_at(Place at, const place_map& map);      // how much longer things become, both ways taken together

@@ -161,6 +161,16 @@ void render_plane(layer& item, picture_plane plane, int level) {
     }
 }
 
+// From the reference to the document.
+place_map places_by(const ref_trans& t) {
+    return [t](Place at) {
+        constexpr double kOne = kFixedOne;
+        const double x = at.x - t.source_x / kOne, y = at.y - t.source_y / kOne;
+        return Place{(t.forwards_xx * x + t.forwards_xy * y + t.dest_x) / kOne,
+                     (t.forwards_yx * x + t.forwards_yy * y + t.dest_y) / kOne};
+    };
+}
+
 // The source's own paths, or its rectangle.
 void compute_reference_frisket(layer& item) {
     const picture& source = *reference_source(&item);
@@ -169,12 +179,15 @@ void compute_reference_frisket(layer& item) {
         copy_frisket_queue(&item.friskets, &source.friskets);
     else
         append_frisket(item.friskets, make_rectangle_frisket(own_rect(source, source.bounds)));
-    for (frisket* path : listed<frisket>(item.friskets))
+    const double growth = growth_at({0, 0}, places_by(item.ref_transform));
+    for (frisket* path : listed<frisket>(item.friskets)) {
+        scale_feather(path, growth);
         process_frisket(path, [&](CFixedPoint2 own) {
             Fixed point[2] = {own.x + source.offset_h * kFixedOne, own.y + source.offset_v * kFixedOne};
             reference_to_instance(&item.ref_transform, point);
             return CFixedPoint2{point[0] - item.offset_h * kFixedOne, point[1] - item.offset_v * kFixedOne};
         });
+    }
     frisket_bounds_queue(&item.friskets, false);
 }
 
@@ -195,23 +208,6 @@ void release_source(layer& item) {
     item.ref_pyramid = nullptr;
 }
 
-// From the reference to the document.
-place_map places_by(const ref_trans& t) {
-    return [t](Place at) {
-        constexpr double kOne = kFixedOne;
-        const double x = at.x - t.source_x / kOne, y = at.y - t.source_y / kOne;
-        return Place{(t.forwards_xx * x + t.forwards_xy * y + t.dest_x) / kOne,
-                     (t.forwards_yx * x + t.forwards_yy * y + t.dest_y) / kOne};
-    };
-}
-
-// What a layer is beside its picture.
-void copy_attributes(const layer& old, layer& made) {
-    made.flags = old.flags;
-    made.feather = old.feather;
-    made.feather_state = old.feather_state;
-}
-
 // A layer that shows an image layer where it is, linked nowhere; null when memory is short.
 layer* with_handles(layer* old) {
     recompute_mask_bounds(old, false);
@@ -224,6 +220,8 @@ layer* with_handles(layer* old) {
     made->method = old->method;
     made->depth_method = old->depth_method;
     made->opacity = old->opacity;
+    made->feather = old->feather;
+    made->feather_state = old->feather_state;
     if (old->note) made->AddNote(old->note.get());
     if (old->layer_mask) copy_layer_mask(old, made);
     return made;
@@ -237,7 +235,7 @@ void take_along(layer& old, layer& made) {
         if (!copy) continue;
         if (copy->digital_wet) DigitalWet::DryAll(copy, global_wet_fringe);
         if (layer* shown = copy->is_reference() ? nullptr : with_handles(copy)) copy = shown;
-        copy_attributes(*static_cast<layer*>(floating), *copy);
+        copy->flags = floating->flags;
         insqueue(made.children.prev, copy);
     }
 }
@@ -245,6 +243,8 @@ void take_along(layer& old, layer& made) {
 void make_plain(layer* item) {
     item->ref_interpolation = kBilinear;
     redo_reference(item);
+    if (item->feather_state && !emptyqueue(&item->friskets))
+        item->feather = static_cast<frisket*>(item->friskets.prev)->feather_radius; // has grown with the picture
     release_source(*item);
     if (item->layer_mask) item->layer_mask->original.reset();
     recompute_mask_bounds(item, false);
@@ -288,7 +288,7 @@ void change_transform(layer* item, const ref_trans& t) {
 }
 
 void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
-    copy_attributes(*old, *made);
+    made->flags = old->flags;
     init_operations_undo(token);
     inval_floating_selection(doc, old);
     insqueue(old, made);

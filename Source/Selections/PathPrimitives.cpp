@@ -147,6 +147,12 @@ void process_frisket(frisket* path, const point_map& map) {
         process_frisket(child, map);
 }
 
+void scale_feather(frisket* path, double growth) {
+    path->feather_radius = RoundHalfUp(path->feather_radius * growth);
+    for (frisket* child : listed<frisket>(path->holes))
+        scale_feather(child, growth);
+}
+
 void translate_frisket(frisket* path, const Fixed* offset) {
     process_frisket(path, [&](CFixedPoint2 p) {
         return CFixedPoint2(saturated(int64_t{p.x} + offset[0]), saturated(int64_t{p.y} + offset[1]));

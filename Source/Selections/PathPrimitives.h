@@ -33,6 +33,7 @@ Rect pixels_of_bounds(const Fixed* bounds); // all that they touch
 // Moves the points and control points of a path and of everything in it. Bounds stay.
 using point_map = std::function<CFixedPoint2(CFixedPoint2)>;
 void process_frisket(frisket* path, const point_map& map);
+void scale_feather(frisket* path, double growth); // with everything in it
 // Offsets and centres are x and y. Of a queue only the rendered paths are translated.
 void translate_frisket(frisket* path, const Fixed* offset);
 void translate_frisket_queue(queue* paths, const Fixed* offset);

@@ -258,7 +258,7 @@ void render_transparency(picture* item, Rect area) {
 // Whether its edges are still as its paths make them, and not changed by strokes, cuts or effects.
 bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
-    constexpr int kRounding = 16;
+    constexpr int kRounding = 16, kOnSlope = 48;
     constexpr Fixed kBeside = 2 * kFixedOne; // where the edges of a turned or scaled picture may stand
     const bool hard = static_cast<frisket*>(item->friskets.prev)->feather_radius == 0;
     if (hard) set_queue_feather(item->friskets, kBeside);
@@ -271,8 +271,9 @@ bool follows_paths(picture* item) {
     for (int y = 0; y < item->height && !item->selection_pixels; ++y) {
         ReadTopBytes(*item->color_plane, y, 0, width, now.data());
         item->selection_pixels = !std::ranges::equal(
-            now, std::span(before).subspan(static_cast<size_t>(y) * width, width),
-            [hard](int a, int b) { return std::abs(a - b) <= kRounding || (hard && a % 255 != 0); });
+            now, std::span(before).subspan(static_cast<size_t>(y) * width, width), [hard](int a, int b) {
+                return std::abs(a - b) <= kRounding || (a % 255 != 0 && (hard || std::abs(a - b) <= kOnSlope));
+            });
     }
     WriteTopBytes(*item->color_plane, item->whole(), before.data());
     if (hard) set_queue_feather(item->friskets, 0);
