@@ -220,6 +220,7 @@ layer* with_handles(layer* old) {
     made->method = old->method;
     made->depth_method = old->depth_method;
     made->opacity = old->opacity;
+    made->mask_inverted = old->mask_inverted;
     made->feather = old->feather;
     made->feather_state = old->feather_state;
     if (old->note) made->AddNote(old->note.get());
