@@ -9,6 +9,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -50,6 +51,12 @@ cruiser::~cruiser() {
 }
 
 void cruiser::Dispose() { delete this; }
+
+void cruiser::TakePlaceOf(const cruiser& other) {
+    constexpr uint32_t kOfAnyKind = kCruiserHidden | kCruiserCloneReference | kCruiserLocked | kMapBits;
+    flags = (flags & ~kOfAnyKind) | (other.flags & kOfAnyKind);
+    if (other.note) AddNote(other.note.get());
+}
 
 void cruiser::AddNote(const unsigned char* text) {
     if (!note) {

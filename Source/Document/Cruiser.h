@@ -52,6 +52,7 @@ struct cruiser : queue {
     virtual void Dispose();
 
     void AddNote(const unsigned char* text);
+    void TakePlaceOf(const cruiser& other); // hidden and locked like that one, with its note and its area in web pages
 
     void SetCacheDirty(bool dirty) { cache_dirty = dirty; }
     bool GetCacheDirty();

@@ -78,6 +78,7 @@ bool shape_to_floater(shape* item) {
         if (layer* merged = collapse_group(both)) made = merged;
     }
     p32strcpy(made->name, item->name);
+    made->TakePlaceOf(*item);
     // The shape keeps its own mask, for undo.
     if (item->layer_mask && copy_layer_mask(item, made)) {
         layer_mask_cover_oversize(made, doc->whole());

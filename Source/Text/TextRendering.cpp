@@ -48,7 +48,7 @@ void PutInPlace(text_cruiser* item, cruiser* made) {
     name_after_text(*item->text, made);
     if (made->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(made));
     made->selected = item->selected;
-    made->flags |= item->flags & kCruiserHidden;
+    made->TakePlaceOf(*item);
     insqueue(item, made);
     add_undo_insert(made, nullptr);
     add_undo_delete(item, nullptr);
@@ -179,7 +179,7 @@ void convert_text_to_layers(text_cruiser* item, bool undoable) {
     PutInPlace(item, made);
     if (both && !undoable) {
         set_floating_picture(canvas::main_buffer, both);
-        if (layer* merged = collapse_group(both)) name_after_text(*item->text, made = merged);
+        if (layer* merged = collapse_group(both)) name_after_text(*item->text, made = merged), made->TakePlaceOf(*item);
     }
     if (item->layer_mask) mask_members(*item->layer_mask, made);
     if (undoable) done_with_undo();

@@ -107,6 +107,7 @@ bool commit_wet_layer(layer* item) {
         create_impasto_db(copy))
         copy->depth_method = Renderer::kAddDepth; // as before, it doesn't hide ridges below
 
+    copy->TakePlaceOf(*item);
     copy->selected = std::exchange(item->selected, false);
     insqueue(item, copy);
     add_undo_insert(copy, nullptr);

@@ -34,7 +34,6 @@
 namespace {
 
 constexpr uint32_t kMapForms[] = {kMapRectangle, kMapOval, kMapOutline};
-constexpr uint32_t kMapBits = kMapArea | kMapRectangle | kMapOval | kMapOutline;
 
 struct name_and_place {
     int16_t dv = 0, dh = 0, method = 0;
