@@ -46,12 +46,15 @@ void get_paint_row(int row, int column, int count, uint32_t* out) {
     get_seen_row(row, column, count, out);
     const PictureView page = glbFunc.view_document(*glbUmbrane.main_drawing_buffer);
     const Point there = to_document({.v = static_cast<int16_t>(row), .h = static_cast<int16_t>(column)});
-    const bool only_own = keeps_clear();
+    const bool only_own = keeps_clear(), on_row = there.v >= 0 && there.v < page.height;
     for (int i = 0; i < count; ++i) {
-        const bool on_page = there.v >= 0 && there.v < page.height && there.h + i >= 0 && there.h + i < page.width;
+        const bool on_page = on_row && there.h + i >= 0 && there.h + i < page.width;
         const bool is_there = only_own ? out[i] < kNoPaint : on_page || !pBSR->pick_up_underlying;
-        out[i] = (out[i] & 0xFFFFFF) | (is_there && gives_off_paint(there.h + i, there.v) ? 0 : kNoPaint);
+        out[i] = (out[i] & 0xFFFFFF) | (is_there ? 0 : kNoPaint);
     }
+    if (pBSR->mask_mode == MaskMode::Unmasked) return;
+    for (int i = 0; i < count; ++i)
+        if (!gives_off_paint(there.h + i, there.v)) out[i] |= kNoPaint;
 }
 
 WIDE_ROWS void take_up_row(uint32_t* well, const uint32_t* found, int count, float share) {
