@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
+#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
@@ -119,6 +120,8 @@ void for_all_resources(ResType type, Use use) {
 } // namespace
 
 void BrushDefinition::open_resource(std::span<const uint8_t> record, const std::string& name) {
+    for (const BrushField& field : brush_fields()) // old records lack some
+        if (field.missing != BrushField::Required) set_missing_field(*this, field);
     convert_unaligned_to_aligned(record, *this);
     SetPascal(variant_name, name, 63);
     if (record.size() < kFlags + 2) return;

@@ -14,11 +14,13 @@
 namespace {
 
 void AddVariant(int16_t id, const char* category, std::string_view name, float radius, uint16_t flags) {
-    constexpr size_t kRadius = 6, kVersion = 114, kFlags = 450, kName = 452;
-    constexpr int16_t kNumbersAreFloats = 6;
+    constexpr size_t kRadius = 6, kProfile = 54, kVersion = 114, kMethod = 116, kFlags = 450, kName = 452;
+    constexpr int16_t kNumbersAreFloats = 6, kLinear = DabProfile::Linear, kCover = PenMethod::Opacity;
     std::vector<uint8_t> record(kName + 256);
     std::memcpy(&record[kRadius], &radius, sizeof radius);
+    std::memcpy(&record[kProfile], &kLinear, sizeof kLinear);
     std::memcpy(&record[kVersion], &kNumbersAreFloats, sizeof kNumbersAreFloats);
+    std::memcpy(&record[kMethod], &kCover, sizeof kCover);
     std::memcpy(&record[kFlags], &flags, sizeof flags);
     record[kName] = static_cast<uint8_t>(name.size());
     std::ranges::copy(name, &record[kName + 1]);
@@ -50,10 +52,13 @@ TEST_F(UserContent, TakesInOldBrushLibraries) {
     std::string current;
     EXPECT_TRUE(open_category_data_file({"Oils Brushes 1", "Wet-Dry", ""}, current));
     EXPECT_EQ(current, "Fan 1-2");
+    const int told = alerts_so_far();
     const auto flat = open_base_variant_file({"Oils Brushes 1", "Wet-Dry", "Flat"});
     ASSERT_TRUE(flat);
     EXPECT_EQ(flat->radius, 7.5f);
     EXPECT_EQ(TextOf(flat->variant_name), "Flat");
+    EXPECT_EQ(flat->wetness, 38) << "which old records lack";
+    EXPECT_EQ(alerts_so_far(), told);
 
     EXPECT_EQ(import_brush_library(SpecOf(folder + "/Missing.lib")), "");
 }
