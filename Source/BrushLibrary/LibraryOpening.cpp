@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantFiles.h"
@@ -67,6 +68,7 @@ bool open_brush_library(const std::string& name, bool refresh, bool alerts) {
         }
         return false;
     }
+    update_brush_cache(); // of the library before
     brush_library_name = library;
     prefs.brush_library = library;
     if (refresh) update_brush_selector();

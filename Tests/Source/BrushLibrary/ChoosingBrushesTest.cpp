@@ -216,6 +216,21 @@ TEST_F(ChoosingBrushes, RemembersWhatWasChangedUntilItIsRestored) {
     EXPECT_EQ(bdef.radius, shipped);
 }
 
+TEST_F(ChoosingBrushes, AnotherLibraryHasNoneOfTheChanges) {
+    const BrushKeys other{"Other", "Pens", "Fineliner"};
+    std::filesystem::create_directories(compute_category_path(other, ContentDomain::User));
+    goto_brush_by_key("Pens", "Fineliner");
+    const float shipped = bdef.radius;
+    ASSERT_TRUE(save_variant_file(bdef, compute_variant_path(other, VariantFile::Definition, ContentDomain::User)));
+    ASSERT_TRUE(WriteJPEG(compute_category_icon_path(other, ContentDomain::User), {1, 1, {0xFF0000FF}}));
+    bdef.radius = 12;
+    ASSERT_TRUE(open_brush_library("Other", true, false));
+    EXPECT_EQ(Current(), "Other/Pens/Fineliner");
+    EXPECT_EQ(bdef.radius, shipped);
+    ASSERT_TRUE(open_brush_library("Umbrane Brushes", true, false));
+    EXPECT_EQ(bdef.radius, 12);
+}
+
 TEST_F(ChoosingBrushes, ACategoryOfTheUsersOwnGoesWithItsLastVariant) {
     const BrushKeys own{brush_library_name, "Mine", "Mine"};
     const std::string folder = compute_category_path(own, ContentDomain::User);
