@@ -250,6 +250,7 @@ void CVariantSelector::VariantSetChanged(const std::string& category) {
         if (selector->category() != category) continue;
         const std::string selected = selector->GetSelectedKey();
         selector->ResetData(brush_library_name, category);
+        selector->ApplyFilter();
         selector->SelectByKey(selected);
     }
 }
