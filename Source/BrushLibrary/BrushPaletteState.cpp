@@ -107,7 +107,7 @@ void save_MRUB() {
 
 void update_brush_datasources() {
     static std::unique_ptr<NativePicture> picture;
-    const auto previous = std::exchange(picture, CVariantSelector::getInstance()->GetSelectedPreviewPictureCopy());
+    const auto previous = std::exchange(picture, GetBrushPreview(CurrentBrushSelection::keys()));
     g_CurrentVariantPicture = picture.get();
     update_void_dispatcher(UpdateCategory::OpenBrushesDrawer, false);
     const auto& texts = *Tessary::Umbrane::Framework::String::Table::instance();

@@ -27,6 +27,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/ChangedSettings.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
 bool keep_current_variant = false;
@@ -83,6 +84,12 @@ std::string shown_name(const std::string& key) {
     return std::string(TextOf(name));
 }
 
+std::string shown_name_of(const BrushKeys& brush) {
+    const CVariantSelector& variants = *CVariantSelector::getInstance();
+    if (const int index = variants.GetIndexByKey(brush.variant); index >= 0) return variants.GetDisplayName(index);
+    return name_given_by_user("brushcategory", brush.variant, brush.category).value_or(brush.variant);
+}
+
 bool take_category(const std::string& key) {
     CBrushSelector& categories = *CBrushSelector::getInstance();
     if (key.empty() || !(categories.SelectByKey(key) || is_hidden_category(key))) return false;
@@ -91,6 +98,13 @@ bool take_category(const std::string& key) {
     // Otherwise the category becomes current together with a variant that can be used.
     if (!keep_current_variant && variants.GetCellCount() == 0) CurrentBrushSelection::setCategory(key, shown_name(key));
     return true;
+}
+
+// The workspace may hide variants, too.
+bool take_hidden_variant(const std::string& key) {
+    const CVariantSelector& variants = *CVariantSelector::getInstance();
+    return variants.GetIndexByKey(key) < 0 && test_variant_exists({brush_library_name, variants.category(), key}) &&
+           set_brush_variant(key);
 }
 
 // A damaged variant must not bar the way into its category.
@@ -123,15 +137,16 @@ void goto_brush_by_key(const std::string& category) {
 }
 
 void goto_brush_by_key(const std::string& category, const std::string& variant) {
-    if (!take_category(category)) return;
+    if (!take_category(category) || take_hidden_variant(variant)) return;
     CVariantSelector& variants = *CVariantSelector::getInstance();
     if (!variants.SelectByKey(variant)) variants.SelectByIndex(0);
     take_selected_or_other_variant();
 }
 
-bool set_brush_variant(int index) {
+bool set_brush_variant(int index) { return set_brush_variant(CVariantSelector::getInstance()->GetKey(index)); }
+
+bool set_brush_variant(const std::string& key) {
     CVariantSelector& variants = *CVariantSelector::getInstance();
-    const std::string key = variants.GetKey(index);
     if (keep_current_variant || key.empty()) return false;
     const BrushKeys keys{brush_library_name, variants.category(), key};
     update_brush_cache();
@@ -144,9 +159,9 @@ bool set_brush_variant(int index) {
     }
 
     const bool had_source_colors = source_colors_chosen();
-    variants.SelectByIndex(index);
+    variants.SelectByKey(key);
     CurrentBrushSelection::setCategory(keys.category, shown_name(keys.category));
-    CurrentBrushSelection::setVariant(key, variants.GetDisplayName(index));
+    CurrentBrushSelection::setVariant(key, shown_name_of(keys));
     save_category_data_file(keys);
     zap_penpic(); // it belongs to the brush before
     take_brush(*brush);
@@ -223,6 +238,7 @@ bool select_category(const std::string& category, bool alert) {
 
 bool select_variant(const std::string& category, const std::string& variant, bool alert) {
     constexpr int16_t kNoVariant = 344;
+    if (take_hidden_variant(variant)) return true;
     CVariantSelector& variants = *CVariantSelector::getInstance();
     const bool found = variant.empty() || variants.SelectByKey(variant);
     if (!found && alert) say_missing(kNoVariant, category, variant);

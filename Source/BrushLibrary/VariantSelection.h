@@ -9,14 +9,15 @@ struct BrushDefinition;
 // unknown variant the category's first is taken.
 void goto_brush_by_key(const std::string& category);
 void goto_brush_by_key(const std::string& category, const std::string& variant);
-// Takes a variant of the listed category, counted from 0; false when it can't be used.
+// Takes a variant of the listed category, counted from 0 or by its key; false when it can't be used.
 bool set_brush_variant(int index);
+bool set_brush_variant(const std::string& key);
 bool is_variant_usable(int index); // it can be read, and its plug-in is there
 // Takes one from the drawer, which closes; the brush joins the recent ones.
 void set_brush_variant_notify(int index);
 void list_current_category(); // after looking through others
-// For a brush that can't be chosen by its keys, as it is hidden or gone: what is set from now on is its own, and the
-// variant in hand until then stays as it is.
+// For a brush that can't be chosen by its keys, as it is gone: what is set from now on is its own, and the variant in
+// hand until then stays as it is.
 void name_current_brush(const std::string& category, const std::string& variant, const std::string& name);
 // Settings for the current variant, such as the lists of recent brushes keep; recorded.
 void set_current_brush(const BrushDefinition& brush);

@@ -18,6 +18,7 @@
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Workspaces/ContentFiles.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
 
@@ -66,9 +67,11 @@ public:
     using CDropDownListControl::OnDraw;
     void OnDraw() override {
         const canvas* doc = DocumentInUse();
-        if (!doc || !parent_window) return CDropDownListControl::OnDraw();
+        const std::string current = current_item_name(facts.kind);
+        const bool hidden = !current.empty() && GetIndexByKey(current) < 0;
+        if (!(doc || hidden) || !parent_window) return CDropDownListControl::OnDraw();
         const PortGuard port(GetWindowPort(parent_window));
-        DrawFace(doc->getFileName().StrGet(), false);
+        DrawFace(doc ? std::string(doc->getFileName().StrGet()) : item_name(facts.kind, current), false);
     }
 
     void CreatePreviewIcon(CellInfo& cell, int16_t width, int16_t height) override {
@@ -219,9 +222,14 @@ void update_library_selector(LibraryKind kind) {
 }
 
 bool goto_library_item(LibraryKind kind, const std::string& name) {
-    CDropDownListControl& selector = library_selector(kind);
-    if (!selector.SelectByKey(name)) return false;
-    selector.OnSelectionChanged();
+    CDropDownListControl* selector = &library_selector(kind);
+    std::unique_ptr<CDropDownListControl> all;
+    if (!selector->SelectByKey(name)) {
+        all = unfiltered_library_list(kind); // the workspace may hide it
+        selector = all.get();
+        if (!selector || !selector->SelectByKey(name)) return false;
+    }
+    selector->OnSelectionChanged();
     return true;
 }
 

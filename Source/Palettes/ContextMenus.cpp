@@ -89,7 +89,7 @@ void list_variants(MenuRef menu, const DocEvent&) {
     DeleteMenuItems(menu, kFirstVariant, 2);
     for (int i = 0; i < variants.GetCellCount(); ++i) {
         const int16_t item = AppendMenuItemText(menu, PStr(variants.GetDisplayName(i)));
-        CheckMenuItem(menu, item, i == variants.GetSelectedIndex());
+        CheckMenuItem(menu, item, variants.GetKey(i) == CurrentBrushSelection::getVariantKey());
         if (!is_variant_usable(i)) DisableMenuItem(menu, static_cast<MenuItemIndex>(item));
     }
 }

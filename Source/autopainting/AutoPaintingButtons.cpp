@@ -74,9 +74,9 @@ Rect draw_multi_image_button(const Button* button, std::string_view label) {
 void draw_brush_button(Button* button, const Rect&) {
     static std::string current_brush;
     static OwnedHandle picture;
-    if (const CVariantSelector* variants = CVariantSelector::getInstance(); !AutoPainting::instance().isPlaying()) {
-        current_brush = variants->GetSelectedDisplayName();
-        picture.reset(duplicate_pic(variants->GetSelectedIcon()));
+    if (!AutoPainting::instance().isPlaying()) {
+        current_brush = CurrentBrushSelection::getVariantDisplayName();
+        picture.reset(make_icon(picture_of_current_variant()));
     }
     draw_pic(picture.get(), draw_multi_image_button(button, current_brush));
 }

@@ -142,15 +142,6 @@ Handle CDropDownListControl::GetIcon(int index) const {
     return GetCell(index) ? GetCellWithPictures(index)->icon.get() : nullptr;
 }
 
-std::unique_ptr<NativePicture> CDropDownListControl::GetPreviewPictureCopy(int index) const {
-    return GetCell(index) ? std::make_unique<NativePicture>(GetCellWithPictures(index)->preview_picture.get())
-                          : nullptr;
-}
-
-std::unique_ptr<NativePicture> CDropDownListControl::GetSelectedPreviewPictureCopy() const {
-    return GetPreviewPictureCopy(selected);
-}
-
 int CDropDownListControl::GetIndexByKey(std::string_view key) const {
     const auto found = std::ranges::find_if(cells, [&](const auto& cell) { return cell && cell->key == key; });
     return found == cells.end() ? -1 : static_cast<int>(found - cells.begin());

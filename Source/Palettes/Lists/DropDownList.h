@@ -109,7 +109,6 @@ public:
     std::string GetDisplayName(int index) const;       // its own, or the key
     virtual std::string GetShownName(int index) const; // as the list shows it
     Handle GetIcon(int index) const;
-    std::unique_ptr<NativePicture> GetPreviewPictureCopy(int index) const;
     int GetIndexByKey(std::string_view key) const;
     int GetIndexByName(std::string_view displayName) const;
     virtual void setName(const std::string& key, const std::string& displayName);
@@ -118,7 +117,6 @@ public:
     std::string GetSelectedKey() const { return GetKey(selected); }
     std::string GetSelectedDisplayName() const { return GetDisplayName(selected); }
     Handle GetSelectedIcon() const { return GetIcon(selected); }
-    std::unique_ptr<NativePicture> GetSelectedPreviewPictureCopy() const;
     bool SelectByIndex(int index);
     bool SelectByKey(std::string_view key) { return SelectByIndex(GetIndexByKey(key)); }
 
