@@ -23,6 +23,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Recording.h"
@@ -208,6 +209,12 @@ void release_source(layer& item) {
     item.ref_pyramid = nullptr;
 }
 
+// On the page, when the layer's planes have come to begin elsewhere.
+void keep_annotations_in_place(layer& item, const picture& before) {
+    translate_annotations(&item, static_cast<int16_t>(before.offset_h - item.offset_h),
+                          static_cast<int16_t>(before.offset_v - item.offset_v));
+}
+
 // A layer that shows an image layer where it is, linked nowhere; null when memory is short.
 layer* with_handles(layer* old) {
     recompute_mask_bounds(old, false);
@@ -224,6 +231,8 @@ layer* with_handles(layer* old) {
     made->feather = old->feather;
     made->feather_state = old->feather_state;
     if (old->note) made->AddNote(old->note.get());
+    copy_annotations(made, old);
+    keep_annotations_in_place(*made, *old);
     if (old->layer_mask) copy_layer_mask(old, made);
     return made;
 }
@@ -408,6 +417,7 @@ void redo_reference(layer* item) {
     layer* made = planes_for(*reference_source(item), item->ref_transform);
     if (!made) return SysBeep(1);
     exchange_planes_and_place(*item, *made);
+    keep_annotations_in_place(*item, *made);
     dispose_cruiser(made);
     render_reference(*item);
 }
