@@ -26,7 +26,7 @@ u 1 0 1 0 k 1 1 0 0 K 8 w
 *u 170 192 m 151.2 134.1 L 200.4 169.9 L 139.6 169.9 L 188.8 134.1 L 170 192 L f *U
 Bb 0 (Dusk) 0 Bg 240 140 m 300 140 L 300 200 L 240 200 L 240 140 L f
 """
-# As other programs write it: plain operators, and a hole where paths are filled together.
+# As other programs write it: plain operators, a hole where paths are filled together, a star that is open in the middle.
 PLAIN = """%!PS-Adobe-3.0
 %%BoundingBox: 0 0 100 100
 %%EndSetup
@@ -35,6 +35,7 @@ PLAIN = """%!PS-Adobe-3.0
 0 0 1 setrgbcolor 4 setlinewidth 10 10 moveto 90 10 lineto stroke
 0.5 setgray 20 30 moveto 80 30 lineto 80 90 lineto 20 90 lineto closepath
 40 50 moveto 60 50 lineto 60 70 lineto 40 70 lineto closepath eofill
+0 setgray 35 90 moveto 41 71 lineto 25 83 lineto 45 83 lineto 29 71 lineto closepath eofill
 """
 # From the top left of the picture, which has a margin of 10: a frame with its hole, an outlined arch, a blend,
 # a blunt corner and a pointed one, a star that is open where its line crosses itself.
@@ -54,7 +55,8 @@ SCENARIO = (take("in.eps", 'item "Steps"\n')
             + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)
             + 'discard\nmenu "File" "Import Shapes…"\ntype "plain.eps"\nkey return\nkey b\n'
             + "".join(f"expect pixel page {place} #{colour} within 2\n"
-                      for place, colour in {"15 15": "ff0000", "35 35": "808080", "60 55": "ff0000", "60 100": "0000ff"}.items())
+                      for place, colour in {"15 15": "ff0000", "35 35": "808080", "60 55": "ff0000", "60 100": "0000ff",
+                                            "45 25": "000000", "45 30": "808080"}.items())
             + "discard\n")
 
 

@@ -294,6 +294,7 @@ void Reader::Close() {
 
 void Reader::Paint(bool fill, bool stroke, Ending ending, bool may_blend) {
     style.fill_paint = fill, style.stroke_paint = stroke;
+    style.even_odd = word == "eofill";
     if (in_text) return;
     const bool blends = may_blend && std::exchange(in_blend, false) && gradient;
     const AIArtHandle painted = art;
