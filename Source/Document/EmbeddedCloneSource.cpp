@@ -154,7 +154,7 @@ void canvas::UpdateEmbeddedCloneSource() {
             pixel = with_top_byte(pixel == kClearPixel ? paper_color : pixel, kUnselected);
         source->color_plane->pb_put(y, 0, width, row.data());
     }
-    use_as_source(source);
+    if (clone_source != source) use_as_source(source); // whose points may have been moved
     DoUnderpainting();
     tell_palettes(false);
 }
@@ -163,12 +163,13 @@ void canvas::SwitchCloneSource(bool on) {
     tell_palettes(false);
     if (!on) {
         if (clone_source && clone_source == embedded_clone_source) clone_source = nullptr;
-    } else if (embedded_clone_source && !embedded_clone_source_invalid) {
-        use_as_source(embedded_clone_source);
-    } else {
-        UpdateEmbeddedCloneSource();
-        if (picture* pattern = clone_source ? nullptr : GetCurrentPatternFromLibrary()) set_clone_to_pattern(pattern);
+        return;
     }
+    if (!embedded_clone_source || embedded_clone_source_invalid) UpdateEmbeddedCloneSource();
+    if (embedded_clone_source)
+        use_as_source(embedded_clone_source);
+    else if (picture* pattern = clone_source ? nullptr : GetCurrentPatternFromLibrary())
+        set_clone_to_pattern(pattern);
 }
 
 void canvas::DeleteEmbeddedCloneSource() { dispose_cruiser(std::exchange(embedded_clone_source, nullptr)); }

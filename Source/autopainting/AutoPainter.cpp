@@ -103,9 +103,10 @@ void AutoPainting::prepare_photograph() {
 }
 
 void AutoPainting::follow_source_layer() {
-    const canvas& doc = *canvas::main_buffer;
+    canvas& doc = *canvas::main_buffer;
     const bool goes_on = doc.current_layer && doc.current_layer->flags & kCruiserCloneReference;
-    if (doc.IsEmbeddedCloneSourceInvalid() && !goes_on) prepare_photograph();
+    const bool is_wanted = !clone_source || currently_photopainting(); // not when another was chosen
+    if (doc.IsEmbeddedCloneSourceInvalid() && !goes_on && is_wanted) doc.UpdateEmbeddedCloneSource();
 }
 
 float AutoPainting::NumberOfRandomStrokes(int width, int height) const {

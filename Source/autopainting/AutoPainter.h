@@ -20,7 +20,7 @@ public:
     static AutoPainting& instance();
     static bool currently_photopainting(); // from the source that the document carries
     static void prepare_photograph();      // that source, after a change of how it is prepared
-    static void follow_source_layer();     // before a stroke: the same, when its layer was painted on
+    static void follow_source_layer();     // the same, when its layer was painted on, or came or went
 
     // To the end, or until the user clicks. A script tells after how many strokes that was, and its random numbers.
     struct Recorded {

@@ -49,6 +49,7 @@
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/WatercolourDrying.h"
+#include "Source/autopainting/AutoPainter.h"
 
 Region visible_region;
 
@@ -627,7 +628,7 @@ bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& v
 }
 
 bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_rect, RgnHandle pending) {
-    if (clone_tracing && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    if (clone_tracing && doc == canvas::main_buffer) AutoPainting::follow_source_layer();
     const bool hides_marker = clone_marker_onscreen && clone_source == doc;
     if (hides_marker) redraw_clone_marker();
 

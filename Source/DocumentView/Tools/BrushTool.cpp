@@ -175,6 +175,7 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
 bool CanPaint(const DocEvent& e) {
     constexpr int16_t kNoCloneSource = 30;
     if (!BrushIsBuilt()) return false;
+    AutoPainting::follow_source_layer();
     if (brush_clones() && !clone_source) return RefuseWithAlert(kNoCloneSource);
     set_preferred_snap_path();
     return brush_can_paint_on(e.canvas, e.area->vuvudAzo);
@@ -289,7 +290,6 @@ bool CBrushTool::track_down(const DocEvent& e) {
     const PortGuard port(GetWindowPort(e.window));
     picture* target = PaintableTarget(*this);
     if (!target) return false;
-    AutoPainting::follow_source_layer();
 
     Preparation preparation(*this);
     take_ink_eraser_dab();

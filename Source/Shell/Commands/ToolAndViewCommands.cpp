@@ -16,6 +16,7 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/autopainting/AutoPainter.h"
 
 // --- Tools
 
@@ -101,7 +102,7 @@ void CMDToggleTracingPaper(const CMDParams&) { toggle_tracing_paper(false); }
 void CMDTracingPaper(const CMDParams&) {
     canvas* doc = canvas::main_buffer;
     if (doc && doc->current_layer && (doc->current_layer->flags & kCruiserCloneReference)) return;
-    if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    if (doc) AutoPainting::follow_source_layer();
     toggle_tracing_paper(true);
 }
 
