@@ -233,10 +233,11 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
 
 // --- All of them
 
-// Other settings may have changed beside the dialog.
-static void TakeWhatPagesShow(const prefs_record& edited) {
+// Settings may also have changed beside the dialog, even some that it shows.
+static void TakeWhatWasChanged(const prefs_record& edited, const prefs_record& opened) {
     for (const Option& option : kOptions)
-        if (option.Get(edited) != option.Get(prefs)) option.Toggle(prefs);
+        if (const bool on = option.Get(edited); on != option.Get(opened) && on != option.Get(prefs))
+            option.Toggle(prefs);
     prefs.units = edited.units;
     prefs.cursor_index = edited.cursor_index;
     prefs.cursor_style = edited.cursor_style;
@@ -245,10 +246,10 @@ static void TakeWhatPagesShow(const prefs_record& edited) {
     prefs.scratch_volume = edited.scratch_volume;
 }
 
-static void Accept(const prefs_record& edited) {
+static void Accept(const prefs_record& edited, const prefs_record& opened) {
     const bool newOutline = edited.enhanced_brush_ghost != prefs.enhanced_brush_ghost;
     const bool newViews = ((edited.flags ^ prefs.flags) & prefs_record::kAreaAveraging) != 0;
-    TakeWhatPagesShow(edited);
+    TakeWhatWasChanged(edited, opened);
     prefs.flags = (prefs.flags & ~prefs_record::kKeepDirtyBuffers) | prefs_record::kSavedOnce;
     if (newOutline) set_up_new_brushes();
     hand_prefs_to_raster_library();
@@ -261,7 +262,8 @@ static void Accept(const prefs_record& edited) {
 }
 
 void activate_prefs_dialog(int16_t page) {
-    prefs_record edited = prefs;
+    const prefs_record opened = prefs;
+    prefs_record edited = opened;
     BrushTracking tracking = read_brushtracking_settings();
     // No page shows these two; accepting stores them as they are.
     file_save_settings saving;
@@ -283,7 +285,7 @@ void activate_prefs_dialog(int16_t page) {
     write_brushtracking_settings(tracking);
     write_fkeys_settings(&keys);
     if (roles != UserKeys().Roles()) SetUserKeys(roles);
-    Accept(edited);
+    Accept(edited, opened);
     write_palettes_settings(read_palettes_settings());
 }
 
