@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -34,7 +35,7 @@ struct LibraryAttachment : picture_attachment, Mip {
 
 // All but where its parts lie in the file.
 item_attr_record describe(const cruiser& item, OSType kind, Point reference, const NozzleLayout& nozzle) {
-    item_attr_record r;
+    item_attr_record r{.flags = item.is_hidden() ? item_attr_record::kHidden : 0u};
     r.height = static_cast<int16_t>(RectHeightOf(item.bounds));
     r.width = static_cast<int16_t>(RectWidthOf(item.bounds));
     r.resolution = to_fixed(canvas::main_buffer ? canvas::main_buffer->resolution : 72);
@@ -42,14 +43,14 @@ item_attr_record describe(const cruiser& item, OSType kind, Point reference, con
     r.values = {static_cast<int16_t>(item.bounds.left - reference.h),
                 static_cast<int16_t>(item.bounds.top - reference.v)};
     if (item.kind == CruiserKind::Group) {
-        r.flags = r.kGroup;
+        r.flags |= r.kGroup;
         return r;
     }
     const auto& image = static_cast<const picture&>(item);
     r.feather = image.feather;
     if (const auto* own = dynamic_cast<const layer*>(&item)) {
-        r.flags = (own->mask_on ? r.kMaskOn : 0u) | (own->mask_inverted ? r.kMaskInverted : 0u) |
-                  (own->feather_state ? r.kFeathered : 0u);
+        r.flags |= (own->mask_on ? r.kMaskOn : 0u) | (own->mask_inverted ? r.kMaskInverted : 0u) |
+                   (own->feather_state ? r.kFeathered : 0u);
         r.opacity = own->opacity;
         r.values[r.kMethod] = own->method;
     }
@@ -98,12 +99,21 @@ void move_paths(picture& image, int sign) {
     translate_frisket_queue(&image.friskets, by);
 }
 
-// Of a layer that stands alone too.
+// What its mask hides is clear. Of a layer that stands alone too.
 void read_rendered(picture& image, int row, int column, int count, uint32_t* out) {
     if (!image.wet_plane.valid() && !image.digital_wet_plane.valid() && !image.depth_plane.valid())
-        return image.color_plane->pb_get(row, column, count, out);
-    pb_get_layer_rendered(canvas::main_buffer, &image, static_cast<int16_t>(row), static_cast<int16_t>(column),
-                          static_cast<int16_t>(count), out);
+        image.color_plane->pb_get(row, column, count, out);
+    else
+        pb_get_layer_rendered(canvas::main_buffer, &image, static_cast<int16_t>(row), static_cast<int16_t>(column),
+                              static_cast<int16_t>(count), out);
+    const layer_mask* mask = mask_in_force(&image);
+    if (!mask) return;
+    const auto* own = dynamic_cast<const layer*>(&image);
+    const uint32_t inverted = own && own->mask_inverted ? kTopBits : 0;
+    const auto turn = [&] { std::ranges::for_each(std::span(out, count), [&](uint32_t& p) { p ^= inverted; }); };
+    turn();
+    mask_span(*mask, {false, row + image.offset_v, column + image.offset_h, count}, out);
+    turn();
 }
 
 // --- Writing
@@ -298,7 +308,9 @@ cruiser* instance(const portfolio_port& port, attr_pointer place, Point where, i
                   top = level == 1 ? 0 : record->values[record->kTop];
         item.reset(load_image(port, record, [&] { return floating_at(*record, where.v + top, where.h + left); }));
     }
-    if (item) item->level = level;
+    if (!item) return nullptr;
+    item->level = level;
+    if (level > 1 && record->flags & record->kHidden) item->flags |= kCruiserHidden;
     return item.release();
 }
 
@@ -316,7 +328,7 @@ uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_whit
     const bool is_wet = image.wet_plane.valid() || image.digital_wet_plane.valid();
     const bool is_thick = image.depth_plane.valid() && doc && doc->impasto_shown && (!own || own->depth_method);
     uint32_t pixel = 0, stored = 0;
-    if (is_wet || is_thick) {
+    if (is_wet || is_thick || mask_in_force(&item)) {
         read_rendered(image, y, x, 1, &pixel);
         stored = pixel >> 24; // wet paint covers, too
     } else {

@@ -11,7 +11,7 @@
 #include <vector>
 
 struct item_attr_record {
-    enum Flags : uint32_t { kGroup = 1, kMaskOn = 2, kMaskInverted = 4, kFeathered = 8, kTopLevel = 16 };
+    enum Flags : uint32_t { kGroup = 1, kMaskOn = 2, kMaskInverted = 4, kFeathered = 8, kTopLevel = 16, kHidden = 32 };
     static constexpr uint32_t kNozzleGrid = kFeathered;
 
     uint32_t flags = 0;
