@@ -61,6 +61,18 @@ void draw_mark(Handle pic, const Mark& mark, int column, int top, bool selected)
     }
 }
 
+// How the gradient is laid on stays as the card has it, which goes on working.
+void take_colours_of(ramp_record ramp) {
+    const ramp_record& now = current_ramp();
+    ramp.type = now.type;
+    ramp.order = now.order;
+    ramp.angle = now.angle;
+    ramp.spirality = now.spirality;
+    global_ramp = std::move(ramp);
+    ramp_changed = true;
+    select_two_point_ramp();
+}
+
 class GradientEditor : public CDialogHandler {
 public:
     static inline GradientEditor* open = nullptr;
@@ -120,10 +132,8 @@ private:
     }
 
     void Changed() {
-        global_ramp = ramp;
-        ramp_changed = true;
         HandleItem(kDrawing);
-        select_two_point_ramp();
+        take_colours_of(ramp);
     }
 
     // A point has its slope, a segment its way of mixing.
@@ -257,9 +267,11 @@ private:
 } // namespace
 
 void edit_gradation() {
+    const ramp_record before = current_ramp();
+    const std::string name = global_ramp_name;
     if (GradientEditor().DoModal()) return;
-    load_ramp(std::string(global_ramp_name));
-    select_two_point_ramp();
+    // Another one may have been chosen meanwhile.
+    name == global_ramp_name ? take_colours_of(before) : set_ramp(std::string(global_ramp_name));
 }
 
 void save_gradient() {

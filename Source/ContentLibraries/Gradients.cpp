@@ -26,7 +26,7 @@ bool ramp_changed = false, ramp_redone = false;
 
 // --- The current gradient
 
-bool load_ramp(const std::string& name) {
+static bool load_ramp(const std::string& name) {
     const std::vector<uint8_t> record =
         library_record(GetRampRsrcid(), get_library_item_ostype(LibraryKind::Gradients), name);
     if (record.empty()) return false;

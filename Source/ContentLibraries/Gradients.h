@@ -13,10 +13,9 @@ extern std::string global_ramp_name;
 extern int16_t ramp_type_index;
 extern Fixed ramp_angle, ramp_spirality;
 
-// Takes a gradient of the current library. The first is what the user does: it also takes the gradient's type and
-// angle, makes it the fill, and is recorded.
+// Takes a gradient of the current library with its type and angle, as the user does it: it becomes the fill, and is
+// recorded. Nothing changes when there is none.
 void set_ramp(const std::string& name);
-bool load_ramp(const std::string& name); // false, with nothing changed, when there is none
 // Without a gradient, or with the two-point one: a fresh two-point gradient.
 void init_global_ramp();
 ramp_record& current_ramp(); // which is that one when there was none
