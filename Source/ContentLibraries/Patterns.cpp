@@ -106,6 +106,7 @@ bool follow_offset() {
     picture* pattern = tiling_pattern();
     if (!pattern || get_pattern_type() == PatternType::Rectangular) return false;
     pattern->wrap_shift = pattern_shift(get_pattern_type(), pattern_offset, pattern->height, pattern->width);
+    if (canvas* doc = as_document(pattern)) doc->dirty = true;
     return true;
 }
 
