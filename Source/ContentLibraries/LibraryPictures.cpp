@@ -6,7 +6,6 @@
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
-#include "Source/ContentLibraries/ItemCapture.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -83,7 +82,8 @@ Picture* rescaled(Picture* own, Fixed scale, NozzleLayout* nozzle, Make make) {
     return made;
 }
 
-// All that the picture shows: the library has no layers.
+} // namespace
+
 OwnedLayer flat_copy(canvas& doc) {
     let_watercolour_dry(doc);
     OwnedLayer copy(make_picture_scrap(doc.height, doc.width, 0));
@@ -97,8 +97,6 @@ OwnedLayer flat_copy(canvas& doc) {
         select_all_unless_some(*copy);
     return copy;
 }
-
-} // namespace
 
 void select_all_unless_some(picture& image) {
     std::vector<uint8_t> row(image.width);
@@ -155,7 +153,7 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
         name = new_key(kind, ask.name);
     }
     if (!may_take_name(kind, name, question)) return false;
-    const bool copies = kind == LibraryKind::Patterns || !emptyqueue(&doc.children);
+    const bool copies = kind == LibraryKind::Patterns;
     const OwnedLayer copy = copies ? flat_copy(doc) : nullptr;
     if (copies && !copy) return stop_alert(kNoMemoryMessage), false;
     if (!save_floating_item(*writable_user_port(kind), copies ? static_cast<cruiser&>(*copy) : doc, name, extras))

@@ -2,6 +2,7 @@
 // documents.
 #pragma once
 
+#include "Source/ContentLibraries/ItemCapture.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/PortfolioItems.h"
 
@@ -23,6 +24,8 @@ canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* 
 
 // The selection cuts out a nozzle's items, and what masked pens paint of a pattern. Without any it is all.
 void select_all_unless_some(picture& image);
+// All that a picture shows, in one; null without memory.
+OwnedLayer flat_copy(canvas& doc);
 
 // Asks for a name in a dialog, and whether an item that has it shall go, then stores a picture in the user's library
 // and makes it current. False when nothing was stored.

@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
@@ -37,14 +38,15 @@ NozzleGrid nozzle_grid(int items) {
     }
 }
 
-// A document shows the colours of its clear pixels too; those of a text's are the letters'.
-static void hide_clear_colours(canvas& doc) {
-    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-    for (int y = 0; y < doc.height; ++y) {
-        doc.color_plane->pb_get(y, 0, doc.width, row.data());
+static void put_shown(layer& image, canvas& doc, int top, int left) {
+    std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(image.bounds)));
+    const Span first{false, image.bounds.top, image.bounds.left, RectWidthOf(image.bounds)};
+    for (int i = 0; i < RectHeightOf(image.bounds); ++i) {
+        read_shown(image, first.moved(0, i), row.data());
+        // A document shows the colours of its clear pixels too; those of a text's are the letters'.
         for (uint32_t& pixel : row)
-            if (pixel >= kClearPixel) pixel = kClearPixel;
-        doc.color_plane->pb_put(y, 0, doc.width, row.data());
+            pixel = std::min(pixel, kClearPixel);
+        doc.color_plane->pb_put(top + i, left, first.count, row.data());
     }
 }
 
@@ -81,13 +83,10 @@ canvas* nozzle_from_group(cruiser_group& group) {
         return nullptr;
     }
     for (int cell = 0; layer * image : images) {
-        Rect own = image->bounds;
-        OffsetRect(&own, -image->offset_h, -image->offset_v);
-        const int left = cell % columns * layout.item_width + (layout.item_width - RectWidthOf(own)) / 2;
-        const int top = cell++ / columns * layout.item_height + (layout.item_height - RectHeightOf(own)) / 2;
-        blit_pd(&own, left, top, UINT32_MAX, image, doc);
+        const int left = cell % columns * layout.item_width + (layout.item_width - RectWidthOf(image->bounds)) / 2;
+        const int top = cell++ / columns * layout.item_height + (layout.item_height - RectHeightOf(image->bounds)) / 2;
+        put_shown(*image, *doc, top, left);
     }
-    hide_clear_colours(*doc);
     doc->paper_color = kWhitePixel;
     doc->AddNote(PStr(nozzle_note(layout)));
     return doc;
@@ -199,12 +198,22 @@ canvas* ask_for_nozzle_file() {
     return read_nozzle_file(nullptr, PStr(message_text(kLoadNozzle)));
 }
 
+// The hose reads the canvas alone.
+void merge_layers(canvas& doc) {
+    const OwnedLayer flat = flat_copy(doc);
+    if (!flat) return;
+    const Rect whole = doc.whole();
+    blit_pd(&whole, 0, 0, UINT32_MAX, flat.get(), &doc);
+    set_floating_picture(&doc, nullptr);
+    free_records<cruiser>(doc.children, dispose_cruiser);
+}
+
 bool take_as_nozzle(canvas* doc, const std::optional<NozzleLayout>& layout) {
     if (!layout) {
         dispose_picture(doc);
         return false;
     }
-    select_all_unless_some(*doc);
+    emptyqueue(&doc->children) ? select_all_unless_some(*doc) : merge_layers(*doc);
     set_hose_source(doc, *layout);
     rec_nozzle_load();
     return true;
