@@ -139,8 +139,8 @@ bool CText::HasShapelessShadow() const {
 }
 
 void CText::GenerateShapes(cruiser_group* into) {
-    if (!Shows(false) || !Shows(true)) {
-        if (Shows(false) || Shows(true)) fPlacement->GenerateShapes(Shows(true), into);
+    if (!Shows(true)) {
+        if (Shows(false)) fPlacement->GenerateShapes(false, into);
         return;
     }
     cruiser_group* body = make_empty_cruiser_group();
@@ -162,16 +162,16 @@ void CText::GenerateShapes(cruiser_group* into) {
 
 void convert_text_to_layers(text_cruiser* item, bool undoable) {
     layer *body, *shadow;
-    if (!item->text->RasterizeTextIntoLayers(body, shadow)) stop_alert(kNoMemoryMessage);
+    if (!item->text->RasterizeTextIntoLayers(body, shadow)) return void(stop_alert(kNoMemoryMessage));
     // Commands that need pixels don't stop at a clear text.
-    if (!body && !shadow && !item->text->Empty()) body = item->text->TileRenderText(false);
-    if (!body && !shadow) return;
-    cruiser_group* both = body && shadow ? make_empty_cruiser_group() : nullptr;
+    if (!body && !item->text->Empty()) body = item->text->TileRenderText(false);
+    if (!body) return;
+    cruiser_group* both = shadow ? make_empty_cruiser_group() : nullptr;
     if (both) {
         insqueue(&both->children, body);
         insqueue(&both->children, shadow);
     }
-    cruiser* made = both ? both : body ? body : shadow;
+    cruiser* made = both ? static_cast<cruiser*>(both) : body;
     if (undoable) {
         rec_token(token_text_to_layers);
         begin_item_edit(token_text_to_layers);

@@ -342,7 +342,7 @@ bool proc_text_paste(int16_t mode, session_channel* channel, token_header* heade
 bool proc_text_to_layers(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_text_to_layers, mode, channel, header, cursor, alternate, [] {
         text_cruiser* item = active_text_layer();
-        if (item && (item->text->Shows(false) || item->text->Shows(true))) convert_text_to_layers(item, true);
+        if (item && item->text->Shows(false)) convert_text_to_layers(item, true);
     });
 }
 
