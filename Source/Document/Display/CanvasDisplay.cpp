@@ -247,6 +247,7 @@ void BandPainter::DrawPageTile(const VisibleTile& tile) {
     const bool transferred = transfers && !doc.current_layer;
     TileSource from{.rect = tile.rect, .local = tile.local};
     if (source.is_hidden()) {
+        from.local = offset_rect(page, -tile.rect.left, -tile.rect.top); // on a seam either tile may draw them
         RasterizeTile(TileMode::Checkerboard, view.window_to_picture, tile.part, tile.position, from, band, nullptr,
                       doc.zoom);
         return;
@@ -434,14 +435,13 @@ bool paint_reduced_unevenly(canvas& doc, const DisplayBand& band, const CanvasTr
 // The squares of a hidden canvas are not reduced: the page is finished on each of their colours.
 bool paint_on_squares(canvas& doc, const DisplayBand& band, const CanvasTransforms& view, bool may_stop,
                       picture& source) {
-    const size_t count = static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect);
-    std::vector<uint32_t> squares(count), page(count);
-    RasterizeTile(TileMode::Checkerboard, view.window_to_picture, band.rect, nullptr, {}, {squares.data(), band.rect},
-                  nullptr, doc.zoom);
+    std::vector<uint32_t> page(static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect));
     for (const uint32_t square : kSquares) {
         if (!paint_reduced_unevenly(doc, {page.data(), band.rect}, view, may_stop, source, square)) return false;
-        for (size_t i = 0; i < count; ++i)
-            if (squares[i] == square) band.pixels[i] = page[i];
+        size_t i = 0;
+        for (int row = band.rect.top; row < band.rect.bottom; ++row)
+            for (int column = band.rect.left; column < band.rect.right; ++column, ++i)
+                if (square_at(column, row) == square) band.pixels[i] = page[i];
     }
     return true;
 }

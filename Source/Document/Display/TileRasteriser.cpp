@@ -193,15 +193,6 @@ void mask_pixels(const Sampling& s, const RowExtent& e, bool smooth, uint32_t* p
     }
 }
 
-void draw_checkerboard(const Rect& part, const DisplayBand& band) {
-    const int width = RectWidthOf(band.rect);
-    for (int row = part.top; row < part.bottom; ++row) {
-        uint32_t* out = band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width - band.rect.left;
-        for (int col = part.left; col < part.right; ++col)
-            out[col] = kSquares[((row >> 3) + (col >> 3)) & 1];
-    }
-}
-
 struct Slopes {
     int32_t x, y; // to the left and the upper neighbour
 };
@@ -514,6 +505,17 @@ void begin_at_middle(Sampling& s, const COffsetAffine2D& view, const Rect& part,
     s.y = static_cast<Fixed>(in_tile(middle.y, int64_t{position[1]} - corner.y, tile.top) + from.Way(s.b, s.d));
 }
 
+void draw_checkerboard(Sampling s, const Rect& part, const DisplayBand& band) {
+    const SourceArea page{s.left, s.top, s.right, s.bottom};
+    for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
+        const RowExtent e = DetermineRotatedPixelExtents(RectWidthOf(part), s.x, s.y, s.a, s.b, page);
+        uint32_t* out =
+            band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * RectWidthOf(band.rect) - band.rect.left;
+        for (int column = part.left + e.first; column < part.left + e.first + e.count; ++column)
+            out[column] = square_at(column, row);
+    }
+}
+
 // The steps of a reduced view are rounded. So they are counted from where the tile begins, and its pixels come out
 // alike whatever part of the window is drawn. That part is cut down to what shows the tile. For pages that are upright,
 // or turned by quarters: then rows of the window run down the tile.
@@ -542,13 +544,15 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom) {
     Rect part = shown;
     if (EmptyRect(&part)) return;
+    const bool smooth = is_smooth_when_turned(view, zoom);
+    Sampling s = sampling_of(view, position, source);
     if (mode == TileMode::Checkerboard) {
-        draw_checkerboard(part, band);
+        if (smooth) begin_at_middle(s, view, part, position, source.rect, nullptr);
+        draw_checkerboard(s, part, band);
         return;
     }
     if (!source.pixels) return;
 
-    Sampling s = sampling_of(view, position, source);
     const Reduction reduction = reduction_at(zoom);
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
     const Sampling full = s;
@@ -559,7 +563,6 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
         prefetch_area(s, RectWidthOf(part), RectHeightOf(part));
 
-    const bool smooth = is_smooth_when_turned(view, zoom);
     const SourceArea readable{s.left, s.top, s.right, s.bottom};
     if (smooth)
         begin_at_middle(s, view, part, position, source.rect, is_reduced ? &reduction : nullptr);

@@ -57,6 +57,7 @@ struct DisplayBand {
 
 // The two colours of the window's squares that stand for a hidden canvas.
 constexpr uint32_t kSquares[] = {0xCCCCCC, 0xFFFFFF};
+constexpr uint32_t square_at(int column, int row) { return kSquares[((row >> 3) + (column >> 3)) & 1]; }
 
 // Fills the part of the band from the tile. position is the 16.16 picture position of the part's corner; scratch takes
 // a row of the band.

@@ -229,6 +229,25 @@ TEST_F(DisplayTest, AHiddenCanvasShowsSquaresOfOneSize) {
     }
 }
 
+TEST_F(DisplayTest, TheSquaresOfAHiddenCanvasEndWithThePage) {
+    canvas* doc = Open(300, 400);
+    Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
+    const auto page_pixels = [&] {
+        Draw();
+        return std::ranges::count_if(AllShown(), [](uint32_t p) { return p == kSquares[0] || p == kSquares[1]; });
+    };
+    const Fixed turned[4] = {kFixedOne * 4 / 5, kFixedOne * 3 / 5, -kFixedOne * 3 / 5, kFixedOne * 4 / 5};
+    for (const bool is_turned : {false, true}) {
+        if (is_turned) std::copy_n(turned, 4, doc->matrix);
+        doc->flags &= ~kCruiserHidden;
+        Show(600, 600, 1, -100, -100);
+        const auto in_sight = page_pixels();
+        doc->flags |= kCruiserHidden;
+        Show(600, 600, 1, -100, -100);
+        EXPECT_NEAR(page_pixels(), in_sight, is_turned ? 50 : 0);
+    }
+}
+
 TEST_F(DisplayTest, APartThatBeginsWhereTilesMeetIsWhole) {
     canvas* doc = Open(600, 600);
     Paint(doc, doc->bounds, [](int, int) { return 0xFFFFFFu; });
