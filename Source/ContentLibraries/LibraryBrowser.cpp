@@ -152,6 +152,7 @@ struct Browser {
         FSRef file;
         const bool one = AEGetNthPtr(&chosen, 1, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr) == noErr;
         selected = one ? PathFromRef(file) : std::string();
+        if (FInfo info; GetFileInfo(selected, &info) != noErr) selected.clear(); // a folder
     }
 };
 
