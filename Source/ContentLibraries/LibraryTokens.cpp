@@ -81,7 +81,7 @@ public:
         if (kind == Weaves) init_weaves();
         const LibraryPlace current = current_library(kind);
         place = current.beside(library_name_from_script(kind, script_name));
-        const std::string standard = in_container(kind) ? "" : default_library_name(kind);
+        const std::string standard = kind == Patterns || kind == Nozzles ? "" : default_library_name(kind);
         if (!standard.empty() && place.name == standard) {
             const ContentsManager& contents = *ContentsManager::GetInstance();
             place = {standard, contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User)};
@@ -154,6 +154,7 @@ bool switch_for_script(LibraryKind kind, const std::string& script_name) {
         if (library.is_current) return true;
         place = library.place;
     }
+    if (kind == Portfolio && !place.exists()) return false; // a script says itself which image it misses
     if (switch_library(kind, place)) return true;
     if (kind == Gradients || kind == Weaves) stop_alert(kind == Gradients ? kNoGradients : kNoWeaves);
     return false;
@@ -211,6 +212,12 @@ void take_item(LibraryKind kind, const std::string& name, const playback_state& 
 void fill_again_with(int16_t fill) { update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false); }
 
 bool play_change(LibraryKind kind, const item_names& names, playback_state& state) {
+    const bool begins = state.settings == playback_state::Settings::Playing;
+    playback_state& whole = outermost(state);
+    if (begins)
+        whole.libraries.try_emplace(kind, current_library(kind));
+    else
+        whole.libraries.erase(kind);
     if (kind == Portfolio) {
         switch_for_script(kind, names.library_name());
         return true;
@@ -223,8 +230,6 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
         if (!in_container(kind)) rec_library_change(kind);
         return true;
     }
-    const bool begins = state.settings == playback_state::Settings::Playing;
-    playback_state& whole = outermost(state);
     if (begins && kind == Papers && whole.papers.empty()) whole.papers = all_paper_states();
     if (begins)
         whole.items.try_emplace(kind, chosen_item(kind));
@@ -346,6 +351,12 @@ void put_back_library_items(const playback_state& state) {
     if (auto papers = state.papers; !papers.empty()) {
         if (!state.items.contains(Papers)) papers[cur_grain_name] = paper_state; // the script's choice
         taken = take_paper_states(std::move(papers));
+    }
+    for (const auto& [kind, own] : state.libraries) {
+        // Papers are copied over the user's own.
+        if (kind == Papers || own.name.empty() || own == current_library(kind)) continue;
+        const RecordingPause pause;
+        taken |= switch_library(kind, own);
     }
     for (const auto& [kind, own] : state.items) {
         if (own.empty() || own == chosen_item(kind)) continue;

@@ -53,6 +53,7 @@ struct playback_state {
     Brush in_hand = Brush::Users;                      // the others are the script's
     Brush colours = Brush::Users;                      // likewise
     std::map<LibraryKind, std::vector<uint8_t>> items; // that gave way to those the recording began with
+    std::map<LibraryKind, LibraryPlace> libraries;     // likewise
     std::map<std::string, grain_state> papers;         // as the user had set them
 
     // Kept by the player of strokes.
