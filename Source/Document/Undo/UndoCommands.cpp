@@ -7,7 +7,6 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -44,6 +43,7 @@ void restore(canvas* doc, undo_stack_entry* step) {
     note_step(*step);
     if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
     if (doc->thumbnails) doc->thumbnails->Empty(); // of more than one layer, perhaps
+    doc->InvalidateEmbeddedCloneSource();
     note_change(Change::document);
 }
 
@@ -80,11 +80,8 @@ void show_change(canvas* doc, const undo_stack_entry& step) {
     inval_marquee_bits();
 }
 
-void update_clone_source() {
-    UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area) return;
-    area->GetCanvas()->InvalidateEmbeddedCloneSource();
-    update_void_dispatcher(UpdateCategory::CloneSource, false);
+void show_clone_source(const canvas& doc) {
+    if (doc.IsEmbeddedCloneSourceInvalid()) update_void_dispatcher(UpdateCategory::CloneSource, false);
 }
 
 } // namespace
@@ -135,7 +132,7 @@ void undo(bool discard) {
             redraw(doc, *step);
             show_change(doc, *step);
         }
-        update_clone_source();
+        show_clone_source(*doc);
         step = newest_undo_step(doc);
     } while (group != 0 && step && step->meta_group == group);
     for (; !discard && commands; --commands)
@@ -162,7 +159,7 @@ void redo() {
         restore(doc, step);
         redraw(doc, *step);
         show_change(doc, *step);
-        update_clone_source();
+        show_clone_source(*doc);
         step = first_of(doc->redo_queue);
     } while (group != 0 && step && step->meta_group == group);
     for (; commands; --commands)

@@ -420,7 +420,8 @@ void done_with_undo() {
 void note_step(const undo_stack_entry& step) {
     const bool only_pixels = step.kind == kUndoPixels || step.kind == kUndoFriskets;
     note_change(only_pixels ? Change::pixels : Change::layers);
-    if (const cruiser* item = step.canvas->current_layer; item && item->flags & kCruiserCloneReference)
+    const auto is_source = [](const cruiser* item) { return item && item->flags & kCruiserCloneReference; };
+    if (is_source(step.canvas->current_layer) || (only_pixels && is_source(step.target)))
         step.canvas->InvalidateEmbeddedCloneSource(); // which is made from that layer
     const auto& thumbnails = step.canvas->thumbnails;
     if (!thumbnails || !undo_frame_has_ud(&step)) return;
