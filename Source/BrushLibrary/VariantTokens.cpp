@@ -22,6 +22,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 namespace {
 
@@ -112,12 +113,14 @@ void rec_current_variant_complete() {
     SetPascal(names.category, brush.category);
     SetPascal(names.variant, brush.variant);
     rec_fields(token_variant_change, kVariant, &names);
-    if (const auto stored = open_base_variant_file(brush))
-        bdef.encode_modified_fields(
-            *stored,
-            {.short_out = [](void*, int16_t number, int16_t value) { rec_short_parameter_change(number, value); },
-             .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
-             .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
+    const auto stored = open_base_variant_file(brush);
+    if (!stored) return;
+    bdef.encode_modified_fields(
+        *stored,
+        {.short_out = [](void*, int16_t number, int16_t value) { rec_short_parameter_change(number, value); },
+         .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
+         .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
+    if (bdef.diffuse_direction != stored->diffuse_direction) rec_wind_direction_change();
 }
 
 void rec_method() {
