@@ -201,17 +201,18 @@ struct layer_masking : undo_item {
     bool shows_itself() const override { return true; }
 };
 
-void set_queue_feather(queue& paths, Fixed feather) {
+template <typename Change>
+void change_feathers(queue& paths, Change change) {
     for (frisket* path : listed<frisket>(paths)) {
-        path->feather_radius = feather;
-        if (path->group) set_queue_feather(path->holes, feather);
+        change(path->feather_radius);
+        if (path->group) change_feathers(path->holes, change);
     }
 }
 
 void set_feather(layer* item, Fixed feather) {
     item->feather = feather;
     item->feather_state = 1;
-    set_queue_feather(item->friskets, feather);
+    change_feathers(item->friskets, [feather](Fixed& each) { each = feather; });
 }
 
 void show_reference_again(layer* item) {
@@ -258,10 +259,10 @@ void render_transparency(picture* item, Rect area) {
 // Whether its edges are still as its paths make them, and not changed by strokes, cuts or effects.
 bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
-    constexpr int kRounding = 16, kOnSlope = 48;
+    constexpr int kRounding = 16, kOnSlope = 80;
     constexpr Fixed kBeside = 2 * kFixedOne; // where the edges of a turned or scaled picture may stand
-    const bool hard = static_cast<frisket*>(item->friskets.prev)->feather_radius == 0;
-    if (hard) set_queue_feather(item->friskets, kBeside);
+    const bool narrow = static_cast<frisket*>(item->friskets.prev)->feather_radius < 3 * kFixedOne;
+    change_feathers(item->friskets, [](Fixed& each) { each += kBeside; });
     const Rect bounds = item->bounds;
     const int width = item->width;
     std::vector<uint8_t> before(static_cast<size_t>(width) * item->height), now(width);
@@ -271,12 +272,12 @@ bool follows_paths(picture* item) {
     for (int y = 0; y < item->height && !item->selection_pixels; ++y) {
         ReadTopBytes(*item->color_plane, y, 0, width, now.data());
         item->selection_pixels = !std::ranges::equal(
-            now, std::span(before).subspan(static_cast<size_t>(y) * width, width), [hard](int a, int b) {
-                return std::abs(a - b) <= kRounding || (a % 255 != 0 && (hard || std::abs(a - b) <= kOnSlope));
+            now, std::span(before).subspan(static_cast<size_t>(y) * width, width), [narrow](int a, int b) {
+                return std::abs(a - b) <= kRounding || (a % 255 != 0 && (narrow || std::abs(a - b) <= kOnSlope));
             });
     }
     WriteTopBytes(*item->color_plane, item->whole(), before.data());
-    if (hard) set_queue_feather(item->friskets, 0);
+    change_feathers(item->friskets, [](Fixed& each) { each -= kBeside; });
     item->bounds = bounds;
     return !item->selection_pixels;
 }
