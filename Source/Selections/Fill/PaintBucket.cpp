@@ -193,19 +193,21 @@ bool is_locked_out(const PixelTarget& target, Point seed) {
 
 bool bucket_down(const DocEvent& e) {
     constexpr int16_t kNotOnGroups = 219;
-    if (is_beside_selection(*e.canvas, in_picture(e))) return false;
+    Point seed = in_picture(e);
+    scissor(e.canvas, &seed, 1); // beside the page it fills from the edge
+    if (is_beside_selection(*e.canvas, seed)) return false;
     const cruiser* before = e.canvas->current_layer;
     if (before && before->kind == CruiserKind::Group && !is_channel(e.canvas->get_selected_mask()))
         return stop_alrt(kNotOnGroups), false;
     const std::optional<PixelTarget> target = bucket_target(e.canvas);
-    if (!target || is_locked_out(*target, in_picture(e))) return false;
+    if (!target || is_locked_out(*target, seed)) return false;
     const WhatToFill what = what_to_fill(*target);
     // After a question the button is up again.
     if ((what != WhatToFill::region && what != WhatToFill::cel) || before != e.canvas->current_layer) {
-        fill_and_record(*target, in_picture(e), nullptr);
+        fill_and_record(*target, seed, nullptr);
         return false;
     }
-    drag = {in_picture(e), {}};
+    drag = {seed, {}};
     Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
     return true;
 }
