@@ -116,12 +116,9 @@ bool IsMask(const mask_entry* mask) {
 }
 
 bool BrushIsBuilt() {
-    constexpr int16_t kBuildNow = 3, kBuildControls = 19;
+    constexpr int16_t kBuildNow = 3;
     if (!pdef_modified()) return true;
-    if (caution_alrt(kBuildNow) == 1) {
-        standard_build_test(true);
-        enable_disable_objects_in_updt_cat(false, kBuildControls, true);
-    }
+    if (caution_alrt(kBuildNow) == 1) build_btn_proc();
     return false;
 }
 
