@@ -167,6 +167,10 @@ std::string import_brush_library(const FSSpec& file) {
         for_all_resources('KVBI', [&](std::span<const uint8_t> icon, int16_t, const std::string& category) {
             import_icon(icon, compute_category_icon_path({library, category, {}}, ContentDomain::User));
         });
+        for (const std::string& category : folders_in(compute_library_path(library, ContentDomain::User)))
+            if (const std::string icon = compute_category_icon_path({library, category, {}}, ContentDomain::User);
+                !fs::exists(icon, error))
+                WriteJPEG(icon, {1, 1, {0xFFFFFFFF}}); // or no list would have it
     }
     CloseResFile(resources);
     return library;

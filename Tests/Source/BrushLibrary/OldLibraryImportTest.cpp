@@ -49,6 +49,7 @@ TEST_F(UserContent, TakesInOldBrushLibraries) {
     EXPECT_TRUE(open_brush_library("Oils Brushes 1", false, false));
     const std::string library = compute_library_path("Oils Brushes 1", ContentDomain::User);
     EXPECT_EQ(folders_in(library), std::vector<std::string>{"Wet-Dry"});
+    EXPECT_EQ(pictures_in(library).size(), 1) << "without one the category is not listed";
     std::string current;
     EXPECT_TRUE(open_category_data_file({"Oils Brushes 1", "Wet-Dry", ""}, current));
     EXPECT_EQ(current, "Fan 1-2");
