@@ -2,12 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class Color_cube {
 public:
     void clear();
-    void add_to_set(uint32_t pixel) { cells[Index(pixel)] = 255; }
+    bool add_to_set(uint32_t pixel) { return !std::exchange(cells[Index(pixel)], 255); } // true when it is new
 
     // The sample spread by `bleed` cells, with edges that lose `decay` from cell to cell.
     void build_map_cube(const Color_cube& sample, int bleed, int decay);

@@ -3,14 +3,13 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/TopBytes.h"
-#include "RIPLib/Source/Raster/LayerSampling.h"
-#include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/EngineViews.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
@@ -30,6 +29,7 @@
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/ColourCube.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
@@ -49,7 +49,9 @@ namespace {
 constexpr Fixed kLargestSetting = 255 * kFixedOne;
 
 Color_cube sample_cube;
-std::optional<Point> seed_point; // none: there is no sample
+// Places of the target whose colours are looked for. The search begins at the first; without any there is no sample.
+std::vector<Point> sampled;
+std::vector<DocPoint> played_places; // of the page, for the next click in a script
 SelectionStyle wand_sel_style = SelectionStyle::replace;
 
 // The selection that was in force until the wand was chosen. Undo of the first click brings it back.
@@ -65,29 +67,40 @@ bool within_tolerance(uint32_t a, uint32_t b) {
     });
 }
 
-// A place counts with those around it that have its colour. Beside an edge they may lie on the other side.
-void sample_around(picture& target, Point p) {
-    const PictureView view = view_picture(&target);
+// A place counts with those around it that have its colour. Beside an edge they may lie on the other side. True when it
+// brings a new colour.
+bool sample_around(picture& target, Point p) {
+    const Rect whole = target.whole();
+    if (!PtInRect(p, &whole)) return false;
     const LayerReading reading = target.is_document ? LayerReading::stored : LayerReading::over_white;
-    const uint32_t here = as_compared(load_pixel(view, p.h, p.v), reading);
-    sample_cube.add_to_set(here);
-    const auto add = [&](int x, int y) {
-        const uint32_t beside = as_compared(load_pixel(view, x, y), reading);
-        if (within_tolerance(here, beside)) sample_cube.add_to_set(beside);
+    const auto colour_at = [&](int x, int y) {
+        uint32_t pixel = 0;
+        read_wet_combined(&target, {false, y, x, 1}, &pixel);
+        return as_compared(pixel, reading);
     };
-    // A picture that wraps around would give the colours of its opposite side.
+    const uint32_t here = colour_at(p.h, p.v);
+    bool is_new = sample_cube.add_to_set(here);
+    const auto add = [&](int x, int y) {
+        if (const uint32_t beside = colour_at(x, y); within_tolerance(here, beside))
+            is_new |= sample_cube.add_to_set(beside);
+    };
     if (p.h > 0) add(p.h - 1, p.v);
     if (p.h < target.width - 1) add(p.h + 1, p.v);
     if (p.v > 0) add(p.h, p.v - 1);
     if (p.v < target.height - 1) add(p.h, p.v + 1);
+    return is_new;
+}
+
+void sample_also(picture& target, Point p) {
+    if (sample_around(target, p)) sampled.push_back(p);
 }
 
 bool start_sample(picture& target, Point seed) {
     if (const Rect whole = target.whole(); !PtInRect(seed, &whole)) return false;
     finish_drying(); // a script finds the same colours
     sample_cube.clear();
-    seed_point = seed;
-    sample_around(target, seed);
+    sampled.clear();
+    sample_also(target, seed);
     return true;
 }
 
@@ -164,10 +177,10 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
     }
 }
 
-void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
+void wand_fill(canvas* doc, picture& target, bool contiguous) {
     const Rect page = doc->whole();
     Point seed;
-    SetPt(&seed, seed_point->h + target.offset_h, seed_point->v + target.offset_v);
+    SetPt(&seed, sampled.front().h + target.offset_h, sampled.front().v + target.offset_v);
     if (!PtInRect(seed, &page)) return;
     const WaitCursor wait;
     std::optional<CMetaUndo> one_step;
@@ -175,14 +188,15 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
         one_step.emplace(doc, L"Undo", L"Wand");
         const RecordingPause pause;
         dry_wet_paint();
-        sample_cube.clear(); // it was taken from below the paint
-        sample_around(target, *seed_point);
+        sample_cube.clear();
+        for (const Point p : sampled)
+            sample_around(target, p);
     }
     Color_cube map;
     map.build_map_cube(sample_cube, nearest_whole(wand.tolerance) / 4, 255 - nearest_whole(wand.feather));
     FillRegion region(
         {{*doc, target}, wand_rt_limit.value_or(page), Match::colour_set, LayerReading::over_white, 0, &map});
-    wand.contiguous || force_contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
+    contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
     aborted = false;
 
     tell_if_outside_ends();
@@ -244,12 +258,26 @@ bool parse_options(session_channel* channel, char** cursor) {
     return true;
 }
 
-void rec_magic_wand_down(const picture& target) {
-    const auto flags = static_cast<int16_t>((wand.antialias ? kAntialias : 0) | (wand.contiguous ? kContiguous : 0));
+void rec_magic_wand_down(const picture& target, bool contiguous) {
+    const auto flags = static_cast<int16_t>((wand.antialias ? kAntialias : 0) | (contiguous ? kContiguous : 0));
     const wand_options options{wand.tolerance, wand.feather, flags, wand_sel_style};
-    const DocPoint seed(seed_point->h + target.offset_h, seed_point->v + target.offset_v);
     rec_fields(token_magic_wand_options, kOptionFields, &options);
-    rec_fields(token_magic_wand_down, kSeedFields, &seed);
+    if (wand_rt_limit) rec_limit_rect(*wand_rt_limit);
+    for (size_t i = sampled.size(); i-- > 0;) {
+        const DocPoint place(sampled[i].h + target.offset_h, sampled[i].v + target.offset_v);
+        rec_fields(i > 0 ? token_magic_wand_sample : token_magic_wand_down, kSeedFields, &place);
+    }
+}
+
+void select_by_sample(canvas* doc, picture& target, bool contiguous) {
+    rec_magic_wand_down(target, contiguous);
+    wand_fill(doc, target, contiguous);
+}
+
+Point played_place(const picture& target, Point place, const playback_state& state) {
+    if (state.mapping) xform_pnt(&state, &place);
+    const bool on_page = state.version >= kPlacesOnPage; // before, it was a place of the planes
+    return on_page ? offset_point(place, -target.offset_h, -target.offset_v) : place;
 }
 
 } // namespace
@@ -298,7 +326,7 @@ void put_selection_aside(canvas* doc) {
 }
 
 void reset_wand_internals() {
-    seed_point.reset();
+    sampled.clear();
     wand_rt_limit.reset();
 }
 
@@ -320,13 +348,13 @@ void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sam
         return p;
     };
     if (new_sample) {
+        wand_rt_limit.reset();
         if (!start_sample(*target, own(e.localPoint))) return;
-        follow_pointer(e, false, [&](Point local) { sample_around(*target, own(local)); });
+        follow_pointer(e, false, [&](Point local) { sample_also(*target, own(local)); });
     }
-    if (!seed_point) return;
+    if (sampled.empty()) return;
     wand_sel_style = style;
-    rec_magic_wand_down(*target);
-    wand_fill(e.canvas, *target, (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
+    select_by_sample(e.canvas, *target, wand.contiguous || (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
     if (target != e.canvas && is_blank(*static_cast<const layer*>(target))) show_hint(LayerHint::OnAnotherLayer);
 }
 
@@ -338,10 +366,21 @@ bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_heade
         return false;
     if (mode != kPlayMode) return true;
     wand_sel_style = read.style;
+    wand_rt_limit.reset();
+    played_places.clear();
     set_wand_tolerance(read.tolerance);
     set_wand_color_feather(read.feather);
     set_wand_antialias(read.flags & kAntialias);
     set_wand_contiguous(read.flags & kContiguous);
+    return true;
+}
+
+bool proc_magic_wand_sample(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
+    DocPoint place;
+    if (!handle_fields(token_magic_wand_sample, kSeedFields, &place, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode == kPlayMode) played_places.push_back(place);
     return true;
 }
 
@@ -351,10 +390,10 @@ bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* 
         return false;
     picture* target = mode == kPlayMode ? get_picture(nullptr) : nullptr;
     if (!target) return true;
-    if (played_state(cursor).version >= kPlacesOnPage) // before, it was a place of the planes
-        seed = {seed.h - target->offset_h, seed.v - target->offset_v};
-    if (!start_sample(*target, seed)) return true;
-    rec_magic_wand_down(*target);
-    wand_fill(canvas::main_buffer, *target, false);
+    const std::vector<DocPoint> also = std::exchange(played_places, {});
+    if (!start_sample(*target, played_place(*target, seed, played_state(cursor)))) return true;
+    for (const DocPoint& place : also)
+        sample_also(*target, played_place(*target, place, played_state(cursor)));
+    select_by_sample(canvas::main_buffer, *target, wand.contiguous);
     return true;
 }

@@ -20,6 +20,7 @@
 #include "Source/Selections/Fill/FillApplication.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/MagicWand.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathTokens.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -140,9 +141,11 @@ void rec_bucket_options() {
 
 void rec_bucket_fill(Point seed, const Rect* limit) {
     rec_bucket_options();
-    if (limit) rec_fields(token_limit_rect, kLimitFields, limit);
+    if (limit) rec_limit_rect(*limit);
     rec_fields(token_umbrane3_paintbucket_down, kClickFields, &seed);
 }
+
+void rec_limit_rect(const Rect& limit) { rec_fields(token_limit_rect, kLimitFields, &limit); }
 
 void rec_mask_threshold() { rec_long_parameter_change(parameter_threshold_slider, bucket.mask_threshold); }
 
@@ -188,8 +191,8 @@ bool proc_limit_rect(int16_t mode, session_channel* channel, token_header* heade
     if (played_state(cursor).mapping) xform_Rect(&played_state(cursor), &read);
     const Point origin = origin_of_places(played_state(cursor));
     OffsetRect(&read, origin.h, origin.v);
-    played_limit = read;
-    rec_fields(token_limit_rect, kLimitFields, &read);
+    played_limit = wand_rt_limit = read;
+    rec_limit_rect(read);
     return true;
 }
 
