@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int Whole = -1;
-constexpr int kVolumeInvertBit = 20;
 constexpr int Follows = -2; // a stored animator that means nothing counts as None
 
 constexpr int bit_of(uint32_t flag) { return std::countr_zero(flag); }
@@ -108,7 +107,7 @@ std::span<const ChangedParameter> changed_parameters() {
         {parameter_bristle_random_volume_slider, &R::bristle_random_volume},
         {parameter_bristle_random_size_slider, &R::bristle_random_size},
         {parameter_volume_popup, &R::volume_animator, Follows},
-        {parameter_volume_invert_check_box, &R::behavior_flags, kVolumeInvertBit},
+        {parameter_volume_invert_check_box, &R::behavior_flags, bit_of(BehaviorFlag::VolumeInvert)},
         {parameter_impasto_smoothing_slider, &R::smoothing},
         {parameter_impasto_depth_slider, &R::depth},
         {parameter_impasto_plow_slider, &R::plow},

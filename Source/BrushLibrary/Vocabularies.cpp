@@ -177,6 +177,7 @@ constexpr FlagList::Flag behavior[] = {{0, "Grain"},
                                        {17, "Rank1Invert"},
                                        {18, "Rank2Invert"},
                                        {19, "Rank3Invert"},
+                                       {20, "VolumeInvert"},
                                        {22, "DeformableBrush"}};
 constexpr FlagList::Flag pen_control[] = {
     {9, "PluginFloater"}, {8, "PluginBrush"}, {1, "SaveColors"}, {0, "CurrentVariant"}};

@@ -80,7 +80,6 @@ constexpr BrushSlider kSliders[] = {
 #undef SLIDER
 };
 
-constexpr uint32_t kVolumeInvert = 1u << 20;
 constexpr BrushSwitch kSwitches[] = {
 #define SWITCH(name, place, label, controls, command, used_by, effects)                                                \
     {place, parameter_##name, label, controls, command, BrushUse::used_by, effects},

@@ -34,7 +34,6 @@ struct AnimatedSetting {
 };
 
 using Brush = BrushDefinitionRecord;
-constexpr uint32_t kVolumeInvert = 1u << 20;
 constexpr AnimatedSetting kSettings[] = {
     // by BrushControl
     {&Brush::radius_animator, BehaviorFlag::SizeInvert, &Brush::direction_size, kSizeControl},
@@ -51,7 +50,7 @@ constexpr AnimatedSetting kSettings[] = {
     {&Brush::rank1_animator, BehaviorFlag::Rank1Invert, &Brush::direction_rank, kRank1Control},
     {&Brush::rank2_animator, BehaviorFlag::Rank2Invert, &Brush::direction_rank, kRank2Control},
     {&Brush::rank3_animator, BehaviorFlag::Rank3Invert, &Brush::direction_rank, kRank3Control},
-    {&Brush::volume_animator, kVolumeInvert, &Brush::direction_volume, kVolumeControl},
+    {&Brush::volume_animator, BehaviorFlag::VolumeInvert, &Brush::direction_volume, kVolumeControl},
 };
 constexpr const AnimatedSetting& setting(int control) { return kSettings[control - kSizeControl]; }
 

@@ -141,6 +141,7 @@ enum : uint32_t {
     Rank1Invert = 1u << 17,
     Rank2Invert = 1u << 18,
     Rank3Invert = 1u << 19,
+    VolumeInvert = 1u << 20,
     MultiColorBrush = 1u << 21,
     DeformableBrush = 1u << 22,
 };

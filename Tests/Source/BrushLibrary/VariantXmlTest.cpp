@@ -104,6 +104,13 @@ TEST_F(BrushFile, GivesTheSameBrushBack) {
     EXPECT_TRUE(brush == original);
     EXPECT_EQ(xml_of(brush), xml_of(original));
 
+    brush.spread = 0.436f; // 25 degrees
+    brush.min_flow = 0.25f;
+    brush.behavior_flags |= BehaviorFlag::VolumeInvert;
+    const BrushDefinition changed = brush;
+    ASSERT_TRUE(read(xml_of(changed)));
+    EXPECT_TRUE(brush == changed);
+
     brush.dab_type = DabType::FlatBristleBlend;
     ASSERT_TRUE(read(xml_of(brush)));
     EXPECT_EQ(brush.dab_type, DabType::FlatBristleBlend);
