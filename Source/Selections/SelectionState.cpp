@@ -209,17 +209,14 @@ void translate_selection(picture* p, int16_t dx, int16_t dy) {
     }
 }
 
-int16_t rt_corner_display_kind() {
-    const canvas* doc = canvas::main_buffer;
-    if (!doc) return 0;
-    return doc->rect_selection ? 1 : doc->selection_active && are_rendered_friskets(doc) ? 2 : 0;
+Rect selection_corners() {
+    canvas* doc = canvas::main_buffer;
+    bool is_rect = false;
+    if (!is_selection(doc, &is_rect)) return {};
+    return is_rect ? doc->effect_rect : are_rendered_friskets(doc) ? doc->selection_bounds : Rect{};
 }
 
-void update_rt_corner_info(bool redraw) {
-    const int16_t kind = rt_corner_display_kind();
-    const canvas* doc = canvas::main_buffer;
-    update_selection_rect_info(kind == 1 ? doc->effect_rect : kind == 2 ? doc->selection_bounds : Rect{}, redraw);
-}
+void update_rt_corner_info(bool redraw) { update_selection_rect_info(selection_corners(), redraw); }
 
 void update_layer_corner_info(bool redraw) {
     Rect all;

@@ -51,7 +51,7 @@ bool invert_selected_bytes(canvas* doc, int16_t command);
 void roll_back_open_step(); // of undo, after a stop
 
 // The rectangles that the Info palette shows.
-int16_t rt_corner_display_kind(); // 0 none, 1 the plain rectangle, 2 the bounds of the paths
+Rect selection_corners(); // of the plain rectangle or around the paths; else empty
 void update_layer_corner_info(bool redraw);
 void update_rt_corner_info(bool redraw);
 

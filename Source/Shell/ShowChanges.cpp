@@ -58,6 +58,12 @@ void show_greyness() {
     enable_disable_objects_in_updt_cat(is_selection(canvas::main_buffer, nullptr), UpdateCategory::MaskMode, false);
 }
 
+// On the Info card, also after Undo.
+void show_selection_corners() {
+    static Rect shown;
+    if (const Rect now = selection_corners(); std::exchange(shown, now) != now) update_rt_corner_info(true);
+}
+
 // The box of tracing paper, in whatever way that came or went.
 void show_tracing_paper_box() {
     const bool usable = can_use_tracing_paper(nullptr);
@@ -114,6 +120,7 @@ void show_changes() {
     if (edit_null_active() || lent_to_frames()) return;
     if (!only_pixels_changed() || !Button()) show_document();
     show_greyness();
+    show_selection_corners();
     show_tracing_paper_box();
     if (full_playback || in_modal_menu_state || !take_change(Change::commands)) return;
     menu_update();
