@@ -301,7 +301,7 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     if (drop_store_mask) show_dropped_selection(doc);
     doc->dirty = true;
     constexpr int16_t kHiddenIsGone = 302;
-    if (with_undo && loses_hidden) show_hint(kHiddenIsGone);
+    if (with_undo) loses_hidden ? show_hint(kHiddenIsGone) : tell_if_hidden(doc);
 }
 
 } // namespace
