@@ -51,6 +51,10 @@ void edit(bool current) {
     cur_hsv_color = current ? &fore_hsv_color : &back_hsv_color;
 }
 
+bool is_current(e_color_selector pair) {
+    return pair == e_color_selector::edited ? editing_current_color() : pair == e_color_selector::current;
+}
+
 // The brush has colours of its own: what can be printed of the chosen ones.
 void give_to_brush(bool current) {
     uint32_t color = current ? fore_rgb_color : back_rgb_color;
@@ -179,8 +183,8 @@ void drag_color_hsv(uint32_t hsv) {
     ramp_editor_update();
 }
 
-void end_color_drag() {
-    const bool current = editing_current_color();
+void end_color_drag(e_color_selector changed) {
+    const bool current = is_current(changed);
     tell_shapes(current);
     color_squares_update(current, true);
     take_brush(current);
@@ -205,9 +209,10 @@ static void update_fill_colour(bool redraw) {
 }
 
 void swap_colors() {
-    std::swap(pBSR->color, pBSR->bkg_color);
     std::swap(fore_rgb_color, back_rgb_color);
     std::swap(fore_hsv_color, back_hsv_color);
+    give_to_brush(true);
+    give_to_brush(false);
     unpack_rgb_fixed();
     for (const int16_t category :
          {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::BackgroundColor})
@@ -224,11 +229,10 @@ void swap_colors() {
     update_global_ramp();
 }
 
-void total_rgb_change(e_color_selector changed) {
-    const bool current =
-        changed == e_color_selector::edited ? editing_current_color() : changed == e_color_selector::current;
+void total_rgb_change(e_color_selector changed, bool dragging) {
+    const bool current = is_current(changed);
     tell_shapes(current);
-    tell_texts_and_bucket(current);
+    tell_texts_and_bucket(current, dragging);
     show_colours(current);
     take_brush(current);
 }

@@ -16,17 +16,18 @@ void edit_color(bool current);
 void init_color_picker();  // at start-up: black on white
 void update_color_prefs(); // the colours that the next run starts with
 
+enum class e_color_selector : int16_t { edited = 0, current = 1, background = 2 };
+
 // Change the edited colour. With `redraw` the palettes show it at once.
 void set_color_rgb(uint32_t rgb, bool redraw, bool dragging = false);
 void set_color_hsv(uint32_t hsv, bool redraw, bool dragging = false);
 void drag_color_hsv(uint32_t hsv); // a step of a drag: shown at once and not recorded
-void end_color_drag();             // records the last one
+void end_color_drag(e_color_selector changed = e_color_selector::edited); // records the last one
 void set_fg_bg_colors(uint32_t current, uint32_t background);
 void swap_colors();
 
-enum class e_color_selector : int16_t { edited = 0, current = 1, background = 2 };
-// To be called after a new RGB value was stored in a pair. Nothing is recorded, so that drags can call it all the time.
-void total_rgb_change(e_color_selector changed);
+// To be called after a new RGB value was stored in a pair. The colour isn't recorded.
+void total_rgb_change(e_color_selector changed, bool dragging = false);
 
 void color_squares_update(bool current, bool redraw);
 void redraw_color_squares(); // both, as they turn grey or coloured again

@@ -4,11 +4,10 @@
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Colour/ColourTokens.h"
-#include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Picture.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
@@ -17,6 +16,7 @@ bool droppering = false;
 namespace {
 
 bool samples_mask = false; // the running pick
+e_color_selector picked = e_color_selector::edited;
 WinPoint last_place;
 
 bool shows_layer_mask_alone(const canvas& doc) {
@@ -59,12 +59,13 @@ void pick(const DocEvent& e) {
     const Point at = e.docPoint;
     const uint32_t color =
         samples_mask ? mask_value(*e.canvas, at) * 0x010101 : load_pixel_composited(e.canvas, at.h, at.v) & 0xFFFFFF;
-    const e_color_selector selector = selector_from_keyboard();
-    uint32_t& taken = selector == e_color_selector::edited    ? *cur_rgb_color
-                      : selector == e_color_selector::current ? fore_rgb_color
-                                                              : back_rgb_color;
+    picked = selector_from_keyboard();
+    uint32_t& taken = picked == e_color_selector::edited    ? *cur_rgb_color
+                      : picked == e_color_selector::current ? fore_rgb_color
+                                                            : back_rgb_color;
     taken = color;
-    total_rgb_change(selector);
+    const RecordingPause pause;
+    total_rgb_change(picked, true);
 }
 
 } // namespace
@@ -88,6 +89,5 @@ void dropper_move(const DocEvent& e, bool loading) {
 void dropper_up(const DocEvent&, bool loading) {
     droppering = false;
     if (loading) return;
-    rec_color_change(editing_current_color(), *cur_rgb_color);
-    update_global_ramp();
+    end_color_drag(picked);
 }

@@ -11,6 +11,7 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/strokes/Spooler.h"
 
@@ -130,9 +131,13 @@ void use_tool(const MixerDisplay& display, CColorMixTabletServices& pen) {
             pad.Erase(before.at, p.at, pad.oil_paint.ToolSize() / 2);
             show_pad(Drawing::Changes);
         }
-        if (pad.tool == Pad::kSample) set_color_rgb(pad.Sample(p.at) & 0xFFFFFF, true);
+        if (pad.tool == Pad::kSample) {
+            const RecordingPause pause;
+            set_color_rgb(pad.Sample(p.at), true, true);
+        }
         if (pad.tool == Pad::kMultiSample) pad.MultiColourSampleAroundPoint2D(p.at, pad.oil_paint.ToolSize() / 2);
     } while (pen.GetPoint());
+    if (pad.tool == Pad::kSample) end_color_drag();
 }
 
 void select_tool(int16_t tool) {
