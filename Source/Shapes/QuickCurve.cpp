@@ -203,7 +203,7 @@ bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header*
     remqueue(fitted.get());
     if (fitted->n_points == 0) return true;
     if (const playback_state& state = played_state(cursor); state.mapping)
-        transform_shape(fitted.get(), [&](fixed_pair place) {
+        map_shape(fitted.get(), [&](fixed_pair place) {
             xform_fixed_pnt(&state, place);
             return place;
         });
