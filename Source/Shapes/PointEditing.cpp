@@ -9,6 +9,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
@@ -131,14 +132,15 @@ void set_open_path(shape* path, point_list points) {
     if (path->set_points(points)) path->set_flag(kPathOpen, true);
 }
 
-// An open path with the attributes of another, linked after an item.
-queue* insert_piece(const shape* model, const point_list& points, queue* after) {
+// An open path with the attributes and the mask of another, linked after an item.
+queue* insert_piece(shape* model, const point_list& points, queue* after) {
     auto piece = std::make_unique<shape>(*model);
     piece->CleanLMAttr();
     piece->point_handle = nullptr;
     piece->n_points = 0;
     set_open_path(piece.get(), points);
     if (piece->n_points == 0) return after;
+    copy_layer_mask(model, piece.get());
     insqueue(after, piece.get());
     add_undo_insert(piece.get(), nullptr);
     path_changed(piece.get());
