@@ -92,7 +92,7 @@ void append_point(shape* path, fixed_pair place, const drag_function& drag) {
 }
 
 bool begins_at_end_of_path(const UmbrEditArea& area, fixed_pair press) {
-    if (selected_path_end().path) return false;
+    if (path_to_continue().path) return false;
     const point_hit hit = find_control_point(area, press, false);
     return hit.path && !(hit.path->before(hit.index) && hit.path->after(hit.index));
 }
@@ -100,7 +100,7 @@ bool begins_at_end_of_path(const UmbrEditArea& area, fixed_pair press) {
 void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<drag_function(shape*)>& dragging) {
     canvas* doc = area.GetCanvas();
     const RecordingPause pause;
-    const point_hit end = selected_path_end();
+    const point_hit end = path_to_continue();
     shape* path = end.path;
     if (path && path->n_points == 1 && shape_pt_in_hotspot(area, press, path->at(0).point)) return;
     if (path) {
@@ -220,7 +220,7 @@ void rec_new_shape_attributes() {
 // With Shift the next piece of the path is level, upright or halfway between, unless the press is on a point.
 static fixed_pair pen_place(const DocEvent& e) {
     fixed_pair place = picture_place(*e.area, e.localPoint, true);
-    const point_hit end = selected_path_end();
+    const point_hit end = path_to_continue();
     if (!(e.modifiers & shiftKey) || !end.path || find_control_point(*e.area, place, false).path) return place;
     const fixed_pair from = end.path->at(end.index).point;
     Tessary::Umbrane::Tools::snap_fixed_to_angle(from, place, Tessary::Umbrane::Tools::nearest_octant(from, place));

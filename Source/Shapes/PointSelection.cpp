@@ -121,6 +121,11 @@ point_hit selected_path_end() {
     return path->before(index) && path->after(index) ? point_hit{} : found[0];
 }
 
+point_hit path_to_continue() {
+    const point_hit end = selected_path_end();
+    return end.path && owner_of(end.path)->is_hidden() ? point_hit{} : end;
+}
+
 void selcpt(control_point& cp, bool toggle, uint32_t bit) { cp.flags = toggle ? cp.flags ^ bit : cp.flags | bit; }
 
 void selshape(shape* item, bool toggle) {

@@ -15,6 +15,7 @@ bool all_points_selected(shape* item);
 bool any_selected_cpts_in(cruiser* item, uint32_t kinds = kPointAndSegment);
 std::vector<point_hit> control_point_scan(); // the selected points
 point_hit selected_path_end();               // when that is the only selected point
+point_hit path_to_continue();                // the same, unless its shape is hidden
 
 // A pick selects; with `toggle` it lets go of what is selected.
 void selcpt(control_point& cp, bool toggle, uint32_t bit = kPointSelected);

@@ -98,7 +98,7 @@ void continue_path(const UmbrEditArea& area, const point_hit& end, const shape& 
 
 void attach_quick_curve_data(const UmbrEditArea& area, std::unique_ptr<shape> fitted) {
     const RecordingPause pause;
-    const point_hit end = selected_path_end();
+    const point_hit end = path_to_continue();
     shape* path = end.path;
     if (path && fitted->is_open() && shape_pt_in_hotspot(area, fitted->at(0).point, path->at(end.index).point)) {
         continue_path(area, end, *fitted);

@@ -110,7 +110,7 @@ void xor_around_point(const UmbrEditArea& area, const shape* path, int index) {
 void shapes_update(UmbrEditArea& area) {
     const DrawingOverPicture drawing(area);
     for_each_shape(area.GetCanvas(), [&](shape* item) {
-        if (item->selected || !item->is_visible())
+        if (item->selected || !(item->is_visible() || item->is_hidden()))
             for_each_path(item, [&](shape* path) { draw_marks(area, path, item->selected); });
     });
     // Those of a group that is chosen as a whole take colours and commands, too.
