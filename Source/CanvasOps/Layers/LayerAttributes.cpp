@@ -256,30 +256,50 @@ void render_transparency(picture* item, Rect area) {
     show_change(item);
 }
 
+std::vector<uint8_t> transparency_of(const picture& item) {
+    std::vector<uint8_t> bytes(size_t{1} * item.width * item.height);
+    for (int y = 0; y < item.height; ++y)
+        ReadTopBytes(*item.color_plane, y, 0, item.width, &bytes[size_t{1} * y * item.width]);
+    return bytes;
+}
+
+// An edge of a turned or scaled picture may stand beside its path, by no more than the reach, and rise in another way.
+bool resembles(const std::vector<uint8_t>& shown, const std::vector<uint8_t>& made, int width, int reach) {
+    constexpr int kRounding = 16, kOnSlope = 25;
+    const int height = static_cast<int>(made.size() / width);
+    for (size_t i = 0; i < made.size(); ++i) {
+        if (std::abs(shown[i] - made[i]) <= kRounding) continue;
+        const int x = static_cast<int>(i % width), y = static_cast<int>(i / width);
+        int least = 255, most = 0;
+        for (int row = std::max(y - reach, 0); row <= std::min(y + reach, height - 1); ++row) {
+            const uint8_t* near = &made[size_t{1} * row * width];
+            const auto [low, high] =
+                std::minmax_element(near + std::max(x - reach, 0), near + std::min(x + reach + 1, width));
+            least = std::min<int>(least, *low);
+            most = std::max<int>(most, *high);
+        }
+        if (least == most || shown[i] < least - kOnSlope || shown[i] > most + kOnSlope) return false;
+    }
+    return true;
+}
+
 // Whether its edges are still as its paths make them, and not changed by strokes, cuts or effects.
 bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
-    constexpr int kRounding = 16, kOnSlope = 80;
-    constexpr Fixed kBeside = 2 * kFixedOne; // where the edges of a turned or scaled picture may stand
-    const bool narrow = static_cast<frisket*>(item->friskets.prev)->feather_radius < 3 * kFixedOne;
-    change_feathers(item->friskets, [](Fixed& each) { each += kBeside; });
     const Rect bounds = item->bounds;
-    const int width = item->width;
-    std::vector<uint8_t> before(static_cast<size_t>(width) * item->height), now(width);
-    for (int y = 0; y < item->height; ++y)
-        ReadTopBytes(*item->color_plane, y, 0, width, &before[static_cast<size_t>(y) * width]);
-    render_transparency(item, item->whole());
-    for (int y = 0; y < item->height && !item->selection_pixels; ++y) {
-        ReadTopBytes(*item->color_plane, y, 0, width, now.data());
-        item->selection_pixels = !std::ranges::equal(
-            now, std::span(before).subspan(static_cast<size_t>(y) * width, width), [narrow](int a, int b) {
-                return std::abs(a - b) <= kRounding || (a % 255 != 0 && (narrow || std::abs(a - b) <= kOnSlope));
-            });
-    }
-    WriteTopBytes(*item->color_plane, item->whole(), before.data());
-    change_feathers(item->friskets, [](Fixed& each) { each -= kBeside; });
+    const std::vector<uint8_t> shown = transparency_of(*item);
+    const int reach = static_cast<frisket*>(item->friskets.prev)->feather_radius == 0 ? 2 : 1;
+    constexpr Fixed kSofter[] = {0, kFixedOne}; // as edges are that were enlarged
+    const bool follows = std::ranges::any_of(kSofter, [&](Fixed softer) {
+        change_feathers(item->friskets, [softer](Fixed& each) { each += softer; });
+        render_transparency(item, item->whole());
+        change_feathers(item->friskets, [softer](Fixed& each) { each -= softer; });
+        return resembles(shown, transparency_of(*item), item->width, reach);
+    });
+    WriteTopBytes(*item->color_plane, item->whole(), shown.data());
     item->bounds = bounds;
-    return !item->selection_pixels;
+    item->selection_pixels = !follows;
+    return follows;
 }
 
 struct fixed_value {
