@@ -260,8 +260,8 @@ bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mod
     if (!handle_fields(token, fields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (read.with < kFillColour || read.with > kFillWeave) return false;
-    fill_with = read.with;
-    if (token != token_fill) fill_opacity = read.opacity;
+    const ScopedValue with(fill_with, read.with);
+    const ScopedValue opacity(fill_opacity, token == token_fill ? fill_opacity : read.opacity);
     do_fill(fill_with, true);
     return true;
 }

@@ -22,6 +22,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -221,6 +222,13 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) {
 
 // --- In scripts
 
+OwnSettings<wand_settings> own_settings(
+    token_magic_wand_options, [] { return wand; },
+    [](const wand_settings& own) {
+        wand = own;
+        update_wand_info();
+    });
+
 constexpr int16_t kAntialias = 1, kContiguous = 2;
 struct wand_options {
     Fixed tolerance = 0, feather = 0;
@@ -365,6 +373,7 @@ bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_heade
     if (!handle_fields(token_magic_wand_options, kOptionFields, &read, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
+    own_settings.Keep();
     wand_sel_style = read.style;
     wand_rt_limit.reset();
     played_places.clear();
@@ -394,6 +403,7 @@ bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* 
     if (!start_sample(*target, played_place(*target, seed, played_state(cursor)))) return true;
     for (const DocPoint& place : also)
         sample_also(*target, played_place(*target, place, played_state(cursor)));
+    own_settings.Use();
     select_by_sample(canvas::main_buffer, *target, wand.contiguous);
     return true;
 }

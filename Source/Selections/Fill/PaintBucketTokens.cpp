@@ -9,6 +9,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -26,6 +27,7 @@
 #include "Source/strokes/StrokeDriver.h"
 
 #include <cstddef>
+#include <tuple>
 
 namespace {
 
@@ -64,8 +66,16 @@ constexpr token_field kLimitFields[] = {
 std::optional<Rect> played_limit;            // until the next options
 WhatToFill oldest_what = WhatToFill::region; // for the oldest click
 
+OwnSettings<std::pair<bucket_settings, int16_t>> own_settings(
+    parameter_threshold_slider, [] { return std::pair(bucket, fill_with); },
+    [](const auto& own) {
+        std::tie(bucket, fill_with) = own;
+        init_bucket_palette();
+    });
+
 bool take_options(const bucket_options& options) {
     if (options.with < kFillColour || options.with > kFillWeave) return false;
+    own_settings.Keep();
     played_limit.reset();
     fill_with = options.with;
     bucket.layer_to_fill = options.layer;
@@ -108,6 +118,7 @@ bool play_click(int16_t token, Point click, const playback_state& state) {
     const WhatToFill what = oldest ? oldest_what : what_to_fill(*target);
     // In older sessions colour between lines ran past a selection.
     const bool as_clicked = !oldest && (what != WhatToFill::cel || state.version >= kPlacesOnPage);
+    own_settings.Use();
     if (fillmain(*target, what, click, limit, as_clicked)) rec_fields(token, kClickFields, &click);
     return true;
 }
@@ -217,6 +228,7 @@ bool proc_threshold_slider(int16_t mode, session_channel* channel, token_header*
                           cursor))
         return false;
     if (mode != kPlayMode) return true;
+    own_settings.Keep();
     bucket.mask_threshold = value;
     rec_mask_threshold();
     return true;
