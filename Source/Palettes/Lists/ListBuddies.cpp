@@ -150,8 +150,10 @@ bool CListBuddy::OnHit(WindowRef window, const Rect& area, Point where, uint32_t
     Point global;
     const bool torn = TearOffSetup(&tear_height, &tear_width) && DragOut(window, global);
     last_click.Remember(where);
-    if (torn) TearOff(global);
-    if (twice) DoubleClick();
+    if (torn)
+        TearOff(global);
+    else if (twice)
+        DoubleClick();
     return true;
 }
 
