@@ -22,6 +22,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
@@ -249,15 +250,22 @@ bool trim_proc(cruiser* item) {
 
 void CMDCanvasSize(const CMDParams&) { ask_canvas_size(); }
 
+// As much of a larger picture.
+static side_amounts Played(const side_amounts& by, const playback_state& state) {
+    const Point first = played_distance({.v = by.top, .h = by.left}, state);
+    const Point last = played_distance({.v = by.bottom, .h = by.right}, state);
+    return {first.v, first.h, last.v, last.h};
+}
+
 bool proc_canvas_size(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     side_amounts by;
     if (!handle_fields(token_canvas_size, kGrown, &by, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) canvas_size(by);
+    if (mode == kPlayMode) canvas_size(Played(by, played_state(cursor)));
     return true;
 }
 bool proc_crop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     side_amounts cuts;
     if (!handle_fields(token_crop, kCut, &cuts, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) canvas_size(Reversed(cuts));
+    if (mode == kPlayMode) canvas_size(Played(Reversed(cuts), played_state(cursor)));
     return true;
 }

@@ -31,6 +31,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -71,7 +72,9 @@ constexpr token_field kGenerationFields[] = {
     {nullptr, kShortField, offsetof(generation, source), 1, 6, {127, list_row::kPopup}},
     {nullptr, kShortField, offsetof(generation, inverted), 0, 1, {103, list_row::kCheckBox}},
 };
-constexpr token_field kFeatherField[] = {{"feather", kFixedField, 0, 0, 127, {104, list_row::kSlider}, false, "%7.3f"}};
+constexpr Fixed kLargestFeather = 127;
+constexpr token_field kFeatherField[] = {
+    {"feather", kFixedField, 0, 0, kLargestFeather, {104, list_row::kSlider}, false, "%7.3f"}};
 
 bool is_available(int16_t source) {
     if (source == kCloneSelection)
@@ -334,7 +337,7 @@ bool proc_feather_mask(int16_t mode, session_channel* channel, token_header* hea
     if (!handle_fields(token_feather_mask, kFeatherField, &radius, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
-    feather_amount = radius;
+    feather_amount = std::min(played_length(radius, played_state(cursor)), kLargestFeather * kFixedOne);
     feather_mask(true, !(header->flags & kAlternateToken));
     return true;
 }

@@ -6,6 +6,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Paths/DrawingMode.h"
@@ -105,6 +106,7 @@ bool proc_shift_pattern(int16_t mode, session_channel* channel, token_header* he
     if (!handle_fields(token_shift_pattern, kShift, &by, mode, channel, header, cursor, alternate)) return false;
     canvas* doc = canvas::main_buffer;
     if (mode != kPlayMode || !doc) return true;
+    by = played_distance(by, played_state(cursor));
     by = {static_cast<int16_t>(wrapped(by.v, doc->height)), static_cast<int16_t>(wrapped(by.h, doc->width))};
     save_page(*doc);
     shift_planes(*doc, by.h, by.v);

@@ -95,6 +95,23 @@ void rec_place(const unsigned char* path, const ref_trans& t, bool retain_mask, 
     kPlace.Record(values);
 }
 
+static void map_destination(ref_trans& t, const playback_state& state) {
+    if (!state.mapping) return;
+    Fixed place[] = {t.dest_x, t.dest_y};
+    xform_fixed_pnt(&state, place);
+    t.dest_x = place[0];
+    t.dest_y = place[1];
+}
+
+// A file is as large as it was, what the script has made is larger already.
+static void enlarge(ref_trans& t, const playback_state& state) {
+    if (!state.mapping) return;
+    for (Fixed* sideways : {&t.forwards_xx, &t.forwards_xy})
+        *sideways = FixedProduct(*sideways, state.scale_x);
+    for (Fixed* upwards : {&t.forwards_yx, &t.forwards_yy})
+        *upwards = FixedProduct(*upwards, state.scale_y);
+}
+
 COMMAND_HANDLER(free_transform, floater_to_reference)
 COMMAND_HANDLER(commit_transform, [] { reference_to_floater(current_reference()); })
 
@@ -105,6 +122,7 @@ bool proc_set_transform(int16_t mode, session_channel* channel, token_header*, c
     if (!item) return true;
     values.t.source_x = reference_source(item)->bounds.left * kFixedOne;
     values.t.source_y = reference_source(item)->bounds.top * kFixedOne;
+    map_destination(values.t, played_state(cursor));
     if (set_reference_transform(item, values.t, values.retain_mask, values.option, token_set_transform))
         rec_set_transform(*item);
     return true;
@@ -114,6 +132,8 @@ bool proc_place(int16_t mode, session_channel* channel, token_header*, char** cu
     transform_values values;
     if (!kPlace.Handle(values, mode, channel, cursor)) return false;
     if (mode != kPlayMode) return true;
+    map_destination(values.t, played_state(cursor));
+    enlarge(values.t, played_state(cursor));
     FSSpec file;
     OSType type = 0;
     pathname_to_cfs(values.path, &file);

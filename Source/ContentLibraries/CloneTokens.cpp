@@ -9,6 +9,7 @@
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -130,14 +131,14 @@ bool proc_clone_click(int16_t mode, session_channel* channel, token_header* head
     if (!handle_fields(token_clone_click, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (bdef.clone_type > 1) set_clone_type(0, false, true); // the point makes it a plain offset
-    place_clone_source_point(canvas::main_buffer, p);
+    place_clone_source_point(canvas::main_buffer, played_place(p, played_state(cursor)));
     return true;
 }
 
 bool proc_clone_src_add(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     Point p;
     if (!handle_fields(token_clone_src_add, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) place_clone_source_point(canvas::main_buffer, p);
+    if (mode == kPlayMode) place_clone_source_point(canvas::main_buffer, played_place(p, played_state(cursor)));
     return true;
 }
 
@@ -145,6 +146,7 @@ bool proc_clone_dest_add(int16_t mode, session_channel* channel, token_header* h
     Point p;
     if (!handle_fields(token_clone_dest_add, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
+    p = played_place(p, played_state(cursor));
     change_points([p] { add_clone_dest_cp(p); });
     hide_tracing_paper();
     rec_fields(token_clone_dest_add, kPoint, &p);
@@ -156,6 +158,10 @@ bool proc_clone_move(int16_t mode, session_channel* channel, token_header* heade
     if (!handle_fields(token_clone_move, kMove, &move, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (move.index < 0 || move.index > 3) return true; // a damaged script
+    if (const playback_state& state = played_state(cursor); state.mapping) {
+        move.dx *= state.scale_x / double{kFixedOne};
+        move.dy *= state.scale_y / double{kFixedOne};
+    }
     move_point(move);
     change_points(clone_points_changed);
     inval_all_buffers();

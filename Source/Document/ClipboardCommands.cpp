@@ -29,6 +29,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -443,7 +444,9 @@ COMMAND_HANDLER(paste_into_picture, [] { paste_into_new_picture(); })
 bool proc_paste(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     paste_place place;
     if (!handle_fields(token_paste, kPaste, &place, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) paste(place.left != INT16_MIN, place.left, place.top);
+    if (mode != kPlayMode) return true;
+    const Point at = played_place({.v = place.top, .h = place.left}, played_state(cursor));
+    paste(place.left != INT16_MIN, at.h, at.v);
     return true;
 }
 

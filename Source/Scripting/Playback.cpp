@@ -106,6 +106,11 @@ bool brings_picture(int16_t token) {
     return std::ranges::count(kTokens, token) > 0;
 }
 
+// Into a new one, which has grown with the first.
+bool copies_picture(int16_t token) {
+    return token == token_clone || token == token_quick_clone || token == token_paste_into_picture;
+}
+
 // What happens while the pen is down, besides its moving. All else could take the brush or the paper from under it.
 bool belongs_in_stroke(const token_header& header) {
     constexpr int16_t kTokens[] = {token_color_change, token_diffuse_water_color_layer, token_grain_position_change};
@@ -164,10 +169,10 @@ bool play_token(token_header header, playback_state& state) {
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     if (brings_picture(header.token) && canvas::main_buffer == state.document) return false;
     watch.TakeNote(state);
+    if (state.mapping && copies_picture(header.token)) state.mapped.insert(canvas::main_buffer);
     const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
     for (playback_state::Brush* taken : {&whole.in_hand, &whole.colours})
         if (works && *taken == Chosen) *taken = Used;
-    if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
     return true;
 }
 
@@ -258,6 +263,7 @@ bool turn_frame_when_due(playback_state& state) {
 bool playback_step(playback_state* state, bool update_windows) {
     if (!state) return false;
     state->document = canvas::main_buffer; // a script that this one has played may have closed the last one
+    state->mapping = state->mapped.contains(state->document);
     if (!turn_frame_when_due(*state)) return false;
     RIP_memory_prep(static_cast<uint64_t>(RIP_GetDesiredFreeMem()) + kMemoryForToken);
     if (update_windows) {

@@ -22,7 +22,8 @@ struct playback_state {
     Fixed reference_x = 0, reference_y = 0;
     Fixed scale_x = 0, scale_y = 0;
     Fixed target_x = 0, target_y = 0;
-    bool mapping = false;
+    bool mapping = false;           // on the present document
+    std::set<const canvas*> mapped; // those on which it is on
     enum class Settings : int8_t { Ahead, Playing, Played };
     Settings settings = Settings::Ahead; // those that a recording begins with
     bool saves_frames = false;           // in a movie
@@ -104,6 +105,10 @@ void xform_delta_y(const playback_state* state, int16_t* distance);
 void xform_double_pnt(const playback_state* state, double* point);   // x and y
 void xform_frisket(const playback_state* state, frisket* path);      // with its inner paths
 void xform_frisket_queue(const playback_state* state, queue* paths); // the selected ones
+// The same for a place, a distance and a length, which stay as they are while mapping is off.
+Point played_place(Point recorded, const playback_state& state);
+Point played_distance(Point recorded, const playback_state& state);
+Fixed played_length(Fixed recorded, const playback_state& state);
 
 // Selects the layers that a path names, "/2,3" or "/1/2" for layers in a group, counted from the top. An empty path
 // selects none.

@@ -49,7 +49,9 @@ void map_to_selection(playback_state& state, const Rect& reference) {
     bool rectangle = false;
     canvas* document = canvas::main_buffer;
     state.mapping = document && is_selection(document, &rectangle) && rectangle;
+    state.mapped.clear();
     if (!state.mapping) return;
+    state.mapped.insert(document);
     const Rect& selection = document->selection_bounds;
     state.reference_x = to_fixed(reference.left);
     state.reference_y = to_fixed(reference.top);
@@ -104,6 +106,24 @@ void xform_frisket(const playback_state* state, frisket* path) {
 void xform_frisket_queue(const playback_state* state, queue* paths) {
     for (frisket* path : listed<frisket>(*paths))
         if (path->has(frisket::kRendered)) xform_frisket(state, path);
+}
+
+Point played_place(Point recorded, const playback_state& state) {
+    if (!state.mapping) return recorded;
+    Fixed place[] = {to_fixed(recorded.h), to_fixed(recorded.v)};
+    xform_fixed_pnt(&state, place);
+    return {.v = to_whole(place[1]), .h = to_whole(place[0])};
+}
+
+Point played_distance(Point recorded, const playback_state& state) {
+    if (!state.mapping) return recorded;
+    xform_delta_x(&state, &recorded.h);
+    xform_delta_y(&state, &recorded.v);
+    return recorded;
+}
+
+Fixed played_length(Fixed recorded, const playback_state& state) {
+    return state.mapping ? FixedProduct(recorded, state.scale_x) : recorded;
 }
 
 // --- Layers by path

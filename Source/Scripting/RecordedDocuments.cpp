@@ -159,6 +159,7 @@ void put_back_clone_source(const playback_state& state) {
 DocumentWatch::DocumentWatch() : open_(buffers.size()) {}
 
 void DocumentWatch::TakeNote(playback_state& state) const {
+    std::erase_if(state.mapped, [](const canvas* doc) { return !is_open(doc); });
     for (size_t i = open_; i < buffers.size(); ++i) {
         own_documents(state).insert(buffers[i]);
         const auto has_name = [i](const auto& known) { return known.second == buffers[i]; };

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/MaskTransform.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Display/CanvasDisplay.h"
@@ -283,7 +284,18 @@ void duplicate_shapes() {
     rec_token(token_duplicate);
 }
 
-COMMAND_HANDLER(duplicate, duplicate_shapes)
+bool proc_duplicate(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_duplicate, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    ref_trans t = dup_transform;
+    if (const playback_state& state = played_state(cursor); state.mapping) {
+        t.dest_x = FixedProduct(t.dest_x, state.scale_x);
+        t.dest_y = FixedProduct(t.dest_y, state.scale_y);
+    }
+    const ScopedValue as_far(dup_transform, t);
+    duplicate_shapes();
+    return true;
+}
 
 bool proc_adjust_shape_handles(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     return handle_transform<adjustment>(token_adjust_shape_handles, kAdjustFields, mode, channel, header, cursor);

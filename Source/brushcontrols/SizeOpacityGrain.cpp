@@ -147,11 +147,6 @@ namespace {
 
 constexpr double kLargestLog = 6.62008; // of the radius 750
 
-// As the playback scales it.
-Fixed scaled(Fixed radius, const playback_state& state) {
-    return state.mapping ? FixedProduct(radius, state.scale_x) : radius;
-}
-
 // The size as older scripts have it: the middle between the largest and the smallest radius and how far they lie from
 // it, both as logarithms.
 struct SizeRange {
@@ -184,7 +179,7 @@ bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header
     Fixed radius = 0;
     if (!handle_parameter(kField, &radius, mode, channel, cursor)) return false;
     if (mode != kPlayMode) return true;
-    set_max_radius(scaled(radius, played_state(cursor)), false);
+    set_max_radius(played_length(radius, played_state(cursor)), false);
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
     standard_build_test(true);
     if (played_state(cursor).mapping) put_back_radius_after_playing(radius);
@@ -196,7 +191,7 @@ bool proc_radius_slider(int16_t mode, session_channel* channel, token_header*, c
     Fixed mean = 0;
     if (!handle_parameter(kField, &mean, mode, channel, cursor)) return false;
     if (mode != kPlayMode) return true;
-    mean = FixLog(scaled(FixExp(mean), played_state(cursor)));
+    mean = FixLog(played_length(FixExp(mean), played_state(cursor)));
     set_size_range({mean / double{kFixedOne}, size_range().spread});
     rec_long_parameter_change(parameter_radius_slider, mean);
     standard_build_test(true);

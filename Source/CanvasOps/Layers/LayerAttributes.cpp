@@ -481,13 +481,17 @@ void masking_floating_respond_proc(int16_t mode) {
 
 // --- In scripts
 
+static Fixed played_length(fixed_value recorded, const token_field& slider, const playback_state& state) {
+    return std::min(played_length(recorded.value, state), static_cast<Fixed>(slider.max * kFixedOne));
+}
+
 bool proc_floatwin_feather(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                            bool alternate) {
     fixed_value feather;
     if (!handle_fields(token_floatwin_feather, kFeather, &feather, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode || !current_layer()) return true;
-    set_floater_feather(feather.value);
+    set_floater_feather(played_length(feather, kFeather[0], played_state(cursor)));
     feather_floating_respond_proc();
     return true;
 }
@@ -509,7 +513,7 @@ bool proc_floatwin_linewidth(int16_t mode, session_channel* channel, token_heade
     if (!handle_fields(token_floatwin_linewidth, kLineWidth, &width, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
-    set_shape_linewidth(width.value);
+    set_shape_linewidth(played_length(width, kLineWidth[0], played_state(cursor)));
     linewidth_shape_respond_proc();
     return true;
 }

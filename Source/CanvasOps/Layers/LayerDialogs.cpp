@@ -22,6 +22,7 @@
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -280,7 +281,8 @@ bool proc_float_name(int16_t mode, session_channel* channel, token_header* heade
     if (!handle_fields(token_float_name, kNameAndPlace, &change, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode || !is_floating(canvas::main_buffer)) return true;
-    change_float_item(canvas::main_buffer->current_layer, change.name, change.dv, change.dh, change.method);
+    const Point by = played_distance({.v = change.dv, .h = change.dh}, played_state(cursor));
+    change_float_item(canvas::main_buffer->current_layer, change.name, by.v, by.h, change.method);
     rec_fields(token_float_name, kNameAndPlace, &change);
     return true;
 }

@@ -359,6 +359,9 @@ bool proc_incremental_frisket_selection(int16_t mode, session_channel* channel, 
 bool proc_translate_sel(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     Point by;
     if (!handle_fields(token_translate_sel, kMoveFields, &by, mode, channel, header, cursor, alternate)) return false;
-    if (UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && mode == kPlayMode) sel_trans(*area, by.h, by.v);
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (mode != kPlayMode || !area) return true;
+    by = played_distance(by, played_state(cursor));
+    sel_trans(*area, by.h, by.v);
     return true;
 }
