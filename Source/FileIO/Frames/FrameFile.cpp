@@ -185,15 +185,16 @@ std::optional<MovieNotes> FrameFile::ReadNotes() const {
     if (FSReadFork(fork, fsFromStart, Offset(header.frame_count), sizeof bytes, bytes, &done) != noErr ||
         GetBig<OSType>(bytes) != kMovieNotes)
         return {};
-    MovieNotes notes{GetBig<int16_t>(bytes + 6), GetBig<uint32_t>(bytes + 8) & kColourBits};
-    if (const auto slots = GetBig<int16_t>(bytes + 4); slots >= 2 && slots <= 5)
-        notes.slots = slots; // older files have 0
+    MovieNotes notes{GetBig<int32_t>(bytes + 4), GetBig<uint32_t>(bytes + 8) & kColourBits};
+    if (const uint8_t slots = bytes[8]; slots >= 2 && slots <= 5) notes.slots = slots; // older files have 0
     return notes;
 }
 
 OSErr FrameFile::WriteNotes(const MovieNotes& notes) {
+    // Earlier versions read the rate and the colour, and skip the byte above that.
+    const uint32_t slots = static_cast<uint32_t>(notes.slots) << 24;
     BigWriter out;
-    out.Int(kMovieNotes).Short(notes.slots).Short(notes.rate).Int(notes.paper_color);
+    out.Int(kMovieNotes).Int(static_cast<uint32_t>(notes.rate)).Int(slots | (notes.paper_color & kColourBits));
     return Put(Offset(header.frame_count), out.Data());
 }
 

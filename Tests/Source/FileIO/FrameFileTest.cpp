@@ -63,6 +63,9 @@ TEST_F(FrameFiles, BringTheirSpeedAndPaperWhenOnlyTheFileIsCopied) {
         EXPECT_EQ(FirstPixel(*file, frame), 0x00FF00u);
         EXPECT_EQ(file->ReadNotes(), notes);
     }
+    std::vector<uint8_t> bytes;
+    ReadFile(copy, &bytes);
+    EXPECT_EQ(GetBig<int32_t>(&bytes[bytes.size() - 8]), notes.rate) << "which earlier versions read there";
     std::filesystem::remove(copy);
 }
 
