@@ -279,7 +279,7 @@ bool read_color_set(const std::string& given) {
     if (color_set_changes || (own_swatches && !is_default)) {
         ParamText(PStr(library_text(kColourSet)), PStr(prefs.color_set_name), nullptr, nullptr);
         const int16_t answer = caution_alrt(kReplaceChangedSet);
-        if (answer == kAppend) append_existing_color_set();
+        if (answer == kAppend) append_existing_color_set(given);
         if (answer == kCancel || answer == kAppend) return answer == kAppend;
     }
     const std::string path = given.empty() ? choose_file() : given;
@@ -371,8 +371,8 @@ void open_existing_color_set(const std::string& path) {
     rec_color_set_change();
 }
 
-void append_existing_color_set() {
-    if (!color_set_locked || full_playback) append_color_set();
+void append_existing_color_set(const std::string& path) {
+    if (!color_set_locked || full_playback) append_color_set(path);
 }
 
 // --- Scripts

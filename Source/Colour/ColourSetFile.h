@@ -28,6 +28,6 @@ bool open_default_color_set();    // at the start
 void restore_default_color_set(); // the one that shipped, after asking
 
 void open_existing_color_set(const std::string& path = {}); // from then on it is the user's
-void append_existing_color_set();
+void append_existing_color_set(const std::string& path = {});
 
 void rec_color_set_square_store(int16_t index);
