@@ -3,6 +3,7 @@
 #include <cstring>
 #include <new>
 
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -55,6 +56,8 @@ void cruiser::Dispose() { delete this; }
 void cruiser::TakePlaceOf(const cruiser& other) {
     constexpr uint32_t kOfAnyKind = kCruiserHidden | kCruiserCloneReference | kCruiserLocked | kMapBits;
     flags = (flags & ~kOfAnyKind) | (other.flags & kOfAnyKind);
+    for (cruiser* member : with_members(this)) // of a group each has its own eye and lock
+        member->flags |= other.flags & (kCruiserHidden | kCruiserLocked);
     if (other.note) AddNote(other.note.get());
 }
 
