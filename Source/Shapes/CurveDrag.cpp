@@ -97,15 +97,15 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
     const SavedStateGuard guard(area->GetCanvas());
     shape* path = hit.path;
     inval_shape_with_wings(owner_of(path));
-    begin_item_edit(token_curve_move);
-    add_shape_data_swap(path);
     deselect_all_control_points();
 
     control_point &a = path->at(hit.index), &b = *path->after(hit.index), *before = path->before(hit.index);
     a.flags |= kSegmentSelected;
     const bezier pressed = segment_between(a, b);
     const fixed_pair wing_before = before ? before->next_in_wing : a.point, wing_after = b.out_wing;
+    bool begun = false; // not by a mere click, which only selects and leaves Redo alone
     const auto move = [&](fixed_pair place) {
+        if (!std::exchange(begun, true)) begin_item_edit(token_curve_move), add_shape_data_swap(path);
         const fixed_pair d = place - from;
         if (bezier bent = pressed; is_straight(pressed)) {
             if (before) before->next_in_wing = wing_before + d;
@@ -126,9 +126,9 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
         move(to);
     }
     path_changed(path);
-    if (to == from)
-        discard_open_step(); // a mere click only selects
-    else
+    if (to != from)
         rec_drag(token_curve_move, from, to);
+    else if (begun)
+        discard_open_step();
     return true;
 }

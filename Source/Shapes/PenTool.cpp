@@ -287,7 +287,6 @@ bool shapes_vertex_down(const DocEvent& e, bool force) {
         wing_change change{{}, (e.modifiers & controlKey) != 0, !(e.modifiers & shiftKey)};
         change.delta = change_wing(&e, hit, change, token_wing_change);
         if (change.corner || change.delta != fixed_pair()) return rec_wing_change(hit, change), true;
-        discard_open_step(); // a mere click only selects
         rec_full_selection_path();
         return true;
     }
@@ -305,16 +304,22 @@ fixed_pair change_wing(const DocEvent* e, const point_hit& hit, wing_change chan
     shape* path = hit.path;
     const bool leaving = hit.part == kOutWing;
     const int index = leaving ? hit.index : (hit.index + 1) % path->n_points;
-    begin_point_edit(path, command);
+    bool begun = false; // not by a mere click, which only selects and leaves Redo alone
+    const auto begin = [&] {
+        if (!std::exchange(begun, true)) begin_item_edit(command), add_shape_data_swap(path);
+    };
+    inval_shape_with_wings(owner_of(path));
+    deselect_all_control_points();
     select_with_wings(path, index);
     control_point &owner = path->at(index), *before = path->before(index);
-    if (change.corner) owner.flags ^= kPointCorner;
+    if (change.corner) begin(), owner.flags ^= kPointCorner;
     fixed_pair& wing = leaving ? owner.out_wing : before->next_in_wing;
     fixed_pair* opposite = !leaving ? &owner.out_wing : before ? &before->next_in_wing : nullptr;
     const fixed_pair start = wing, opposite_start = opposite ? *opposite : owner.point;
     const bool free_end = !leaving && !path->after(index);
 
     const auto move = [&](fixed_pair to) {
+        begin();
         wing = to;
         if (!opposite || (owner.flags & kPointCorner && !free_end)) return;
         const fixed_pair mirror = mirrored(to, owner.point);
@@ -323,6 +328,7 @@ fixed_pair change_wing(const DocEvent* e, const point_hit& hit, wing_change chan
     };
     e ? drag_point(*e, path, index, true, move) : move(start + change.delta);
     path_changed(path);
+    if (e && begun && !change.corner && wing == start) discard_open_step();
     return wing - start;
 }
 
