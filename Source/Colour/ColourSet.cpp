@@ -256,6 +256,7 @@ void sort_colors(int16_t order) {
     });
     color_set_changes = true;
     show_swatches();
+    mark_color_in_hand();
 }
 
 void toggle_color_set_lock() {
