@@ -63,8 +63,9 @@ void give_to_brush(bool current) {
     changed_mask |= current ? ChangedSetting::CurrentColor : ChangedSetting::BackgroundColor;
 }
 
-void tell_shapes(bool current) {
-    current ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
+void tell_shapes(bool current, bool dragging = false) {
+    current ? ShapesPB_OnColorPalFgChange(fore_rgb_color, dragging)
+            : ShapesPB_OnColorPalBgChange(back_rgb_color, dragging);
 }
 
 // Texts take the colour on, and the paint bucket pours it.
@@ -100,7 +101,7 @@ void take_brush(bool current) {
 void spread_change(bool redraw, bool dragging = false) {
     const bool current = editing_current_color();
     give_to_brush(current);
-    tell_shapes(current);
+    tell_shapes(current, dragging);
     color_squares_update(current, redraw);
     if (!dragging) take_brush(current);
     brush_color_change();
@@ -231,7 +232,7 @@ void swap_colors() {
 
 void total_rgb_change(e_color_selector changed, bool dragging) {
     const bool current = is_current(changed);
-    tell_shapes(current);
+    tell_shapes(current, dragging);
     tell_texts_and_bucket(current, dragging);
     show_colours(current);
     take_brush(current);

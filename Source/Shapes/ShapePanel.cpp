@@ -1,7 +1,6 @@
 #include "Source/Shapes/ShapePanel.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ScopedValue.h"
@@ -86,7 +85,7 @@ ShapeAttribute painted_with_current_colour(const shape_values& values) {
     return values.number[kHasFill] && !values.number[kHasStroke] ? kFillColor : kStrokeColor;
 }
 
-void colour_changed(ShapeAttribute which, uint32_t rgb) {
+void colour_changed(ShapeAttribute which, uint32_t rgb, bool dragging) {
     if (!shape_defaults || colours_are_lent) return;
     const bool of_new = draws_shapes();
     if (!of_new && (!is_shape_tool(CToolSelector::CurrentTool()) || global_pbs)) return; // scripts say it themselves
@@ -96,7 +95,7 @@ void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (which == kStrokeColor) which = painted_with_current_colour(values);
     constexpr int16_t kAllTookIt = 321;
     if (of_chosen && !shared[which]) show_hint_once(kAllTookIt);
-    if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb));
+    if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb), dragging);
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
     colour_when_chosen(which) = fore_rgb_color;
     // What is seen beside it was left as it is.
@@ -224,7 +223,7 @@ int32_t current_shape_value(ShapeAttribute which) {
     return values.number[which];
 }
 
-void set_pb_shape_value(ShapeAttribute which, int32_t value) {
+void set_pb_shape_value(ShapeAttribute which, int32_t value, bool dragging) {
     shape_values values;
     attribute_set shared;
     if (!scan_selected_shapes(values, shared)) return;
@@ -234,13 +233,12 @@ void set_pb_shape_value(ShapeAttribute which, int32_t value) {
     const bool in_drag = colour_step && colour_step == open_undo_step;
     if (shared[which] && values.number[which] == value) {
         if (in_drag) rec_set_shape_attributes(values, attribute_set().set(which));
-        if (!StillDown()) colour_step = nullptr;
+        if (!dragging) colour_step = nullptr;
         return;
     }
     values.number[which] = value;
-    const bool is_colour = which == kStrokeColor || which == kFillColor;
-    if (!is_colour || !in_drag) save_shape_attributes_for_undo();
-    colour_step = is_colour && StillDown() ? open_undo_step : nullptr;
+    if (!in_drag) save_shape_attributes_for_undo();
+    colour_step = dragging ? open_undo_step : nullptr;
     apply_to_selected_shapes(values, attribute_set().set(which));
     rec_set_shape_attributes(values, attribute_set().set(which));
 }
@@ -333,8 +331,8 @@ void ResetShapePB() {
     set_pb_shape_default(kHasStroke, draws_paths());
 }
 
-void ShapesPB_OnColorPalFgChange(uint32_t rgb) { colour_changed(kStrokeColor, rgb); }
-void ShapesPB_OnColorPalBgChange(uint32_t rgb) { colour_changed(kFillColor, rgb); }
+void ShapesPB_OnColorPalFgChange(uint32_t rgb, bool dragging) { colour_changed(kStrokeColor, rgb, dragging); }
+void ShapesPB_OnColorPalBgChange(uint32_t rgb, bool dragging) { colour_changed(kFillColor, rgb, dragging); }
 
 void ShapesPB_OnColorSwap() {
     // Nobody chose the background for a fill that is off: it goes on with the current colour.

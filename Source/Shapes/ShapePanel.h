@@ -7,7 +7,7 @@ extern bool display_shape_marquee; // selected shapes show their outline
 
 // Switches and colours of the selected shapes, and of new ones.
 int32_t current_shape_value(ShapeAttribute which);
-void set_pb_shape_value(ShapeAttribute which, int32_t value);
+void set_pb_shape_value(ShapeAttribute which, int32_t value, bool dragging = false);
 void set_pb_shape_default(ShapeAttribute which, int32_t value);
 void switch_paint_of_new_shapes(ShapeAttribute paint, bool on); // one that had the current colour has it again
 void UpdateShapePB();                                           // after the selection has changed
@@ -21,8 +21,8 @@ void ResetShapePB();
 void show_in_layer_controls(const shape_values& values, attribute_set which);
 
 // While a shape tool is current, the selected or the next shapes take the changed colour for their stroke or fill.
-void ShapesPB_OnColorPalFgChange(uint32_t rgb);
-void ShapesPB_OnColorPalBgChange(uint32_t rgb);
+void ShapesPB_OnColorPalFgChange(uint32_t rgb, bool dragging = false);
+void ShapesPB_OnColorPalBgChange(uint32_t rgb, bool dragging = false);
 void ShapesPB_OnColorSwap(); // after the two were exchanged
 
 // The two colours stand for a stroke and a fill for a while: shapes, texts and the tool don't follow their changes.
