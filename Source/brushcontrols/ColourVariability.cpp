@@ -46,6 +46,7 @@ void set_clone_sample(bool on) {
     bdef.clone_sample = on;
     update_short_dispatcher(UpdateCategory::UseCloneColor, on, false);
     show_colors_cloned(on && CToolSelector::GetCurrentTool()->IsBrushingTool());
+    dim_brush_controls();
 }
 
 void show_colors_cloned(bool cloned) {
@@ -63,7 +64,6 @@ void toggle_use_clone_color() {
     set_clone_sample(!bdef.clone_sample);
     // With another tool in hand nothing shows it.
     if (!CToolSelector::GetCurrentTool()->IsBrushingTool()) tell_color_source();
-    dim_brush_controls();
     rec_short_parameter_change(parameter_clone_sample_check_box, bdef.clone_sample);
 }
 
