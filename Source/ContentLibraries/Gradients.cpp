@@ -81,7 +81,10 @@ void use_plain_gradient() {
     external_set_ramp_type(RampType::Linear);
 }
 
-void set_gradient_angle(Fixed angle) { current_ramp().angle = ramp_angle = angle; }
+void set_gradient_angle(Fixed angle) {
+    current_ramp().angle = ramp_angle = angle;
+    init_grads();
+}
 
 int16_t get_global_ramp_type() { return global_ramp ? global_ramp->type : int16_t{RampType::Linear}; }
 int16_t get_global_ramp_grad_order() { return global_ramp ? global_ramp->order : int16_t{RampOrder::Mirrored}; }

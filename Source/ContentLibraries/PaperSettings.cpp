@@ -104,6 +104,7 @@ void set_grain_inverted(bool inverted) {
     paper_state.inverted = inverted;
     update_bool_dispatcher(UpdateCategory::PaperInverted, inverted, false);
     invert_grain();
+    update_void_dispatcher(UpdateCategory::PaperSquare, false);
     changed_mask |= ChangedSetting::Paper;
 }
 
@@ -114,7 +115,6 @@ void set_directional_grain(bool directional) {
 
 void toggle_invert_grain() {
     set_grain_inverted(!paper_state.inverted);
-    update_void_dispatcher(UpdateCategory::PaperSquare, false);
     rec_short_parameter_change(parameter_invert_check_box, paper_state.inverted);
 }
 

@@ -20,6 +20,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -48,7 +49,9 @@ void show_document() {
         show_paint_in_thumbnail();
         display_brush_caution_icon();
     }
-    if (document) update_void_dispatcher(UpdateCategory::DocumentSize, false);
+    if (!document) return;
+    update_void_dispatcher(UpdateCategory::DocumentSize, false);
+    InfoPal_ShowPlaces(false);
 }
 
 // The colours in hand are grey while a channel is painted on, and where paint lands while nothing is selected.
