@@ -113,12 +113,12 @@ bool play_click(int16_t token, Point click, const playback_state& state) {
     SetPt(&click, click.h + origin.h, click.v + origin.v);
     const Rect limit = played_limit.value_or(target->document().whole());
     const bool oldest = token == token_paintbucket_down;
+    own_settings.Use();
     if (oldest) bucket.tolerance = bucket.feather = bucket.antialias = false;
     if (!oldest && is_locked_out(*target, click)) return true;
     const WhatToFill what = oldest ? oldest_what : what_to_fill(*target);
     // In older sessions colour between lines ran past a selection.
     const bool as_clicked = !oldest && (what != WhatToFill::cel || state.version >= kPlacesOnPage);
-    own_settings.Use();
     if (fillmain(*target, what, click, limit, as_clicked)) rec_fields(token, kClickFields, &click);
     return true;
 }
