@@ -23,6 +23,7 @@
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/EffectFrame.h"
+#include "Source/autopainting/AutoPainter.h"
 
 // Neither may take the picture away from an open dialog.
 void CMDSourceImageSelectImage(const CMDParams&) {
@@ -53,11 +54,9 @@ COMMAND_HANDLER(use_picture_as_source, use_open_image)
 
 namespace {
 
-bool source_is_embedded() { return clone_source && clone_source->flags & kCruiserCloneReference; }
-
 bool source_image_hit(masked_24_bit_object*, const EventRecord&) {
     if (!canvas::main_buffer ||
-        (clone_source && !source_is_embedded() && clone_source != GetCurrentPatternFromLibrary()))
+        (clone_source && !AutoPainting::currently_photopainting() && clone_source != GetCurrentPatternFromLibrary()))
         return false;
     CMDSourceImageSelectImage(CMDParams(0, 0, true));
     return true;
@@ -65,15 +64,15 @@ bool source_image_hit(masked_24_bit_object*, const EventRecord&) {
 
 void SourceImageRedraw(masked_24_bit_object* control) {
     canvas* doc = canvas::main_buffer;
-    if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
-    const bool shown = source_is_embedded();
+    if (doc) AutoPainting::follow_source_layer();
+    const bool shown = AutoPainting::currently_photopainting();
     show_hide_objects_in_updt_cat(!shown, UpdateCategory::CSSelectImageUpdate, false);
     show_hide_objects_in_updt_cat(!shown, UpdateCategory::CSUseOpenImageUpdate, false);
     enable_disable_objects_in_updt_cat(doc, UpdateCategory::CSUseOpenImageUpdate, false);
     if (!control) return;
     const PicView pic(control->picture.get());
     std::ranges::fill(pic.all(), Look::colours().field);
-    if (!pic || !shown || !doc || !doc->thumbnails) return;
+    if (!pic || !shown || !doc->thumbnails) return;
     doc->thumbnails->Dirty(static_cast<cruiser*>(clone_source));
     const int longer = std::max(doc->width, doc->height),
               side = std::min(pic.width * longer / doc->width, pic.height * longer / doc->height);
