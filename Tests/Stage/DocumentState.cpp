@@ -172,7 +172,7 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
         facts[name + "name"] = UTF8FromPascal(item->name);
         facts[name + "note"] = item->note ? UTF8FromPascal(item->note.get()) : "";
         facts[name + "hidden, locked"] = Listed(item->is_hidden(), (item->flags & kCruiserLocked) != 0);
-        facts[name + "place in web maps"] = Listed(item->flags & (kMapArea | kMapRectangle | kMapOval | kMapOutline));
+        facts[name + "place in web maps"] = Listed(item->flags & kMapBits);
         if (const layer_mask* mask = item->layer_mask) {
             facts[name + "mask enabled, outside"] = Listed(mask->enabled, mask->Outside());
             const int outside = mask->view_masked ? 255 - mask->Outside() : mask->Outside();
