@@ -170,6 +170,8 @@ bool play_token(token_header header, playback_state& state) {
     if (brings_picture(header.token) && canvas::main_buffer == state.document) return false;
     watch.TakeNote(state);
     if (state.mapping && copies_picture(header.token)) state.mapped.insert(canvas::main_buffer);
+    if (state.mapping && (entry.flags & kMakesDocument || header.token == token_open))
+        put_back_played_sizes(); // this picture is as large as it was
     const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
     for (playback_state::Brush* taken : {&whole.in_hand, &whole.colours})
         if (works && *taken == Chosen) *taken = Used;
