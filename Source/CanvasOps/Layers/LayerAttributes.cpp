@@ -286,7 +286,7 @@ bool resembles(const std::vector<uint8_t>& shown, const std::vector<uint8_t>& ma
 // Whether its edges are still as its paths make them, and not changed by strokes, cuts or effects.
 bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
-    const Rect bounds = item->bounds;
+    const Rect bounds = item->bounds, selected = item->selection_bounds;
     const std::vector<uint8_t> shown = transparency_of(*item);
     const int reach = static_cast<frisket*>(item->friskets.prev)->feather_radius == 0 ? 2 : 1;
     constexpr Fixed kSofter[] = {0, kFixedOne}; // as edges are that were enlarged
@@ -298,7 +298,7 @@ bool follows_paths(picture* item) {
     });
     WriteTopBytes(*item->color_plane, item->whole(), shown.data());
     item->bounds = bounds;
-    item->selection_pixels = !follows;
+    item->selection_bounds = selected;
     return follows;
 }
 
@@ -422,7 +422,7 @@ bool new_feather_value(layer* item, Fixed feather, bool with_undo) {
     const bool possible = !with_undo || follows_paths(item);
     if (!possible || (with_undo && !open_feather_step(item))) {
         stop_alert(possible ? kCannotUndoMessage : kNotFromPaths);
-        note_change(Change::layers); // the control may be of no more use
+        note_change(Change::layers); // or the field goes on showing what was typed
         set_floater_feather(old_feather);
         return false;
     }
