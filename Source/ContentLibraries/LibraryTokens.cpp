@@ -1,7 +1,6 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 
 #include "Platform/Basics/ResourceQueries.h"
-#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/ContentLibraries/ChosenItems.h"
@@ -415,10 +414,6 @@ bool pre_ver7_script_playing(const playback_state& state) {
     return state.version_seen && state.version < kPresentNames;
 }
 
-Fixed played_size(const playback_state& state, Fixed recorded) {
-    return state.mapping ? RoundHalfUp(1.0 * recorded * state.scale_x / kFixedOne) : recorded;
-}
-
 bool handle_scale(int16_t parameter, int16_t label, void (*change)(Fixed), int16_t mode, session_channel* channel,
                   char** cursor) {
     Fixed scale = 0;
@@ -426,7 +421,7 @@ bool handle_scale(int16_t parameter, int16_t label, void (*change)(Fixed), int16
         return false;
     if (mode != kPlayMode) return true;
     const playback_state& state = played_state(cursor);
-    change(buildable_scale(played_size(state, scale)));
+    change(buildable_scale(played_length(scale, state)));
     if (state.mapping) put_back_scale(parameter, scale);
     return true;
 }

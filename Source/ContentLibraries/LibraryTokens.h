@@ -27,8 +27,7 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
                          std::span<const uint8_t> record);
 
 bool pre_ver7_script_playing(const playback_state& state);
-bool abort_playback();                                          // for a handler to return
-Fixed played_size(const playback_state& state, Fixed recorded); // as large as the script is played
+bool abort_playback(); // for a handler to return
 // The scale of a pattern or a nozzle; `change` gets it in play mode, as large as the script is played.
 bool handle_scale(int16_t parameter, int16_t label, void (*change)(Fixed), int16_t mode, session_channel* channel,
                   char** cursor);

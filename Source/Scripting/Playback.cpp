@@ -99,16 +99,14 @@ bool belongs_to_open_picture(int16_t token) {
     return std::ranges::count(kTokens, token) > 0;
 }
 
-// What follows these is meant for the picture that they bring, and not for another one that is open.
-bool brings_picture(int16_t token) {
-    constexpr int16_t kTokens[] = {token_new_file,   token_new_file_umbrane3, token_clone,
-                                   token_clone_open, token_quick_clone,       token_paste_into_picture};
-    return std::ranges::count(kTokens, token) > 0;
-}
-
-// Into a new one, which has grown with the first.
+// Into a new one, which is as much larger as the first when the script is played larger.
 bool copies_picture(int16_t token) {
     return token == token_clone || token == token_quick_clone || token == token_paste_into_picture;
+}
+
+// What follows these is meant for the picture that they bring, and not for another one that is open.
+bool brings_picture(int16_t token) {
+    return find_token(token)->flags & kMakesDocument || copies_picture(token) || token == token_clone_open;
 }
 
 // What happens while the pen is down, besides its moving. All else could take the brush or the paper from under it.

@@ -282,8 +282,8 @@ void select_by_sample(canvas* doc, picture& target, bool contiguous) {
     wand_fill(doc, target, contiguous);
 }
 
-Point played_place(const picture& target, Point place, const playback_state& state) {
-    if (state.mapping) xform_pnt(&state, &place);
+Point place_in(const picture& target, Point recorded, const playback_state& state) {
+    const Point place = played_place(recorded, state);
     const bool on_page = state.version >= kPlacesOnPage; // before, it was a place of the planes
     return on_page ? offset_point(place, -target.offset_h, -target.offset_v) : place;
 }
@@ -400,9 +400,9 @@ bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* 
     picture* target = mode == kPlayMode ? get_picture(nullptr) : nullptr;
     if (!target) return true;
     const std::vector<DocPoint> also = std::exchange(played_places, {});
-    if (!start_sample(*target, played_place(*target, seed, played_state(cursor)))) return true;
+    if (!start_sample(*target, place_in(*target, seed, played_state(cursor)))) return true;
     for (const DocPoint& place : also)
-        sample_also(*target, played_place(*target, place, played_state(cursor)));
+        sample_also(*target, place_in(*target, place, played_state(cursor)));
     own_settings.Use();
     select_by_sample(canvas::main_buffer, *target, wand.contiguous);
     return true;

@@ -7,7 +7,6 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -416,7 +415,7 @@ bool play_tool_brush_setting(const token_header& header, playback_state& state) 
             value = RoundHalfUp(eraser_opacity_from_dabs(static_cast<float>(value) / kFixedOne) * double{kFixedOne});
         set_brush_opacity(std::clamp(value, 0, kFixedOne), true);
     } else {
-        set_max_radius(std::clamp(played_size(state, value), kFixedOne / 10, kLargestRadius), true);
+        set_max_radius(std::clamp(played_length(value, state), kFixedOne / 10, kLargestRadius), true);
         if (pdef_modified()) standard_build_test(true);
     }
     return true;

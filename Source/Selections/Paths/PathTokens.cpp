@@ -263,7 +263,7 @@ bool play_selection(const path_token& token, const playback_state& state) {
     owned_paths paths;
     if (!doc || !unpack_frisket_queue(&paths, token.block, true, nullptr)) return false;
     if (token.create_undo) save_frisket_only_undo(doc, kMovePathsCommand);
-    doc->feather = state.mapping ? ZFixMul(token.feather, state.scale_x) : token.feather;
+    doc->feather = played_length(token.feather, state);
     doc->feather_state = token.feather > 0;
     if (token.feather != feather_radius) frisket_new_file();
     if (state.version_seen) token.Record();
