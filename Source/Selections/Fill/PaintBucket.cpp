@@ -119,7 +119,6 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
         if (!fillmain(target, what, seed, limit ? *limit : target.document().whole(), true)) return;
         rec_bucket_fill(seed, limit);
     }
-    if (used != wanted) rec_bucket_options();
     if (by_colour && fill_with == kFillColour) {
         picture& filled = target.pixels();
         filled.poured.push_back(

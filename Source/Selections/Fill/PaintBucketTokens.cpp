@@ -145,13 +145,9 @@ struct seed_fill_data {
 
 } // namespace
 
-void rec_bucket_options() {
+void rec_bucket_fill(Point seed, const Rect* limit) {
     const bucket_options options{bucket.layer_to_fill, fill_with, bucket.tolerance, bucket.feather, bucket.antialias};
     rec_fields(token_umbrane5_paintbucket_options, kOptionFields, &options);
-}
-
-void rec_bucket_fill(Point seed, const Rect* limit) {
-    rec_bucket_options();
     if (limit) rec_limit_rect(*limit);
     rec_fields(token_umbrane3_paintbucket_down, kClickFields, &seed);
 }
