@@ -167,8 +167,6 @@ void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
     keep_depth(line);
 }
 
-bool hidden_canvas_counts = false;
-
 void read_canvas(canvas* doc, const SpanBlock& target) {
     const bool bare = !canvas_counts(*doc);
     for (int i = 0; i < target.lines; ++i) {
@@ -195,8 +193,7 @@ void composite(canvas* doc, const SpanBlock& target, const Pass& pass) {
 
 } // namespace
 
-HiddenCanvasCounts::HiddenCanvasCounts() : before(std::exchange(hidden_canvas_counts, true)) {}
-HiddenCanvasCounts::~HiddenCanvasCounts() { hidden_canvas_counts = before; }
+bool hidden_canvas_counts = false;
 bool canvas_counts(const canvas& doc) { return hidden_canvas_counts || !doc.is_hidden(); }
 
 const layer_mask* mask_in_force(const cruiser* item) {

@@ -18,17 +18,8 @@ bool composite_init();
 // Before each pass over a document.
 void composite_start();
 
-// A hidden canvas is bare paper here. While this lives, its paint counts all the same.
-class HiddenCanvasCounts {
-public:
-    HiddenCanvasCounts();
-    HiddenCanvasCounts(const HiddenCanvasCounts&) = delete;
-    HiddenCanvasCounts& operator=(const HiddenCanvasCounts&) = delete;
-    ~HiddenCanvasCounts();
-
-private:
-    const bool before;
-};
+// A hidden canvas is bare paper here, unless its paint is to count all the same.
+extern bool hidden_canvas_counts;
 bool canvas_counts(const canvas& doc);
 
 // One row. With marked_only, shapes and text come only when they carry the raster mark.

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -15,6 +14,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/Rectangles.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
@@ -295,8 +295,8 @@ int16_t preview_write_next_scan(uint32_t* row, int16_t count) {
 
 void preview_write_end(uint32_t* next_row, int16_t rows) {
     if (!preview_p) return;
-    std::optional<HiddenCanvasCounts> previewed;
-    if (preview_p->is_document && !state.composited) previewed.emplace();
+    const bool shows_canvas = preview_p->is_document && !state.composited;
+    const ScopedValue its_paint(hidden_canvas_counts, hidden_canvas_counts || shows_canvas);
     const int missing = std::max(0, shown_height() - rows);
     std::fill_n(next_row, static_cast<size_t>(missing) * shown_width(), kWhitePixel);
     if (state.composited || selected_mask()) {

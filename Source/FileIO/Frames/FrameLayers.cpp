@@ -106,7 +106,7 @@ Pixels look_of(canvas& doc) {
 
 // A number for how the canvas looks with its layers.
 size_t look_with_layers(canvas& doc) {
-    const HiddenCanvasCounts with_its_paint;
+    const ScopedValue with_its_paint(hidden_canvas_counts, true);
     composite_start();
     Pixels pixels =
         rows_of(doc, [&](int16_t y, uint32_t* row) { pb_get_composited(&doc, y, 0, doc.width, row, false); });

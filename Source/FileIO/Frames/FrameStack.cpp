@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
@@ -142,7 +143,7 @@ public:
 private:
     canvas& doc_;
     bool with_layers_;
-    const HiddenCanvasCounts keeps_paint_; // it is the frame's own
+    const ScopedValue<bool> keeps_paint_{hidden_canvas_counts, true}; // it is the frame's own
 };
 
 OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
