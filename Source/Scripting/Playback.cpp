@@ -208,6 +208,7 @@ void end_top_playback() {
     if (global_pbs) return;
     full_playback = false;
     put_back_played_sizes();
+    put_back_own_settings();
     put_back_library_items(*state);
     put_back_clone_source(*state);
     put_back_brush(*state);

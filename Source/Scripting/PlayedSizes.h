@@ -10,20 +10,23 @@
 
 // Of several for one parameter the last counts.
 void put_back_after_playing(int16_t parameter, std::function<void()> put_back);
-void put_back_played_sizes();
+void put_back_played_sizes(); // also for a picture within the script that is as large as it was
+
+void put_back_at_end(std::function<void()> put_back);
+void put_back_own_settings();
 
 // The painter gets his own settings back from a script that has worked with others; one that only sets them leaves
-// them so. Their key is the parameter or token of one of them.
+// them so.
 template <class Settings>
 class OwnSettings {
 public:
-    OwnSettings(int16_t key, Settings (*read)(), void (*set)(const Settings&)) : key(key), read(read), set(set) {}
+    OwnSettings(Settings (*read)(), void (*set)(const Settings&)) : read(read), set(set) {}
 
     void Keep() { // before a script changes them
         if (kept) return;
         kept = read();
         used = false;
-        put_back_after_playing(key, [this] {
+        put_back_at_end([this] {
             if (const std::optional<Settings> before = std::exchange(kept, {}); used) set(*before);
         });
     }
@@ -33,7 +36,6 @@ public:
     }
 
 private:
-    const int16_t key;
     Settings (*const read)();
     void (*const set)(const Settings&);
     std::optional<Settings> kept;

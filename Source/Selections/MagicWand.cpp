@@ -222,12 +222,11 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) {
 
 // --- In scripts
 
-OwnSettings<wand_settings> own_settings(
-    token_magic_wand_options, [] { return wand; },
-    [](const wand_settings& own) {
-        wand = own;
-        update_wand_info();
-    });
+OwnSettings<wand_settings> own_settings([] { return wand; },
+                                        [](const wand_settings& own) {
+                                            wand = own;
+                                            update_wand_info();
+                                        });
 
 constexpr int16_t kAntialias = 1, kContiguous = 2;
 struct wand_options {

@@ -66,12 +66,11 @@ constexpr token_field kLimitFields[] = {
 std::optional<Rect> played_limit;            // until the next options
 WhatToFill oldest_what = WhatToFill::region; // for the oldest click
 
-OwnSettings<std::pair<bucket_settings, int16_t>> own_settings(
-    parameter_threshold_slider, [] { return std::pair(bucket, fill_with); },
-    [](const auto& own) {
-        std::tie(bucket, fill_with) = own;
-        init_bucket_palette();
-    });
+OwnSettings<std::pair<bucket_settings, int16_t>> own_settings([] { return std::pair(bucket, fill_with); },
+                                                              [](const auto& own) {
+                                                                  std::tie(bucket, fill_with) = own;
+                                                                  init_bucket_palette();
+                                                              });
 
 bool take_options(const bucket_options& options) {
     if (options.with < kFillColour || options.with > kFillWeave) return false;
