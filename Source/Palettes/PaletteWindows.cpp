@@ -413,10 +413,12 @@ bool key_to_obj_with_focus(const EventRecord& event) {
     auto* field = dynamic_cast<focus_control*>(obj_with_focus);
     const bool typing = field && field->box.IsActive(),
                leaves = character == kTabCharacter || character == kEscapeCharacter;
+    const uint32_t key = (event.message & keyCodeMask) >> 8;
+    const bool turns_page = typing && (key == kPageUpKey || key == kPageDownKey); // of a movie
     const bool shortcut =
         (event.modifiers & cmdKey) &&
         !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
-    if (obj_with_focus && !leaves && !shortcut && obj_with_focus->keydown(event)) return true;
+    if (obj_with_focus && !leaves && !turns_page && !shortcut && obj_with_focus->keydown(event)) return true;
     if (typing && character == kTabCharacter) return go_to_next_field(event.modifiers & shiftKey), true;
     if (typing && character == kEscapeCharacter) return set_obj_with_focus(nullptr), field->Cancel(), true;
     deactivate_obj_with_focus();
