@@ -23,6 +23,7 @@ protected:
         RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
         prefs.flags |= prefs_record::kAreaAveraging;
         composite_start();
+        RIP::RRandomData::instance()->Reset(1); // strokes round alike in every run
     }
     ~DocumentTest() override { Close(); }
 
