@@ -23,6 +23,7 @@ struct {
     uintptr_t state = 1;
     bool own = false;
     bool read = false; // another program's contents are known
+    std::vector<std::string> offered; // since the clipboard was cleared
     std::vector<Flavor> flavors;
     ScrapPromiseKeeperUPP keeper = nullptr;
     const void* keeperData = nullptr;
@@ -99,10 +100,14 @@ std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
     return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
 }
 
+// Only once for each copy: on Wayland the desktop refuses a second offer after the same key press, and the library then
+// believes that the clipboard is still the program's own.
 void OfferToDesktop() {
     std::vector<std::string> types;
     if (Find(kScrapFlavorTypeText)) types = {kUnicodeText, kPlainText};
     if (Find(kScrapFlavorTypePicture)) types.emplace_back(kPng);
+    if (types == scrap.offered) return;
+    scrap.offered = types;
     CurrentHost().OfferClipboard(std::move(types), ProvideToDesktop);
 }
 
@@ -177,7 +182,7 @@ OSStatus ClearCurrentScrap() {
     scrap.own = true;
     scrap.flavors.clear();
     scrap.keeper = nullptr;
-    OfferToDesktop();
+    scrap.offered.clear();
     return noErr;
 }
 
@@ -185,11 +190,10 @@ OSStatus PutScrapFlavor(ScrapRef reference, ScrapFlavorType type, uint32_t flags
     if (reference != Reference() || !scrap.own) return internalScrapErr;
     if (size < 0 && data) return paramErr;
     Flavor* flavor = Find(type);
-    const bool kept = flavor; // a promise that is being kept is offered already
     if (!flavor) flavor = &scrap.flavors.emplace_back(Flavor{type, flags, {}});
     const auto* bytes = static_cast<const uint8_t*>(data);
     if (size >= 0) flavor->data.emplace(bytes, bytes + size);
-    if (!kept) OfferToDesktop();
+    OfferToDesktop();
     return noErr;
 }
 
