@@ -222,21 +222,25 @@ public:
         return input;
     }
 
+    // On a monitor of another density the library begins new buffers, and may not say so.
+    void NoticeDensity() {
+        const double density = devicePixelRatio();
+        if (std::exchange(shownDensity, density) != density) AddSize();
+    }
+
 protected:
     void exposeEvent(QExposeEvent*) override {
         if (!isExposed()) return;
         store.beginPaint({}); // on Wayland there is nothing to show before the first painting, and after a new size
         store.endPaint();
         store.flush(QRect(QPoint(), size()));
+        AddSize();
     }
     void resizeEvent(QResizeEvent*) override {
         store.resize(size());
         // The new state may come only after the size.
         if (!(windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) && !FillsScreen(size())) ownSize = size();
-        HostInput input = Make(Kind::resize);
-        input.width = width();
-        input.height = height();
-        Add(std::move(input));
+        AddSize();
     }
 
     void mousePressEvent(QMouseEvent* event) override { AddPointer(Kind::pointerDown, *event); }
@@ -344,6 +348,14 @@ protected:
     }
 
 private:
+    // The program shows its whole picture again, also when the size is the same.
+    void AddSize() {
+        HostInput input = Make(Kind::resize);
+        input.width = width();
+        input.height = height();
+        Add(std::move(input));
+    }
+
     // A frame around a window as large as the screen would push its lower edge out.
     static bool FillsScreen(const QSize& size) {
         constexpr int kTitleBar = 40;
@@ -424,6 +436,7 @@ private:
     }
 
     QSize ownSize; // that it takes again when it is no longer maximised
+    double shownDensity = 0;
     quint32 releasedKey = 0;
     quint64 releaseTime = 0, pressTime = 0; // in milliseconds
     std::optional<double> clockOffset;
@@ -571,7 +584,9 @@ public:
     std::optional<HostInput> Next(double seconds) override {
         const auto& inputs = window_->inputs;
         if (inputs.empty()) QCoreApplication::processEvents();
+        window_->NoticeDensity();
         WaitUntil([&] { return !inputs.empty(); }, seconds);
+        window_->NoticeDensity();
         DropLateRepeats();
         if (inputs.empty()) return {};
         HostInput input = std::move(window_->inputs.front());
@@ -603,6 +618,10 @@ public:
                 const QRect mixed = area.adjusted(-neighbours, -neighbours, neighbours, neighbours) & picture.rect();
                 painter.drawImage(mixed, picture, mixed);
             }
+            // The picture's upper bytes are 0, which a window with an alpha would take for clear.
+            painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+            for (const QRect& area : region)
+                painter.fillRect(area, Qt::black);
         }
         window_->store.endPaint();
         if (window_->isExposed()) window_->store.flush(region);
@@ -712,6 +731,8 @@ private:
         if (!files) return;
         window_->setWindowStates(window_->windowStates().setFlag(Qt::WindowMinimized, false));
         window_->raise();
+        // The library takes the desktop's leave from there.
+        if (!doorbell_.Leave().empty()) qputenv("XDG_ACTIVATION_TOKEN", doorbell_.Leave().c_str());
         window_->requestActivate();
         QCoreApplication::processEvents(); // what the user did before that comes first
         // Also without files: a program that is about to quit stays for whoever starts it again.

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kPatience = 2000;              // in ms, for one message
 constexpr size_t kLongestMessage = 16 << 20; // some 10,000 paths
+constexpr std::string_view kGreeting = "umbrane ";
 
 class Socket {
 public:
@@ -70,7 +71,8 @@ bool RingRunningProgram(const std::vector<std::string>& files) {
     if (!address) return false;
     const Socket caller(NewSocket());
     if (!Connect(caller, *address) || !IsOwn(caller.Get())) return false;
-    std::string message = "umbrane";
+    // On Wayland only the program that was just started has the desktop's leave to come to the front.
+    std::string message = std::string(kGreeting) + Variable("XDG_ACTIVATION_TOKEN");
     for (const std::string& file : files) {
         std::error_code error;
         const auto whole = std::filesystem::absolute(file, error);
@@ -120,6 +122,7 @@ std::optional<std::vector<std::string>> Doorbell::Answer() {
         message.append(part, static_cast<size_t>(count));
     }
     send(caller.Get(), "", 1, MSG_NOSIGNAL);
+    leave_ = message.starts_with(kGreeting) ? message.substr(kGreeting.size()).c_str() : "";
     std::vector<std::string> files;
     for (size_t end = message.find('\0'); end != message.npos;) {
         const size_t next = message.find('\0', end + 1);

@@ -17,8 +17,10 @@ public:
 
     int Descriptor() const { return listener_; } // readable when somebody has rung; -1: it doesn't listen
     std::optional<std::vector<std::string>> Answer();
+    // The desktop's token that lets the window come to the front, as the last caller gave it; empty when it had none.
+    const std::string& Leave() const { return leave_; }
 
 private:
     int listener_ = -1;
-    std::string path_;
+    std::string path_, leave_;
 };
