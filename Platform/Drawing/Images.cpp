@@ -132,9 +132,10 @@ static bool write(const std::string& path, const std::vector<uint8_t>& bytes) {
     return !bytes.empty() && file.good();
 }
 
-std::vector<uint8_t> EncodePNG(const ImagePixels& image) { return encode(image, "PNG"); }
+// For whoever waits for it: four times as fast as the smallest.
+std::vector<uint8_t> EncodePNG(const ImagePixels& image) { return encode(image, "PNG", 80); }
 std::vector<uint8_t> EncodeJPEG(const ImagePixels& image) { return encode(image, "JPEG", 100); }
-bool WritePNG(const std::string& path, const ImagePixels& image) { return write(path, EncodePNG(image)); }
+bool WritePNG(const std::string& path, const ImagePixels& image) { return write(path, encode(image, "PNG")); }
 bool WriteJPEG(const std::string& path, const ImagePixels& image) { return write(path, EncodeJPEG(image)); }
 
 // ---- Importer

@@ -22,9 +22,10 @@ struct Flavor {
 struct {
     uintptr_t state = 1;
     bool own = false;
-    bool read = false; // another program's contents are known
+    bool read = false;                // another program's contents are known
     std::vector<std::string> offered; // since the clipboard was cleared
     std::vector<Flavor> flavors;
+    std::vector<uint8_t> png; // of the picture, once another program has asked for it
     ScrapPromiseKeeperUPP keeper = nullptr;
     const void* keeperData = nullptr;
 } scrap;
@@ -91,13 +92,14 @@ const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
 
 std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
     const bool picture = type == kPng;
+    if (picture && !scrap.png.empty()) return scrap.png;
     if (const auto* whole = picture ? nullptr : DataOf(kScrapFlavorTypeUTF8))
         return TextForDesktop(std::string(Text(*whole)));
     const std::vector<uint8_t>* data = DataOf(picture ? kScrapFlavorTypePicture : kScrapFlavorTypeText);
     if (!data) return {};
     if (!picture) return TextForDesktop(UTF8FromMacRoman(Text(*data)));
     const std::optional<ImagePixels> pixels = PixelsOf(*data);
-    return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
+    return scrap.png = pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
 }
 
 // Only once for each copy: on Wayland the desktop refuses a second offer after the same key press, and the library then
@@ -138,6 +140,7 @@ void ClipboardChanged() {
     ++scrap.state;
     scrap.own = scrap.read = false;
     scrap.flavors.clear();
+    scrap.png = {};
     scrap.keeper = nullptr;
 }
 
@@ -181,6 +184,7 @@ OSStatus ClearCurrentScrap() {
     ++scrap.state;
     scrap.own = true;
     scrap.flavors.clear();
+    scrap.png = {};
     scrap.keeper = nullptr;
     scrap.offered.clear();
     return noErr;
@@ -193,6 +197,7 @@ OSStatus PutScrapFlavor(ScrapRef reference, ScrapFlavorType type, uint32_t flags
     if (!flavor) flavor = &scrap.flavors.emplace_back(Flavor{type, flags, {}});
     const auto* bytes = static_cast<const uint8_t*>(data);
     if (size >= 0) flavor->data.emplace(bytes, bytes + size);
+    if (type == kScrapFlavorTypePicture) scrap.png = {};
     OfferToDesktop();
     return noErr;
 }

@@ -212,6 +212,7 @@ public:
     QBackingStore store;
     QRect textPlace;
     QPointF pointer;
+    int presses = 0; // of keys and buttons, so far
 
     void Add(HostInput input) { inputs.push_back(std::move(input)); }
     HostInput Make(Kind kind) const {
@@ -268,6 +269,7 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override {
         if (IsRepeat(*event)) return AddKey(Kind::keyRepeat, *event);
+        ++presses;
         pressTime = event->timestamp();
         AddKey(Kind::keyDown, *event);
     }
@@ -399,6 +401,7 @@ private:
         pointer = event.position();
         HostInput input = Stamped(kind, event);
         input.button = ButtonNumber(event.button());
+        presses += kind == Kind::pointerDown;
         if (kind != Kind::pointerMove) heldButton = kind == Kind::pointerDown && !pen ? input.button : 0;
         input.pen = pen;
         Add(std::move(input));
@@ -692,7 +695,14 @@ public:
 
     void OfferClipboard(std::vector<std::string> types,
                         std::function<std::vector<uint8_t>(const std::string& type)> provide) override {
-        QGuiApplication::clipboard()->setMimeData(new OfferedData(std::move(types), std::move(provide)));
+        // On Wayland each key or button that the user pressed allows one offer: a second one, as by a key that repeats,
+        // would leave the clipboard empty. The first gives today's data, too.
+        QClipboard* clipboard = QGuiApplication::clipboard();
+        const std::pair offer(window_->presses, types);
+        if (std::exchange(lastOffer_, offer) == offer && clipboard->ownsClipboard() &&
+            QGuiApplication::platformName().startsWith("wayland"))
+            return;
+        clipboard->setMimeData(new OfferedData(std::move(types), std::move(provide)));
     }
 
 private:
@@ -747,6 +757,7 @@ private:
     std::unique_ptr<QSocketNotifier> visitors_;
     QTimer wake_;
     double lastRepeat_ = 0;
+    std::pair<int, std::vector<std::string>> lastOffer_;
     WaylandDesktop wayland_;
     QuitSignals quitSignals_;
     bool unsaved_ = false;

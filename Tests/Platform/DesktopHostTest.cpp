@@ -1,17 +1,21 @@
 // The window on the real desktop, with the desktop library's own stand-in for a display.
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Desktop.h"
+#include "Tests/Basics/TestFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <QDropEvent>
 #include <QGuiApplication>
+#include <QImage>
 #include <QMimeData>
 #include <QPointingDevice>
 #include <QTabletEvent>
 #include <QTimer>
 #include <QWheelEvent>
 #include <QWindow>
+
+#include <array>
 
 namespace {
 
@@ -172,6 +176,43 @@ TEST_F(DesktopHostTest, AReleasedKeyDoesNotRepeat) {
         EXPECT_EQ(Next(Kind::keyRepeat).has_value(), !released);
         Delay(12, nullptr); // a fifth of a second
     }
+}
+
+// With new buffers, as for a monitor of another density, the library forgets what the window showed.
+TEST_F(DesktopHostTest, AnUncoveredWindowIsShownAgain) {
+    while (Next(Kind::resize))
+        continue;
+    QExposeEvent expose(QRegion(0, 0, 10, 10));
+    QCoreApplication::sendEvent(window, &expose);
+    EXPECT_TRUE(Next(Kind::resize));
+}
+
+// The program's pixels have nothing in their upper bytes. Where the window has an alpha, the desktop would shine
+// through.
+TEST_F(DesktopHostTest, TheWindowIsOpaque) {
+    const TemporaryFolder folder;
+    const std::filesystem::path before = std::filesystem::current_path();
+    host.reset();
+    setenv("QT_QPA_PLATFORM", "minimal", 1); // its windows have an alpha, and are kept as files when that is asked for
+    setenv("QT_DEBUG_BACKINGSTORE", "1", 1);
+    host = MakeDesktopHost(argc, argv, {});
+    std::filesystem::current_path(folder.path);
+    while (host->Next(0))
+        continue;
+    const HostRect size = host->ScreenSize();
+    const std::vector<uint32_t> pixels(static_cast<size_t>(size.right) * size.bottom, 0x00336699);
+    host->Show(pixels.data(), size.right, std::array{size});
+    std::filesystem::current_path(before);
+    unsetenv("QT_DEBUG_BACKINGSTORE");
+
+    std::string last;
+    for (const auto& file : std::filesystem::directory_iterator(folder.path))
+        last = std::max(last, file.path().string());
+    const QImage shown = QImage(QString::fromStdString(last)).convertToFormat(QImage::Format_ARGB32);
+    ASSERT_EQ(shown.size(), QSize(size.right, size.bottom));
+    QImage wanted(shown.size(), QImage::Format_ARGB32);
+    wanted.fill(0xFF336699);
+    EXPECT_EQ(shown, wanted);
 }
 
 // A desktop that was busy may give all that was typed meanwhile the same time.

@@ -175,11 +175,15 @@ TEST_F(ExchangeTest, ASecondStartHandsItsFilesToTheFirst) {
         return taken;
     };
     auto first = std::make_unique<Doorbell>();
+    setenv("XDG_ACTIVATION_TOKEN", "leave to come forward", 1);
     auto taken = ring(*first, {"/a.rif", "b c.jpg"});
     EXPECT_EQ(first->Answer(), (std::vector<std::string>{"/a.rif", std::filesystem::absolute("b c.jpg")}));
+    EXPECT_EQ(first->Leave(), "leave to come forward");
     EXPECT_TRUE(taken.get());
+    unsetenv("XDG_ACTIVATION_TOKEN");
     taken = ring(*first, {});
     EXPECT_EQ(first->Answer(), std::vector<std::string>{});
+    EXPECT_EQ(first->Leave(), "");
     EXPECT_TRUE(taken.get());
     taken = ring(*first, {"/a.rif"});
     first.reset();
