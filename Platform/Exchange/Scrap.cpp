@@ -16,7 +16,7 @@ constexpr const char* kPictures[] = {kPng, "image/bmp", "image/tiff", "image/jpe
 struct Flavor {
     ScrapFlavorType type = 0;
     uint32_t flags = 0;
-    std::optional<std::vector<uint8_t>> data; // none: promised, or a picture of another program
+    std::optional<std::vector<uint8_t>> data; // none: promised, or a picture that isn't stored
 };
 
 struct {
@@ -25,7 +25,8 @@ struct {
     bool read = false;                // another program's contents are known
     std::vector<std::string> offered; // since the clipboard was cleared
     std::vector<Flavor> flavors;
-    std::vector<uint8_t> png; // of the picture, once another program has asked for it
+    std::optional<ImagePixels> picture; // the program's own, once somebody has asked for it
+    std::vector<uint8_t> png;           // of it, once another program has
     ScrapPromiseKeeperUPP keeper = nullptr;
     const void* keeperData = nullptr;
 } scrap;
@@ -80,26 +81,41 @@ Flavor* Find(ScrapFlavorType type) {
     return found == scrap.flavors.end() ? nullptr : &*found;
 }
 
-// The data, asked from the promise keeper when it is still owed; null when there is none.
+// Asks the promise keeper when the flavour is still owed; null when there is none.
+Flavor* Delivered(ScrapFlavorType type) {
+    const Flavor* flavor = Find(type);
+    const bool isThere = flavor && (flavor->data || (type == kScrapFlavorTypePicture && scrap.picture));
+    if (flavor && !isThere && scrap.keeper) scrap.keeper(Reference(), type, const_cast<void*>(scrap.keeperData));
+    return Find(type);
+}
+
 const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
-    Flavor* flavor = Find(type);
-    if (flavor && !flavor->data && scrap.keeper) {
-        scrap.keeper(Reference(), type, const_cast<void*>(scrap.keeperData));
-        flavor = Find(type);
+    Flavor* flavor = Delivered(type);
+    if (flavor && !flavor->data && type == kScrapFlavorTypePicture && scrap.picture) {
+        const ImagePixels& picture = *scrap.picture;
+        const OwnedHandle stored(reinterpret_cast<Handle>(
+            PictureFromPixels(picture.pixels.data(), picture.width, picture.height, picture.width)));
+        if (stored) flavor->data.emplace(*stored.get(), *stored.get() + GetHandleSize(stored.get()));
     }
     return flavor && flavor->data ? &*flavor->data : nullptr;
 }
 
+// Null when there is none, or a damaged one.
+const ImagePixels* OwnPicture() {
+    const Flavor* flavor = Delivered(kScrapFlavorTypePicture);
+    if (flavor && flavor->data && !scrap.picture) scrap.picture = PixelsOf(*flavor->data);
+    return scrap.picture ? &*scrap.picture : nullptr;
+}
+
 std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
-    const bool picture = type == kPng;
-    if (picture && !scrap.png.empty()) return scrap.png;
-    if (const auto* whole = picture ? nullptr : DataOf(kScrapFlavorTypeUTF8))
-        return TextForDesktop(std::string(Text(*whole)));
-    const std::vector<uint8_t>* data = DataOf(picture ? kScrapFlavorTypePicture : kScrapFlavorTypeText);
-    if (!data) return {};
-    if (!picture) return TextForDesktop(UTF8FromMacRoman(Text(*data)));
-    const std::optional<ImagePixels> pixels = PixelsOf(*data);
-    return scrap.png = pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
+    if (type == kPng) {
+        const ImagePixels* picture = scrap.png.empty() ? OwnPicture() : nullptr;
+        if (picture) scrap.png = EncodePNG(*picture);
+        return scrap.png;
+    }
+    if (const auto* whole = DataOf(kScrapFlavorTypeUTF8)) return TextForDesktop(std::string(Text(*whole)));
+    const std::vector<uint8_t>* data = DataOf(kScrapFlavorTypeText);
+    return data ? TextForDesktop(UTF8FromMacRoman(Text(*data))) : std::vector<uint8_t>();
 }
 
 // Only once for each copy: on Wayland the desktop refuses a second offer after the same key press, and the library then
@@ -111,6 +127,11 @@ void OfferToDesktop() {
     if (types == scrap.offered) return;
     scrap.offered = types;
     CurrentHost().OfferClipboard(std::move(types), ProvideToDesktop);
+}
+
+void ForgetPicture() {
+    scrap.picture.reset();
+    scrap.png = {};
 }
 
 void ReadFromDesktop() {
@@ -140,7 +161,7 @@ void ClipboardChanged() {
     ++scrap.state;
     scrap.own = scrap.read = false;
     scrap.flavors.clear();
-    scrap.png = {};
+    ForgetPicture();
     scrap.keeper = nullptr;
 }
 
@@ -176,15 +197,15 @@ OSStatus GetScrapFlavorData(ScrapRef reference, ScrapFlavorType type, int32_t* s
 std::optional<ImagePixels> GetScrapPicture(ScrapRef reference) {
     if (!IsCurrent(reference) || !Find(kScrapFlavorTypePicture)) return {};
     if (!scrap.own) return ImageFromDesktop();
-    const std::vector<uint8_t>* data = DataOf(kScrapFlavorTypePicture);
-    return data ? PixelsOf(*data) : std::nullopt;
+    const ImagePixels* picture = OwnPicture();
+    return picture ? std::optional(*picture) : std::nullopt;
 }
 
 OSStatus ClearCurrentScrap() {
     ++scrap.state;
     scrap.own = true;
     scrap.flavors.clear();
-    scrap.png = {};
+    ForgetPicture();
     scrap.keeper = nullptr;
     scrap.offered.clear();
     return noErr;
@@ -197,9 +218,16 @@ OSStatus PutScrapFlavor(ScrapRef reference, ScrapFlavorType type, uint32_t flags
     if (!flavor) flavor = &scrap.flavors.emplace_back(Flavor{type, flags, {}});
     const auto* bytes = static_cast<const uint8_t*>(data);
     if (size >= 0) flavor->data.emplace(bytes, bytes + size);
-    if (type == kScrapFlavorTypePicture) scrap.png = {};
+    if (type == kScrapFlavorTypePicture) ForgetPicture();
     OfferToDesktop();
     return noErr;
+}
+
+OSStatus PutScrapPicture(ScrapRef reference, ImagePixels picture) {
+    const OSStatus error =
+        PutScrapFlavor(reference, kScrapFlavorTypePicture, kScrapFlavorMaskNone, kScrapFlavorSizeUnknown, nullptr);
+    if (error == noErr) scrap.picture = std::move(picture);
+    return error;
 }
 
 OSStatus SetScrapPromiseKeeper(ScrapRef reference, ScrapPromiseKeeperUPP keeper, const void* data) {

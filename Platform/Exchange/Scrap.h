@@ -31,6 +31,8 @@ OSStatus ClearCurrentScrap();
 // No data and kScrapFlavorSizeUnknown promise the flavour: the keeper delivers it, by this same call, when it is asked
 // for.
 OSStatus PutScrapFlavor(ScrapRef scrap, ScrapFlavorType flavor, uint32_t flags, int32_t size, const void* data);
+// Delivers kScrapFlavorTypePicture as pixels, which are stored as a drawing only for who asks for its data.
+OSStatus PutScrapPicture(ScrapRef scrap, ImagePixels picture);
 using ScrapPromiseKeeperUPP = OSStatus (*)(ScrapRef scrap, ScrapFlavorType flavor, void* data);
 inline ScrapPromiseKeeperUPP NewScrapPromiseKeeperUPP(ScrapPromiseKeeperUPP keeper) { return keeper; }
 OSStatus SetScrapPromiseKeeper(ScrapRef scrap, ScrapPromiseKeeperUPP keeper, const void* data);

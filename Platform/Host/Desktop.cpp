@@ -270,13 +270,12 @@ protected:
     void keyPressEvent(QKeyEvent* event) override {
         if (IsRepeat(*event)) return AddKey(Kind::keyRepeat, *event);
         ++presses;
-        pressTime = event->timestamp();
+        heldKey = event->nativeScanCode();
         AddKey(Kind::keyDown, *event);
     }
     void keyReleaseEvent(QKeyEvent* event) override {
-        if (event->isAutoRepeat()) return;
-        releasedKey = event->nativeScanCode();
-        releaseTime = event->timestamp();
+        if (event->isAutoRepeat() && !IsOnX11()) return;
+        if (heldKey == event->nativeScanCode()) heldKey = 0;
         AddKey(Kind::keyUp, *event);
     }
 
@@ -311,6 +310,7 @@ protected:
             Add(Make(Kind::activate));
             break;
         case QEvent::FocusOut:
+            heldKey = 0;
             Add(Make(Kind::deactivate));
             break;
         case QEvent::Close:
@@ -407,15 +407,12 @@ private:
         Add(std::move(input));
     }
 
-    // An X server repeats a held key by a release and a press at the same time, which the library may take for real
-    // ones, and for a repeat what a program types as fast. On Wayland a busy desktop may give both figures of "44" one
-    // time.
+    // An X server tells repeats as further presses, see AskForPlainRepeats. There the library takes for a repeat what a
+    // program types as fast, as both figures of "44".
     bool IsRepeat(const QKeyEvent& press) const {
-        constexpr quint64 kShortestHold = 100;
-        if (QGuiApplication::platformName() != "xcb") return press.isAutoRepeat();
-        const bool atRelease = press.timestamp() == releaseTime && press.nativeScanCode() == releasedKey;
-        return (press.isAutoRepeat() || atRelease) && press.timestamp() - pressTime >= kShortestHold;
+        return IsOnX11() ? heldKey && press.nativeScanCode() == heldKey : press.isAutoRepeat();
     }
+    static bool IsOnX11() { return QGuiApplication::platformName() == "xcb"; }
 
     void AddKey(Kind kind, const QKeyEvent& event) {
         // The server tells the lock's state from before the key.
@@ -440,8 +437,7 @@ private:
 
     QSize ownSize; // that it takes again when it is no longer maximised
     double shownDensity = 0;
-    quint32 releasedKey = 0;
-    quint64 releaseTime = 0, pressTime = 0; // in milliseconds
+    quint32 heldKey = 0; // the last one that was pressed
     std::optional<double> clockOffset;
     double lastTime = 0;
     uint8_t heldButton = 0; // of the mouse
@@ -539,6 +535,16 @@ private:
     void* connection_ = nullptr;
 };
 
+// By itself an X server repeats a held key by a release and a press. When the press is late, that release looks real.
+void AskForPlainRepeats() {
+    if (QGuiApplication::platformName() != "xcb") return;
+    const auto* server = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    using Ask = int (*)(Display * display, int detectable, int* supported);
+    QLibrary library("X11", 6);
+    if (const auto ask = reinterpret_cast<Ask>(library.resolve("XkbSetDetectableAutoRepeat")); ask && server)
+        ask(server->display(), true, nullptr);
+}
+
 class DesktopHost : public Host {
 public:
     DesktopHost(std::unique_ptr<QGuiApplication> application, std::vector<std::string> files)
@@ -579,6 +585,7 @@ public:
         QObject::connect(
             qGuiApp, &QGuiApplication::saveStateRequest, window_.get(), [this] { sessionEnds_ = false; },
             Qt::DirectConnection);
+        AskForPlainRepeats();
         wake_.setSingleShot(true);
         wake_.setTimerType(Qt::PreciseTimer);
         window_->setVisible(true); // as show() does, but it stays maximised
@@ -609,18 +616,25 @@ public:
         // Only the rows that are named are read: the picture may still have the size from before a resize.
         const QImage picture(reinterpret_cast<const uchar*>(pixels), stride, bounds.bottom() + 1, stride * qsizetype{4},
                              QImage::Format_RGB32);
-        window_->store.beginPaint(region);
+        // On dense screens each pixel becomes a whole number of pixels, unsmoothed. Only who wishes a part more, by
+        // QT_SCALE_FACTOR, gets pixels that are mixed with their neighbours. Those change, too, and each is drawn
+        // whole: by edges in the middle of a pixel the parts of the picture would be seen.
+        const double scale = window_->devicePixelRatio();
+        const int neighbours = scale != std::floor(scale);
+        const auto grown = [&](const QRect& area, int by) { return area.adjusted(-by, -by, by, by) & picture.rect(); };
+        if (neighbours)
+            for (const QRect& area : QRegion(region))
+                region += grown(area, neighbours) & whole;
+        window_->store.beginPaint(neighbours ? QRegion() : region); // it would clear what only touches the region
         {
-            // On dense screens each pixel becomes a whole number of pixels, unsmoothed. Only who wishes a part more, by
-            // QT_SCALE_FACTOR, gets pixels that are mixed with their neighbours.
             QPainter painter(window_->store.paintDevice());
-            const double scale = window_->devicePixelRatio();
-            const int neighbours = scale != std::floor(scale);
             painter.setRenderHint(QPainter::SmoothPixmapTransform, neighbours);
             for (const QRect& area : region) {
-                const QRect mixed = area.adjusted(-neighbours, -neighbours, neighbours, neighbours) & picture.rect();
+                const QRect mixed = grown(area, 2 * neighbours);
+                if (neighbours) painter.setClipRect(area);
                 painter.drawImage(mixed, picture, mixed);
             }
+            painter.setClipping(false);
             // The picture's upper bytes are 0, which a window with an alpha would take for clear.
             painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
             for (const QRect& area : region)

@@ -36,6 +36,12 @@ bool zero_mac_scrap() {
     return error == noErr;
 }
 
+ImagePixels ForDesktop(const Rect& area, std::vector<uint32_t> pixels) {
+    const bool hasAlpha = std::ranges::any_of(pixels, [](uint32_t pixel) { return top_byte(pixel) != 255; });
+    return {
+        .width = RectWidthOf(area), .height = RectHeightOf(area), .pixels = std::move(pixels), .hasAlpha = hasAlpha};
+}
+
 // A picture for other programs: colours on the paper of new pictures, and how much of each is covered.
 struct ForOthers {
     explicit ForOthers(const Rect& area)
@@ -69,19 +75,18 @@ struct ForOthers {
     std::vector<uint8_t> cover;
 };
 
-PicHandle PictureOf(layer& item) {
+ImagePixels PictureOf(layer& item) {
     ForOthers picture(bounds_with_members(&item));
     picture.Lay(item);
     std::ranges::transform(picture.pixels, picture.cover, picture.pixels.begin(), with_top_byte);
-    const int width = RectWidthOf(picture.area);
-    return PictureFromPixels(picture.pixels.data(), width, RectHeightOf(picture.area), width);
+    return ForDesktop(picture.area, std::move(picture.pixels));
 }
 
-// What is seen of a group, a shape or a text, which stays one in this program alone.
-PicHandle PictureOfSeen(cruiser& item) {
+// What is seen of a group, a shape or a text, which stays one in this program alone. Empty when it is too large.
+ImagePixels PictureOfSeen(cruiser& item) {
     const Rect area = bounds_with_members(&item);
     const int width = RectWidthOf(area), height = RectHeightOf(area);
-    if (std::max(width, height) > kLargestSide) return nullptr;
+    if (std::max(width, height) > kLargestSide) return {};
     std::vector<uint32_t> pixels(static_cast<size_t>(height) * width), on_white(width);
     for (int y = 0; y < height; ++y) {
         const std::span row(&pixels[static_cast<size_t>(y) * width], width);
@@ -98,7 +103,7 @@ PicHandle PictureOfSeen(cruiser& item) {
             row[x] = with_top_byte(cover ? own : new_picture.paper_color, cover);
         }
     }
-    return PictureFromPixels(pixels.data(), width, height, width);
+    return ForDesktop(area, std::move(pixels));
 }
 
 OSStatus KeepPromise(ScrapRef scrap, ScrapFlavorType flavor, void*) {
@@ -107,14 +112,12 @@ OSStatus KeepPromise(ScrapRef scrap, ScrapFlavorType flavor, void*) {
     if (flavor != kScrapFlavorTypePicture || !scrap_cruiser) return noTypeErr;
     const WaitCursor wait;
     auto* item = dynamic_cast<layer*>(scrap_cruiser);
-    const PicHandle picture = item ? PictureOf(*item) : PictureOfSeen(*scrap_cruiser);
-    if (!picture) {
+    ImagePixels picture = item ? PictureOf(*item) : PictureOfSeen(*scrap_cruiser);
+    if (picture.pixels.empty()) {
         stop_alert(kCannotGive);
         return memFullErr;
     }
-    const auto data = reinterpret_cast<Handle>(picture);
-    const OSStatus error = PutScrapFlavor(scrap, flavor, kScrapFlavorMaskNone, GetHandleSize(data), *data);
-    KillPicture(picture);
+    const OSStatus error = PutScrapPicture(scrap, std::move(picture));
     known_scrap = CurrentScrap();
     return error;
 }
