@@ -242,6 +242,7 @@ protected:
         // The new state may come only after the size.
         if (!(windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) && !FillsScreen(size())) ownSize = size();
         AddSize();
+        FollowFrame();
     }
 
     void mousePressEvent(QMouseEvent* event) override { AddPointer(Kind::pointerDown, *event); }
@@ -358,6 +359,15 @@ private:
         Add(std::move(input));
     }
 
+    // Wayland counts the pointer's place from the window's frame, and tells it again only when that number changes: not
+    // when the frame goes and the picture moves into its place.
+    void FollowFrame() {
+        const QMargins before = std::exchange(frame, frameMargins());
+        if (before == frame || pointer.x() < 0 || !QGuiApplication::platformName().startsWith("wayland")) return;
+        pointer += QPointF(before.left() - frame.left(), before.top() - frame.top());
+        Add(WithHeldKeys(Make(Kind::pointerMove)));
+    }
+
     // A frame around a window as large as the screen would push its lower edge out.
     static bool FillsScreen(const QSize& size) {
         constexpr int kTitleBar = 40;
@@ -437,6 +447,7 @@ private:
 
     QSize ownSize; // that it takes again when it is no longer maximised
     double shownDensity = 0;
+    QMargins frame;
     quint32 heldKey = 0; // the last one that was pressed
     std::optional<double> clockOffset;
     double lastTime = 0;
