@@ -52,6 +52,7 @@ void set_dab_type(int16_t type) {
     const int32_t previous = bdef.dab_type;
     const auto take = [](int32_t dab_type) {
         bdef.dab_type = dab_type;
+        if (bdef.is_computed_brush()) bdef.stroke_type = StrokeType::Single;
         suit_source_to_dab();
         rendered_brush_update();
         return standard_build_test(true) <= 0;
@@ -66,9 +67,9 @@ void set_dab_type(int16_t type) {
 }
 
 void set_stroke_type(int16_t type) {
-    bdef.stroke_type = type;
+    bdef.stroke_type = bdef.is_computed_brush() ? int16_t{StrokeType::Single} : type; // a script may ask for more
     standard_build_test(true);
-    rec_short_parameter_change(parameter_stroke_type, type);
+    rec_short_parameter_change(parameter_stroke_type, bdef.stroke_type);
     inval_method_popup();
     show_brush_types();
 }

@@ -199,7 +199,7 @@ void CBristleBlendBrush::RunOut() {
     std::map<int, CPoint2D> fronts; // of hairs that follow each other
     for (TBristlePoint* bristle : FrontToRear()) {
         const float across = heading_.Right90().Dot(bristle->current - CPoint2D{});
-        const int track = Truncate(std::floor(across / (2 * HairDistance())));
+        const int track = Truncate(std::floor(across / (2 * HairDistance() * hair_thickness_)));
         const CPoint2D front = fronts.try_emplace(track, bristle->current).first->second;
         const float ragged = (1 - bristle->weight) * brush_radius();
         const float left = heading_.Dot(front - bristle->current) - ragged;

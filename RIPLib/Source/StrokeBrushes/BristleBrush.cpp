@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr double kMostBristles = 10000;
 constexpr uint32_t kLevelDepth = 0x8000;
 
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
@@ -89,13 +88,26 @@ float CBristleBrush::HairDistanceInStroke() const {
     return std::min(distance, std::max(kClosest, std::sqrt(brush_radius()) * kOfRoot));
 }
 
+// More of them would fall behind the pen: those that take up paint, and more so those that lay a relief, cost several
+// lines at each step.
+double CBristleBrush::MostHairs() const {
+    if (brush().z_drawing_mask & DepthDrawingMask::DrawDepth) return 2600;
+    return brush().bleed != 0 && brush().resat != 1 ? 6000 : 10000;
+}
+
 // The speckles repeat cell by cell; those within the brush's circle are its bristles.
 void CBristleBrush::DoSetUp() {
     bristles_.clear();
     if (speckles.points.empty() && !install_speckle_fpu()) return;
-    const double cell = HairDistanceInStroke() / speckles.avgmindist; // in pixels
+    double cell = HairDistanceInStroke() / speckles.avgmindist; // in pixels
     const double in_a_cell = static_cast<double>(speckles.points.size()) * std::numbers::pi;
-    const double cells = std::min(brush_radius() / cell, std::sqrt(kMostBristles / in_a_cell)); // of the radius
+    const double all_cells = brush_radius() / cell; // of the radius
+    // A still wider brush has thicker hairs, further apart and so many fewer that it paints no more pixels at a step.
+    constexpr double kThickest = 20;
+    const double too_wide = std::max(all_cells / std::sqrt(MostHairs() / in_a_cell), 1.0);
+    const double further = std::pow(too_wide, 1.5), cells = all_cells / further;
+    cell *= further;
+    hair_thickness_ = static_cast<float>(std::min(further, kThickest));
     const auto add = [&](double h, double v) {
         const double distance = std::hypot(h, v) / cells;
         const auto weight = static_cast<float>(std::min((1 - distance) * 5, 1.0)); // thinner at the rim
@@ -138,7 +150,8 @@ float CBristleBrush::LongestDab(BrushTrackingState* current) {
     constexpr float kMeet = 8; // distances between hairs
     BrushTrackingState widest{.point = &touch_};
     if (brush().is_deformable_brush()) return 2.6f * size_share(&widest) * brush_radius();
-    return std::min((IsFlat() ? 1 : 2) * size_share(current) * brush_radius(), kMeet * HairDistance());
+    return std::min((IsFlat() ? 1 : 2) * size_share(current) * brush_radius(),
+                    kMeet * HairDistance() * hair_thickness_);
 }
 
 void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
@@ -146,7 +159,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     if (bristles_.empty() || !target_picture_) return;
     CRect changed;
     changed.Nullify();
-    line_.emplace(target_picture_, target_canvas_, &below_);
+    line_.emplace(target_picture_, target_canvas_, &below_, hair_thickness_);
     option_ = option;
     ComputeBristles(previous, current, option);
     if (first) start_ = touch_ = *current->point, has_marked_ = false;
@@ -169,14 +182,16 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
 // The way of a bristle in a touch, in pixels: row by row, without gaps unless water fills them.
 std::vector<CVector2D> CBristleBrush::WayOfTouch() const {
     const float distance = HairDistance(), side = 1 + 1.5f * distance;
-    if (IsLiquidInkBristleBrush() || IsBristleSpray())
-        return {{distance, 0}, {0, 0}, {distance, 0}, {0, 0}, {distance, 0}};
+    if (IsLiquidInkBristleBrush() || IsBristleSpray()) {
+        const CVector2D there{distance * hair_thickness_, 0};
+        return {there, {}, there, {}, there};
+    }
     const int rows = brush().is_wet_brush() ? 2 : Truncate(std::ceil(side));
     std::vector<CVector2D> way;
     for (int row = 0; row <= rows; ++row) {
         const float v = side * (static_cast<float>(row) / static_cast<float>(rows) - 0.5f), h = side / 2;
-        way.push_back({row % 2 ? h : -h, v});
-        way.push_back({row % 2 ? -h : h, v});
+        way.push_back(CVector2D{row % 2 ? h : -h, v} * hair_thickness_);
+        way.push_back(CVector2D{row % 2 ? -h : h, v} * hair_thickness_);
     }
     return way;
 }
@@ -192,7 +207,7 @@ void CBristleBrush::PaintTouch() {
         ComputeBristles(nullptr, &from, false);
     CRect changed;
     changed.Nullify();
-    line_.emplace(target_picture_, target_canvas_, &below_);
+    line_.emplace(target_picture_, target_canvas_, &below_, hair_thickness_);
     std::vector<CPoint2D> stands;
     for (TBristlePoint& bristle : bristles_) {
         stands.push_back(bristle.previous = bristle.ink.at = bristle.current);
@@ -282,6 +297,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
     const float first_drop = size_share(current) * brush_radius() * brush().advance;
     const PlaneCorner corner;
     heading_ = {};
+    way_ahead_ = 0;
     for (TBristlePoint& bristle : bristles_) {
         bristle.previous = bristle.current;
         if (IsLiquidInkBristleBrush()) {
@@ -364,13 +380,15 @@ CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
         thinned = std::min((breadth_of_stroke(bristles_, heading_) + spread) / (broadest + spread), 1.0f);
     }
     const float closer = HairDistanceInStroke() / bristle_distance();
-    return {.dye = closer * closer * thinned * runs_out * size * kUsualRadius / std::max(brush_radius(), 1.0f),
+    const float passes = std::max(brush_radius(), 1.0f) / hair_thickness_;
+    return {.dye = closer * closer * thinned * runs_out * size * kUsualRadius / passes,
             .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
 }
 
 void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
     if (glbFunc.view_picture(target_picture_).kind != CruiserKind::LiquidInk) return;
     InkRenderer ink(target_picture_, target_canvas_);
+    ink.hair_thickness = hair_thickness_;
     for (TBristlePoint& bristle : bristles_) {
         ink.RenderLiquidInkVector(bristle, *current, changed);
         bristle.previous = bristle.current;
@@ -384,13 +402,24 @@ void CBristleBrush::TakeUpThicker(TBristlePoint& bristle, uint32_t below) {
     bristle.stroke_color = bristle.well_color = below;
 }
 
+// Thick hairs need no short steps.
+bool CBristleBrush::StandsStill(float way_of_pen) {
+    constexpr float kSteps = 3;
+    way_ahead_ += way_of_pen;
+    return !touching_ && !lifted_ && way_ahead_ < kSteps * (hair_thickness_ - 1);
+}
+
 void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
+    if (IsLiquidInkBristleBrush()) {
+        DragBristles(current);
+        return DropInk(current, changed);
+    }
+    if (StandsStill(FindHeading(previous, current).Magnitude())) return;
+    const float way_of_pen = std::exchange(way_ahead_, 0.0f);
     DragBristles(current);
-    if (IsLiquidInkBristleBrush()) return DropInk(current, changed);
     const StepOpacity opacity(previous, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
-    const float way_of_pen = FindHeading(previous, current).Magnitude();
     const Wash wash = WashOf(current);
     line_->water_share = wash.water;
     if (running.draws_depth) set_depth(current);

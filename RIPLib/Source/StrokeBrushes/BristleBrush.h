@@ -68,8 +68,9 @@ public:
 protected:
     TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
     bool FillsGaps() const;                 // between the hairs, as paint that runs or flies does
-    float HairDistance() const;
+    float HairDistance() const;             // of a brush that needs no thicker hairs
     float HairDistanceInStroke() const;
+    double MostHairs() const;
     std::vector<CVector2D> WayOfTouch() const;
     virtual void ChargeFromMixer(TBristlePoint&);
     void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
@@ -103,6 +104,7 @@ protected:
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 
     std::vector<TBristlePoint> bristles_;
+    float hair_thickness_ = 1;             // in pixels; they stand so much further apart, too
     CVector2D heading_;                    // of the stroke
     std::optional<CAntiAliasedLine> line_; // of the step being painted
     ColorsBelow below_;
@@ -110,10 +112,12 @@ protected:
     BrushSavePnt start_, touch_;                 // where the stroke began, and its middle while it is short
 
 private:
+    bool StandsStill(float way_of_pen);
     void ComeUp(); // to where the pen was lifted: a quick hand leaves the hairs behind
 
     std::vector<TBristlePoint*> order_;
     bool lifted_ = false, option_ = false;
+    float way_ahead_ = 0; // of the pen, since thick hairs last followed it
 };
 
 // Settings of the current brush, kept within what can be painted.

@@ -49,11 +49,11 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
 // would sparkle on each step of a narrow one.
 class LineCoverage {
 public:
-    void Cover(CPoint2D from, CPoint2D to, bool ridge) {
+    void Cover(CPoint2D from, CPoint2D to, bool ridge, float thickness) {
         if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y &&
-            ridge == ridge_)
+            ridge == ridge_ && thickness == thickness_)
             return;
-        ends_ = {from, to}, ridge_ = ridge;
+        ends_ = {from, to}, ridge_ = ridge, thickness_ = thickness;
         count_ = 0;
         area_.Nullify();
         if (!Orient(from, to)) return;
@@ -119,14 +119,16 @@ private:
         if (!(length_ > 0 && length_ < kFar && std::abs(from.x) + std::abs(from.y) + std::abs(to.y) < kFar))
             return false;
         slope_ = (to.y - from.y) / length_;
-        constexpr double kRidge = 1.5, kLine = 0.5; // pixels to each side
-        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (ridge_ ? kRidge : kLine) * kFixedOne);
+        constexpr double kRidge = 1.5, kLine = 0.5; // pixels to each side; the relief of a thick line stays steep
+        const double half = ridge_ ? kRidge * std::sqrt(thickness_) : kLine * thickness_;
+        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * half * kFixedOne);
         first_ = static_cast<int>(Floor(from.x)), last_ = static_cast<int>(-Floor(-to.x)) - 1;
         begin_ = std::max(first_, INT16_MIN), end_ = std::min(last_, INT16_MAX) + 1;
         return begin_ < end_;
     }
 
     void ListPixels() {
+        if (thickness_ > 1) return ListThickLine();
         const int highest = ridge_ ? kMostRows : 3;
         if (const auto most = static_cast<size_t>(highest * (end_ - begin_)); pixels_.size() < most)
             pixels_.resize(most);
@@ -138,6 +140,25 @@ private:
                 next[i] = {steep_ ? row + i : column, steep_ ? column : row + i, static_cast<uint16_t>(column - begin_),
                            static_cast<int16_t>(shares[i]), column == first_ || column == last_};
             next += rows;
+        }
+        count_ = static_cast<size_t>(next - pixels_.data());
+    }
+
+    void ListThickLine() {
+        const Fixed reach = ridge_ ? half_ : half_ + kFixedOne / 2;
+        const float rise = static_cast<float>(kFull) / static_cast<float>(ridge_ ? half_ : kFixedOne); // at the rim
+        const size_t most = static_cast<size_t>(2 * (reach >> 16) + 3) * static_cast<size_t>(end_ - begin_);
+        if (pixels_.size() < most) pixels_.resize(most);
+        Pixel* next = pixels_.data();
+        for (int column = begin_; column < end_; ++column) {
+            const int64_t centre = middle(column) - kFixedOne / 2; // from the middle of a pixel
+            const auto last_row = static_cast<int>((centre + reach) >> 16);
+            for (auto row = static_cast<int>((centre - reach + 0xFFFF) >> 16); row <= last_row; ++row) {
+                const auto inside = static_cast<float>(reach - std::abs(int64_t{row} * kFixedOne - centre));
+                *next++ = {steep_ ? row : column, steep_ ? column : row, static_cast<uint16_t>(column - begin_),
+                           static_cast<int16_t>(std::min<float>(inside * rise, kFull)),
+                           column == first_ || column == last_};
+            }
         }
         count_ = static_cast<size_t>(next - pixels_.data());
     }
@@ -213,6 +234,7 @@ private:
 
     CLineState ends_{{NAN, NAN}, {}};
     bool ridge_ = false;
+    float thickness_ = 1;
     CPoint2D from_, to_; // in the order of their columns; x along the run, y across it
     bool steep_ = false, forward_ = true;
     float length_ = 0;
@@ -239,9 +261,9 @@ uint32_t ColorsBelow::At(canvas* document, picture* layer, int x, int y) {
     return color & ~kKnown;
 }
 
-CAntiAliasedLine::CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below)
-    : target_(target), document_(document), below_(below), repeats_(glbFunc.view_document(document).wrap_on),
-      coverage_(std::make_unique<LineCoverage>()) {}
+CAntiAliasedLine::CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below, float thickness)
+    : target_(target), document_(document), below_(below), thickness_(thickness),
+      repeats_(glbFunc.view_document(document).wrap_on), coverage_(std::make_unique<LineCoverage>()) {}
 
 CAntiAliasedLine::~CAntiAliasedLine() = default;
 
@@ -257,7 +279,7 @@ template <typename Visit>
 void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit visit) {
     PaintTarget& painted = Painted();
     for (int16_t copy = 0;;) {
-        coverage_->Cover(from, to, override_depth);
+        coverage_->Cover(from, to, override_depth, use == TileUse::Change ? thickness_ : 1);
         if (!coverage_->area().Null()) painted.ForTiles(coverage_->area(), use, visit);
         int16_t same = copy;
         if (!repeats_ || !document_ || !CBrush::NextWrapAroundAlias(copy, from.x, from.y, document_)) return;

@@ -1,4 +1,4 @@
-// Thin lines, about a pixel wide, whose colour and opacity change along their way: what single bristles leave.
+// Thin lines whose colour and opacity change along their way: what single bristles leave.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/PlaceValues.h"
@@ -36,7 +36,8 @@ class LineCoverage;
 // Draws the lines of one step of a stroke.
 class CAntiAliasedLine {
 public:
-    CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below = nullptr);
+    // The thickness of what it paints is in pixels, 1 or more.
+    CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below = nullptr, float thickness = 1);
     ~CAntiAliasedLine();
 
     float water_share = 1; // of the brush's wetness
@@ -56,6 +57,7 @@ private:
     picture* target_;
     canvas* document_;
     ColorsBelow* below_;
+    float thickness_;
     bool repeats_;
     std::unique_ptr<LineCoverage> coverage_; // of the last line: colour, depth and samples share it
     std::optional<PaintTarget> colors_, depths_;

@@ -228,7 +228,8 @@ void InkRenderer::RenderLiquidInkVector(TBristlePoint& bristle, const BrushTrack
     CVector2D direction = bristle.current - state.at;
     float left = direction.Unitize();
     const float pressure = static_cast<float>(pen.point->pressure) / 65536, rise = (pressure - state.pressure) / left;
-    const float size = (b.bristle_fraction > 0 ? b.bristle_fraction : kThinnest) * b.feature_size * bristle.size_factor;
+    const float size = (b.bristle_fraction > 0 ? b.bristle_fraction : kThinnest) * b.feature_size *
+                       bristle.size_factor * hair_thickness;
     const float together = drops_in_one(b);
     BrushSavePnt here = *pen.point;
     BrushTrackingState drop = pen;

@@ -28,6 +28,8 @@ class InkRenderer {
 public:
     InkRenderer(picture* layer, canvas* document);
 
+    float hair_thickness = 1; // of a bristle's usual drops
+
     void RenderLiquidInk(CPoint2D at, float radius, uint32_t color, float amount, CRect& changed);
     // Along a bristle's way to its present place.
     void RenderLiquidInkVector(TBristlePoint&, const BrushTrackingState& pen, CRect& changed);
