@@ -404,7 +404,7 @@ void CBristleBrush::TakeUpThicker(TBristlePoint& bristle, uint32_t below) {
 
 // Thick hairs need no short steps.
 bool CBristleBrush::StandsStill(float way_of_pen) {
-    constexpr float kSteps = 3;
+    constexpr float kSteps = 6;
     way_ahead_ += way_of_pen;
     return !touching_ && !lifted_ && way_ahead_ < kSteps * (hair_thickness_ - 1);
 }
