@@ -102,10 +102,10 @@ void CBristleBrush::DoSetUp() {
     double cell = HairDistanceInStroke() / speckles.avgmindist; // in pixels
     const double in_a_cell = static_cast<double>(speckles.points.size()) * std::numbers::pi;
     const double all_cells = brush_radius() / cell; // of the radius
-    // A still wider brush has thicker hairs, further apart and so many fewer that it paints no more pixels at a step.
-    constexpr double kThickest = 20;
+    // A still wider brush has thicker hairs, further apart and so many fewer that a step costs no more.
+    constexpr double kThickest = 30;
     const double too_wide = std::max(all_cells / std::sqrt(MostHairs() / in_a_cell), 1.0);
-    const double further = std::pow(too_wide, 1.5), cells = all_cells / further;
+    const double further = std::pow(too_wide, 1.75), cells = all_cells / further;
     cell *= further;
     hair_thickness_ = static_cast<float>(std::min(further, kThickest));
     const auto add = [&](double h, double v) {
@@ -402,11 +402,11 @@ void CBristleBrush::TakeUpThicker(TBristlePoint& bristle, uint32_t below) {
     bristle.stroke_color = bristle.well_color = below;
 }
 
-// Thick hairs need no short steps.
+// Thick hairs need no short steps, as long as its bends stay round.
 bool CBristleBrush::StandsStill(float way_of_pen) {
-    constexpr float kSteps = 6;
+    constexpr float kSteps = 9, kJump = 0.0625f; // of the radius
     way_ahead_ += way_of_pen;
-    return !touching_ && !lifted_ && way_ahead_ < kSteps * (hair_thickness_ - 1);
+    return !touching_ && !lifted_ && way_ahead_ < std::min(kSteps * (hair_thickness_ - 1), kJump * brush_radius());
 }
 
 void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
