@@ -184,7 +184,7 @@ struct RowParts {
     }
 };
 
-void show_context_menu(WindowRef window, Point where) {
+void show_context_menu(WindowRef window, Point where, cruiser* item) {
     enum { kMenu = 1513, kAttributes = 1, kDuplicate = 3, kDelete = 4 };
     const MenuRef menu = GetMenu(kMenu);
     if (!menu) return;
@@ -206,10 +206,8 @@ void show_context_menu(WindowRef window, Point where) {
     DeleteMenu(kMenu);
     DisposeMenu(menu);
     // The look of a shape has its own dialog, a double click away.
-    const bool has_look = doc->current_layer && (doc->current_layer->kind == CruiserKind::Shape ||
-                                                 doc->current_layer->kind == CruiserKind::Text);
-    if (choice == kAttributes)
-        has_look ? void(do_floater_options(doc->current_layer)) : do_item_options(doc->current_layer);
+    const bool has_look = item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text;
+    if (choice == kAttributes) has_look ? void(do_floater_options(item)) : do_item_options(item);
     if (choice == kDuplicate) duplicate_selected_floaters(doc);
     if (choice == kDelete) delete_btn_proc(true);
 }
@@ -484,8 +482,15 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
         cruiser* item = get_indexed_floating_picture(row);
         const RowParts parts(item, RowOf(row, area));
-        const bool on_mask = item->selected && item->layer_mask && PtInRect(where, &parts.mask);
-        on_mask ? no_context_menu() : show_context_menu(window, where);
+        if (item->layer_mask && PtInRect(where, &parts.mask)) return no_context_menu(), true;
+        // The menu is about what was clicked, and about all that is chosen if that is among it.
+        if (!item->selected) {
+            const SavedStateGuard guard(doc);
+            select_alone(doc, item);
+            adopt_selection(doc);
+            leave_channel(doc);
+        }
+        show_context_menu(window, where, item);
     } else {
         HitRow(window, area, where, row, modifiers & (shiftKey | cmdKey));
     }
