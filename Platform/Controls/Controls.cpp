@@ -554,7 +554,7 @@ ControlPartCode TrackControl(ControlRef control, Point local, ControlActionUPP a
 }
 
 ControlPartCode HandleControlClick(ControlRef control, Point local, EventModifiers modifiers, ControlActionUPP action) {
-    if (!IsValidControlHandle(control) || !control->isActive() || IsSecondButtonPress()) return kControlNoPart;
+    if (!IsValidControlHandle(control) || !control->isActive() || IsOtherButtonPress()) return kControlNoPart;
     const ControlWork work;
     const ControlPartCode part = control->partAt(local);
     if (part == kControlNoPart) return part;

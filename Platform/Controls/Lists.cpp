@@ -326,7 +326,7 @@ bool LClick(Point local, uint16_t modifiers, ListHandle handle) {
         TrackControl(bar, local, scrollAction);
         return false;
     }
-    if (!PtInRect(local, &list.rView) || IsSecondButtonPress()) return false;
+    if (!PtInRect(local, &list.rView) || IsOtherButtonPress()) return false;
     const auto cellAt = [&](Point where) {
         const int row = list.visible.top + (where.v - list.rView.top) / list.cellSize.v - (where.v < list.rView.top);
         const int column = list.visible.left + (where.h - list.rView.left) / list.cellSize.h;

@@ -161,6 +161,13 @@ uint32_t CountClick(const HostInput& input) {
     return lastClick.count;
 }
 
+// The third button is for pictures alone.
+bool IsOverDocument(Point where) {
+    WindowRef window = nullptr;
+    return FindWindow(where, &window) == inContent && window->windowClass == kDocumentWindowClass &&
+           !IsWindowBlocked(window);
+}
+
 void AcceptPointer(const HostInput& input) {
     devices.x = input.x;
     devices.y = input.y;
@@ -168,9 +175,10 @@ void AcceptPointer(const HostInput& input) {
     uint32_t kind = devices.buttons ? kEventMouseDragged : kEventMouseMoved;
     uint16_t button = input.button;
     if (input.kind != HostInput::Kind::pointerMove) {
-        if (button < 1 || button > 2) return; // the program knows no third button
+        if (button < kEventMouseButtonPrimary || button > kEventMouseButtonTertiary) return;
         const uint32_t bit = 1u << (button - 1);
         const bool down = input.kind == HostInput::Kind::pointerDown;
+        if (down && button == kEventMouseButtonTertiary && !IsOverDocument(devices.Place())) return;
         if (down == ((devices.buttons & bit) != 0)) return; // a press or release told twice
         // One button at a time: a second one pressed meanwhile would begin a click within a click.
         const uint32_t before = std::exchange(devices.buttons, down ? devices.buttons | bit : devices.buttons & ~bit);
@@ -641,7 +649,11 @@ void GetKeys(KeyMap keys) {
 }
 
 uint32_t LastInputTicks() { return followed.ticks; }
-bool IsSecondButtonPress() { return followed.devices.buttons == 1u << (kEventMouseButtonSecondary - 1); }
+
+bool IsThirdButtonPress() { return followed.devices.buttons == 1u << (kEventMouseButtonTertiary - 1); }
+bool IsOtherButtonPress() {
+    return followed.devices.buttons == 1u << (kEventMouseButtonSecondary - 1) || IsThirdButtonPress();
+}
 
 uint32_t LastInputNumber() {
     ReadDesktop(0);

@@ -9,8 +9,10 @@
 // comes to them.
 uint32_t LastInputTicks();
 
-// Whether that was a press of the second button, which opens menus and works no buttons, however soon it was let go.
-bool IsSecondButtonPress();
+// Whether that was a press of the second button, which opens menus, or the third, which moves the page, however soon it
+// was let go. Neither works buttons.
+bool IsOtherButtonPress();
+bool IsThirdButtonPress();
 
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.

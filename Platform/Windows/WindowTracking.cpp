@@ -328,7 +328,7 @@ bool ResizeWindow(WindowRef window, Point start, const Rect* sizeLimits, Rect* n
 
 bool TrackBox(WindowRef window, Point start, WindowPartCode part) {
     const Box box = BoxOf(part);
-    if (!IsValidWindowPtr(window) || box == noBox || IsSecondButtonPress()) return false;
+    if (!IsValidWindowPtr(window) || box == noBox || IsOtherButtonPress()) return false;
     const Rect place = Look::titleBarBox(TitleBarOf(*window), FrameOf(*window), box);
     const auto press = [&](bool inside) {
         window->pressedBox = inside ? box : noBox;

@@ -82,11 +82,11 @@ Rect ToolArea(const DocEvent& e) {
     return r;
 }
 
-// --- The tools of the space bar
+// --- The tools of the space bar, and of the mouse's third button
 
 // True when it took the press.
 bool HandleSpaceKey(const DocEvent& e) {
-    if (!IsSpaceHeld()) return false;
+    if (!IsSpaceHeld() && !IsThirdButtonPress()) return false;
     if (e.modifiers & cmdKey)
         mag_tool_hit(e, !(e.modifiers & optionKey));
     else if (e.modifiers & optionKey)
@@ -135,13 +135,15 @@ void EDI__mouse_down_event(const DocEvent& e) {
     commit_edit_window_scale();
     BLEventHandler* lab = e.area->vuvudAzoHandler.get();
     if (lab && lab->mouse_down_event(e.Export(true))) return;
-    if (IsSecondButtonPress()) return; // the tool has no menu
+    if (IsOtherButtonPress() && !IsThirdButtonPress()) return; // the tool has no menu
 
     const Rect r = ToolArea(e);
     const Point local = e.localPoint;
     if (PtInRect(local, &r)) {
-        if (CToolSelector::CurrentTool() == ToolNumber::Text || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
-    } else if (e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right && local.v < r.bottom) {
+        const bool types = CToolSelector::CurrentTool() == ToolNumber::Text && !IsThirdButtonPress();
+        if (types || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
+    } else if (!IsThirdButtonPress() && e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right &&
+               local.v < r.bottom) {
         ruler_hit(e);
     }
     if (UmbrEditArea::GetFromWindow(e.window) == e.area) ShowChanged(e);

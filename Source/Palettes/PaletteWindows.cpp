@@ -257,9 +257,9 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
     ClipRect(GetWindowPortBounds(p->window, &port));
     const Rect growBox = make_rect(port.bottom - kGrowBoxHeight, port.right - kCardStrip, port.bottom, port.right);
     const bool grows = (p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox);
-    if (grows && !IsSecondButtonPress()) return palette_grow_box_hit(p, event);
+    if (grows && !IsOtherButtonPress()) return palette_grow_box_hit(p, event);
     CQuickGuide::instance().SetActive(find_score_card(p->window, event.where), p->number);
-    if (IsSecondButtonPress()) return AskForMenu(p, event);
+    if (IsOtherButtonPress()) return AskForMenu(p, event);
     const bool cards = p->flags & PaletteFlag::ScoreCards;
     const std::vector<palette_obj*> controls = p->shown_controls();
     for (palette_obj* control : std::views::reverse(controls)) {

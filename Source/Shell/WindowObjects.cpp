@@ -107,7 +107,7 @@ void selector_window_object::mouse_down_event(const EventRecord& event) {
     MoveForward(this);
     if (!selector) return;
     selector->update_tooltip(event);
-    if (!IsSecondButtonPress()) selector->mouse_down_event(event);
+    if (!IsOtherButtonPress()) selector->mouse_down_event(event);
 }
 
 void selector_window_object::track_cursor(const EventRecord& event) {

@@ -206,12 +206,13 @@ struct StageVerbs {
     }
 
     static void Drag(Stage& stage, StageWords& words) {
+        const uint8_t button = words.Take("middle") ? 3 : 1;
         std::vector<std::pair<double, double>> places{words.Place()};
         while (words.Take("to") || words.NextIsNumber())
             places.push_back(words.Place());
         stage.modifiers_ = TakeModifiers(words);
         stage.MovePointer(places[0].first, places[0].second);
-        stage.Then([](Stage& now) { now.PressButton(true); }, kMoveRest);
+        stage.Then([=](Stage& now) { now.PressButton(true, button); }, kMoveRest);
         for (size_t i = 1; i < places.size(); ++i) {
             const auto [fromX, fromY] = places[i - 1];
             const auto [toX, toY] = places[i];
@@ -222,7 +223,7 @@ struct StageVerbs {
                 stage.Then([=](Stage& now) { now.MovePointer(x, y); }, kMoveRest);
             }
         }
-        stage.Then([](Stage& now) { now.PressButton(false); }, kMoveRest);
+        stage.Then([=](Stage& now) { now.PressButton(false, button); }, kMoveRest);
         stage.Then(ReleaseModifiers, 0);
     }
 

@@ -67,7 +67,7 @@ int Tabs::tabAt(EventRef mouseEvent) const {
 OSStatus Tabs::controlEventHandler(EventHandlerCallRef, EventRef event) {
     if (GetEventKind(event) == kEventControlDraw)
         onDraw();
-    else if (!IsSecondButtonPress())
+    else if (!IsOtherButtonPress())
         onClick(tabAt(event));
     return noErr;
 }

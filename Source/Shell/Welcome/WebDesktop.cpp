@@ -30,7 +30,7 @@ public:
         listener.Draw();
     }
     void mouse_down_event(const EventRecord& event) override {
-        if (!IsSecondButtonPress()) listener.Click(event.where);
+        if (!IsOtherButtonPress()) listener.Click(event.where);
     }
     void track_cursor(const EventRecord& event) override {
         window_object::track_cursor(event);

@@ -138,7 +138,7 @@ BLView* BLView::findViewHitBy(Point where) const {
 bool BLView::mouse_down_event(const EventRecord& event) {
     if (BLView* child = findViewHitBy(event.where)) return child->isEnabled() && child->mouse_down_event(event);
     dispose_global_tool_tip();
-    return IsSecondButtonPress() || mouseDownSelf(event);
+    return IsOtherButtonPress() || mouseDownSelf(event);
 }
 
 void BLView::mouse_up_event(const EventRecord& event) {
