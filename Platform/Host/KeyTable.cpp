@@ -265,9 +265,19 @@ std::string SettingsText() {
     return std::string(std::istreambuf_iterator<char>(file), {});
 }
 
+// These desktops keep Alt and a click for moving windows.
+bool DesktopKeepsAlt() {
+    const char* desktops = std::getenv("XDG_CURRENT_DESKTOP"); // "ubuntu:GNOME"
+    std::istringstream names(desktops ? desktops : "");
+    for (std::string name; std::getline(names, name, ':');)
+        if (name == "XFCE" || name == "MATE" || name == "LXDE") return true;
+    return false;
+}
+
 KeyTable& TheUserKeys() {
     static KeyTable table = [] {
         KeyTable read;
+        if (DesktopKeepsAlt()) read.Read("alt = control\nsuper = option");
         read.Read(SettingsText());
         return read;
     }();
