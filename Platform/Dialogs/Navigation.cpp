@@ -26,7 +26,7 @@ constexpr int kWidth = 760;
 constexpr int kMargin = 16;
 constexpr int kGap = 8;
 constexpr int kRow = Look::kDialogControlHeight;
-constexpr int kListHeight = 300;
+constexpr int kListHeight = 300, kLeastListHeight = 84; // less where the screen is small
 constexpr int kPlacesWidth = 132;
 constexpr int kUpWidth = 28;
 constexpr int kPreviewWidth = 180;
@@ -194,6 +194,7 @@ struct NavChooser {
         Rect places, files, popupLabel, popup;
     };
 
+    static int HighestTop() { return GetMBarHeight() + 40; }
     bool hasPreview() const { return purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowPreviews); }
     bool hasKinds() const { return !options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup); }
 
@@ -215,11 +216,14 @@ struct NavChooser {
         }
         arrangeFolder(all.items, listLeft, top, right);
         top += kRow + kGap;
-        all.places = BoxAt(kMargin, top, kPlacesWidth, kListHeight);
+        const int room = RectHeightOf(ScreenBounds()) - HighestTop() - kGap;
+        const int foot = (customHeight > 0 ? customHeight + 2 * kGap : kGap) + kRow + kMargin;
+        const int listHeight = std::clamp(room - top - kGap - foot, kLeastListHeight, kListHeight);
+        all.places = BoxAt(kMargin, top, kPlacesWidth, listHeight);
         const int previewWidth = hasPreview() ? kPreviewWidth + kGap : 0;
-        all.files = BoxAt(listLeft, top, right - listLeft - previewWidth, kListHeight);
-        if (hasPreview()) record.previewRect = BoxAt(right - kPreviewWidth, top, kPreviewWidth, kListHeight);
-        top += kListHeight + kGap;
+        all.files = BoxAt(listLeft, top, right - listLeft - previewWidth, listHeight);
+        if (hasPreview()) record.previewRect = BoxAt(right - kPreviewWidth, top, kPreviewWidth, listHeight);
+        top += listHeight + kGap;
         record.customRect = BoxAt(kMargin, top, std::max(customWidth, all.width - 2 * kMargin), customHeight);
         all.items[kCustomArea - 1] = {kUserDialogItem | kItemDisableBit, record.customRect, {}};
         top += customHeight > 0 ? customHeight + 2 * kGap : kGap;
@@ -260,7 +264,7 @@ struct NavChooser {
         Rect bounds = BoxAt(0, 0, all.width, all.height);
         const Rect screen = ScreenBounds();
         OffsetRect(&bounds, (RectWidthOf(screen) - all.width) / 2,
-                   std::max<int>(GetMBarHeight() + 40, (RectHeightOf(screen) - all.height) * 2 / 5));
+                   std::max(HighestTop(), (RectHeightOf(screen) - all.height) * 2 / 5));
         Handle list = MakeItemList(all.items);
         if (!list) return false;
         const std::string title = optionText(options.windowTitle, optionText(options.message, accept));

@@ -178,8 +178,10 @@ Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
     const double width = std::round(doc.width * zoom), height = std::round(doc.height * zoom);
     if (vuvudAzo) {
         const Rect pad = UmbrEditArea::Pad(true);
-        r.right = Truncate<int16_t>(r.left + width + window_scroll_bar_width + pad.left + pad.right);
-        r.bottom = Truncate<int16_t>(r.top + height + window_scroll_bar_height + pad.top + pad.bottom);
+        const double right = r.left + width + window_scroll_bar_width + pad.left + pad.right;
+        const double bottom = r.top + height + window_scroll_bar_height + pad.top + pad.bottom;
+        r.right = Truncate<int16_t>(std::min<double>(right, r.right));
+        r.bottom = Truncate<int16_t>(std::min<double>(bottom, r.bottom));
         return r;
     }
     if (const double fit = FirstZoom(doc, {Narrow(RectHeightOf(r)), Narrow(RectWidthOf(r))}); fit > 0) {

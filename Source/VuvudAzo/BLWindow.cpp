@@ -240,7 +240,7 @@ private:
         Rect space, common;
         GetMaxEditWindowRect(space);
         if (RectWidthOf(bounds) > area_.GetPad().left && SectRect(&bounds, &space, &common) && common.top == bounds.top)
-            SetWindowBounds(root_.getWindow(), kWindowContentRgn, &bounds);
+            SetWindowBounds(root_.getWindow(), kWindowContentRgn, &common);
         area_.GetDocWindow()->BoundsChanged();
         Rect port;
         GetWindowPortBounds(root_.getWindow(), &port);
