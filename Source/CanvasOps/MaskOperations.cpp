@@ -168,13 +168,15 @@ private:
     static constexpr int16_t kRadius = 3;
     bool OnOk() override {
         constexpr int16_t kTooWide = 403;
+        constexpr double kMost = 50;
+        const Handle field = GetHandle(kRadius);
         double radius = 0;
-        if (!GetDoubleIText(GetHandle(kRadius), &radius, 0, 127, true)) return false;
-        if (radius > 50) {
+        if (GetDoubleIText(field, &radius, 0, INT16_MAX, false) && radius > kMost) {
             stop_alert(kTooWide);
             SelectDialogItemText(Dialog(), kRadius, 0, INT16_MAX);
             return false;
         }
+        if (!GetDoubleIText(field, &radius, 0, kMost, true)) return false;
         feather_amount = Truncate(radius * kFixedOne + 0.5);
         return true;
     }

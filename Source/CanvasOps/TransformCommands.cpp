@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FormDialog.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -178,10 +179,12 @@ void CMDFreeTransform(const CMDParams&) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const auto prepare = [doc] { return prepare_reshaping(*doc, false); };
+    constexpr int16_t kHowToTransform = 381;
     reshape_by_hand(*doc, L"Free Transform", prepare, [] {
         floater_to_reference();
         return current_reference() != nullptr;
     });
+    if (current_reference()) show_hint_once(kHowToTransform);
 }
 void CMDCommitTransform(const CMDParams&) { reference_to_floater(current_reference()); }
 

@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/NozzleLayout.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Core/Signature.h"
@@ -310,10 +311,12 @@ bool has_guides(const canvas& doc) {
     return doc.guides && !(emptyqueue(&doc.guides->vertical_guides) && emptyqueue(&doc.guides->horizontal_guides));
 }
 
-// Labels that name colours on the picture, and what was written about a layer.
+// Labels that name colours on the picture, and what was written about a layer; not what a nozzle says of itself.
 bool has_notes(cruiser& item) {
     const auto* p = dynamic_cast<picture*>(&item);
-    return (item.note && item.note[0] > 0) || (p && !emptyqueue(&p->annotations));
+    const bool is_written = item.note && item.note[0] > 0 &&
+                            !(p && get_structured_clone_info(TextOf(item.note.get()), p->height, p->width));
+    return is_written || (p && !emptyqueue(&p->annotations));
 }
 
 // What the format has no room for, as messages.

@@ -194,7 +194,7 @@ static std::vector<std::string> ListScratchVolumes(MenuRef menu) {
 }
 
 PreferencePage do_memory_prefs(prefs_record& edited) {
-    enum MemoryItem : int16_t { kVolume = 5, kBefore, kPercent, kBehind, kLine, kOtherPages };
+    enum MemoryItem : int16_t { kVolume = 5, kBefore, kPercent, kBehind, kLine, kOtherPages, kInUse };
     constexpr int16_t kDialog = 12, kLeast = 5, kMost = 100;
     const MenuRef volumes = NewMenu(175, PStr("Scratch"));
     const std::vector<std::string> names = ListScratchVolumes(volumes);
@@ -216,6 +216,7 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
         next = page.Run(
             [&](int16_t item, const EventRecord& event) {
                 if (item == kBefore || item == kBehind) SelectDialogItemText(page.Dialog(), kPercent, 0, 32767);
+                if (item == kInUse) CMDConvertMemInfo(CMDParams(0, 0, true));
                 arrows.HandleEvent(item, event);
             },
             [&] {

@@ -27,7 +27,7 @@ SCENARIO = (
     + "key pageup\n".join(paint(colour) for colour in COLOURS)
     + f'click "Movie" 22 28\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
     # Onion skins: half of this frame, and a quarter of each of the two before.
-    + "key t with command\nexpect pixel page 60 60 #505888 within 3\nexpect pixel page 250 150 #ffffff within 4\nkey t with command\n"
+    + "key t with command shift\nexpect pixel page 60 60 #505888 within 3\nexpect pixel page 250 150 #ffffff within 4\nkey t with command shift\n"
     + f'menu "Movie" "Play"\nwait 1\nkey escape\nexpect pixel page 60 60 {COLOURS[2]}\n'
     # The buttons for playing and stopping; no menu opens while it plays.
     + 'click "Movie" 92 28\nwait 1\nclick "Movie" 68 28\n'

@@ -21,6 +21,7 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuFacts.h"
@@ -69,7 +70,9 @@ enum : int16_t {
     kHasHandles,
     kInNoGroup,
     kIsDeleted,
-    kIsTurnedWhole
+    kIsTurnedWhole,
+    kPieceFloats,
+    kGroupHasNoMask
 };
 
 std::string reason(int16_t entry) {
@@ -126,6 +129,11 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
 // A group is copied whole.
 void advise_grouping(const CMDUpdateParams& params, MenuRef menu) {
     if (get_update_cat_value(MenuFact::SeveralLayersSelected) == 1) enable(params, menu, false, reason(kTakesAGroup));
+}
+
+void explain_group_without_mask(const CMDUpdateParams& params, MenuRef menu) {
+    const cruiser* item = active_item();
+    if (item && item->kind == CruiserKind::Group) enable(params, menu, false, reason(kGroupHasNoMask));
 }
 
 void update_enclosing_group(const CMDUpdateParams& params, MenuRef menu) {
@@ -199,8 +207,13 @@ void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
     CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(MenuFact::TracingPaper) != 0);
 }
 
-// Whoever presses the key only to be sure needs no advice.
-void leave_without_reason(const CMDUpdateParams& params, MenuRef menu) { SetMenuItemHelp(menu, params.menuItem, ""); }
+// Whoever presses the key only to be sure needs no advice, but a piece of a layer stays one.
+void advise_dropping(const CMDUpdateParams& params, MenuRef menu) {
+    canvas* doc = canvas::main_buffer;
+    const bool floats = doc && doc->current_layer && holder_of(doc, doc->current_layer);
+    if (!IsMenuItemEnabled(menu, params.menuItem))
+        SetMenuItemHelp(menu, params.menuItem, floats ? reason(kPieceFloats) : "");
+}
 
 void update_function_keys(const CMDUpdateParams& params, MenuRef menu) {
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
@@ -236,7 +249,7 @@ constexpr ItemRule rules[] = {
     {"SetTransform", "37 !17 ~33"},
     {"LoadSelection", "2 167"},
     {"Selection", "16"},
-    {.name = "RemoveSelection", .facts = "16", .more = leave_without_reason},
+    {.name = "RemoveSelection", .facts = "16", .more = advise_dropping},
     {"Resize", "2 ~7"},
     {"AddColor", "!66"},
     {"ClearMask", "2 25"},
@@ -291,8 +304,8 @@ constexpr ItemRule rules[] = {
     {"AutoPlayback", "3 82"},
     {"SaveStroke", "82"},
     {"SelectionOperation", "2 20"},
-    {"NewFloaterLayerMask", "3 !171"},
-    {"NewFloaterLayerMaskFromTrans", "3 !172"},
+    {.name = "NewFloaterLayerMask", .facts = "3 !171", .more = explain_group_without_mask},
+    {.name = "NewFloaterLayerMaskFromTrans", .facts = "3 !172", .more = explain_group_without_mask},
     {"LayerMaskOperations", "3 4 !173"},
     {"RotateScale", "2 4 34 ~25"},
     {"Distort", "2 4 34 ~25"},

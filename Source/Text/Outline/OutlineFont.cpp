@@ -212,11 +212,12 @@ CFont* CFontList::GetFont(TQzFont* font) {
     return known != fFonts.end() ? &*known : &fFonts.emplace_back(font, fScanConverter);
 }
 
-// By families, each with its plain face first and those with names of their own last.
+// By families, each with its plain face first, and the upright ones before the slanted.
 void CFontList::AddAllOutlineFonts() {
     const auto place = [](const TQzFont& font) {
         constexpr uint32_t kNamed = 4;
-        return std::min(font.GetFontStyle() & ~kQzMadeUpStyleName, kNamed);
+        const uint32_t style = font.GetFontStyle() & ~kQzMadeUpStyleName;
+        return std::pair(style & kQzItalic, std::min(style & ~kQzItalic, kNamed));
     };
     std::vector<TQzFont*> faces;
     for (const std::unique_ptr<TQzFont>& font : fFontList->Fonts())
