@@ -208,7 +208,7 @@ std::unique_ptr<undo_item> kept_mask(layer_mask& mask) { return std::make_unique
 GeometryChange::GeometryChange(canvas& doc) : doc(doc), had_no_room(tiles_have_no_room()) {
     done_with_undo();
     aborted = false;
-    if (flowing_layer(doc)) free_records<undo_stack_entry>(doc.redo_queue, dispose_redo_stack_entry);
+    if (flowing_layer(doc)) forget_redo(doc);
     let_watercolour_dry(doc); // in the planes that its step of undo knows
 }
 

@@ -19,6 +19,7 @@
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
@@ -61,7 +62,7 @@ void copy_all_selected_floaters(canvas* source, canvas* target, Point offset, bo
         const KeepUndoStep keep(static_cast<undo_stack_entry*>(source->redo_queue.next)); // it holds them now
         copy_into(target, items, offset);
     }
-    free_records<undo_stack_entry>(source->redo_queue, dispose_redo_stack_entry);
+    forget_redo(*source);
 }
 
 // An outline of a picture rectangle's size around a global point; a second call takes it away.

@@ -4,7 +4,10 @@
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
@@ -47,6 +50,10 @@ uint32_t mix_floats(uint32_t now, uint32_t before, uint16_t weight) {
         std::lerp(std::bit_cast<float>(now), std::bit_cast<float>(before), static_cast<float>(weight) / 65535));
 }
 
+uint32_t mix_relief(uint32_t now, uint32_t before, uint16_t weight) {
+    return static_cast<uint32_t>((uint64_t{now} * (65535u - weight) + uint64_t{before} * weight + 32767) / 65535);
+}
+
 // Wet paint on the canvas and on plain layers: what each channel lets through, and 0 where there is none.
 uint32_t mix_wet_paint(uint32_t now, uint32_t before, uint16_t weight) {
     if (weight == 65535 || now == before) return before;
@@ -72,8 +79,10 @@ struct FadingPlane {
 std::span<const FadingPlane> fading_planes(const picture& p) {
     using Step = undo_stack_entry;
     static constexpr FadingPlane kCanvas[] = {{&Step::color, &picture::color_plane, mix_on_canvas},
+                                              {&Step::depth, &picture::depth_plane, mix_relief},
                                               {&Step::digital_wet, &picture::digital_wet_plane, mix_wet_paint}};
     static constexpr FadingPlane kLayer[] = {{&Step::color, &picture::color_plane, mix_paint},
+                                             {&Step::depth, &picture::depth_plane, mix_relief},
                                              {&Step::digital_wet, &picture::digital_wet_plane, mix_wet_paint}};
     static constexpr FadingPlane kWatercolour[] = {{&Step::depth, &picture::depth_plane, mix_dyes},
                                                    {&Step::digital_wet, &picture::digital_wet_plane, mix_dyes},
@@ -94,6 +103,7 @@ undo_stack_entry* step_to_fade() {
     undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
     if (!step || step->kind != kUndoPixels || step->mask_only || !step->color.valid()) return nullptr;
     const picture& p = picture_of(*step);
+    if (is_locked(&p)) return show_hint(LayerHint::Locked), nullptr;
     return !step->layer_step || (p.height == step->saved_size[0] && p.width == step->saved_size[1]) ? step : nullptr;
 }
 
@@ -178,6 +188,7 @@ void fade() {
 bool partial_undo(double fraction) {
     undo_stack_entry* step = step_to_fade();
     if (!step) return false;
+    forget_redo(*step->canvas); // those steps hold pixels from before
     const KeepUndoStep keep(step);
     const WaitCursor busy;
     picture& p = picture_of(*step);

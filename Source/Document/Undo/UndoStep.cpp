@@ -51,8 +51,6 @@ void discard_step(undo_stack_entry* step) {
     dispose_undo_stack_entry(step);
 }
 
-void forget_redo(canvas& doc) { free_records<undo_stack_entry>(doc.redo_queue, dispose_redo_stack_entry); }
-
 // A stroke beside the page leaves nothing to undo, nor does the eraser where there is no paint.
 bool is_idle(undo_stack_entry& step) {
     const KeepUndoStep keep(&step);
@@ -190,6 +188,11 @@ struct selection_bytes : undo_item {
 };
 
 } // namespace
+
+void forget_redo(canvas& doc) {
+    free_records<undo_stack_entry>(doc.redo_queue, dispose_redo_stack_entry);
+    update_undo_redo_state();
+}
 
 bool redo_stays(const canvas* doc) {
     const bool may_be_idle = open_undo_step && open_undo_step == open_stroke.step && open_undo_step->canvas == doc;

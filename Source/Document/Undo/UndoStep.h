@@ -40,7 +40,8 @@ int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, I
 // Takes an item out of the document into an open step of dropped layers, which owns it from then on.
 void add_undo_dropped(cruiser* item);
 
-void discard_open_step(); // when nothing has come of it
+void forget_redo(canvas& doc); // for changes that make no step of their own
+void discard_open_step();      // when nothing has come of it
 void done_with_undo();
 // What the step has changed, or its undoing, is shown before the next event.
 void note_step(const undo_stack_entry& step);

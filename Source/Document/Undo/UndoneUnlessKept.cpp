@@ -3,6 +3,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 
 #include <utility>
 
@@ -22,9 +23,7 @@ canvas* UndoneUnlessKept::End() {
 
 void UndoneUnlessKept::Keep() {
     canvas* doc = End();
-    if (!doc || KeepsRedo(doc)) return;
-    free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
-    update_undo_redo_state();
+    if (doc && !KeepsRedo(doc)) forget_redo(*doc);
 }
 
 void UndoneUnlessKept::TakeBack() {
