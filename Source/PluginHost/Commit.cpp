@@ -152,6 +152,7 @@ bool commit_to_floater(cruiser* item) {
     } else if (!commit_by_kind(doc, item)) {
         return false;
     }
+    recompute_group_rects(doc); // pixels may cover less than what they are made of
     doc->dirty = true;
     redo_floating_picture();
     rec_token(token_commit_to_floater);
