@@ -1,6 +1,7 @@
 #include "Source/ContentLibraries/FractalPattern.h"
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Cursors.h"
@@ -80,7 +81,10 @@ void make_fractal(const fractal_settings& settings) {
     canvas* doc = new_canvas(side, side, 72, kPixels, kPixels, kPixels, 0xFFFFFF, nullptr, false);
     if (!doc) return;
     doc->setFileName(name);
-    doc->color_plane->pb_put_rect(&doc->bounds, fractal_tile(settings, side).data());
+    std::vector<uint32_t> pixels = fractal_tile(settings, side);
+    for (uint32_t& pixel : pixels)
+        pixel |= kUnselectedBits;
+    doc->color_plane->pb_put_rect(&doc->bounds, pixels.data());
     {
         const RecordingPause pause;
         if (!make_edit_window(doc, false)) return;

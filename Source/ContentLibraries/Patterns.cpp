@@ -127,6 +127,7 @@ bool follow_scale(bool dragging) {
 void define_pattern(canvas& doc, int16_t token) {
     doc.wrap_kind = PatternType::Rectangular + 1;
     doc.wrap_shift = 0;
+    doc.dirty = true; // it is saved as a pattern
     set_clone_to_pattern(&doc);
     rec_token(token);
 }
@@ -298,10 +299,9 @@ void do_define_pattern() {
 void toggle_pattern() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    if (std::exchange(doc->wrap_on, false))
-        follow_clone_source(); // the library's pattern is the current one again
-    else
-        define_pattern(*doc, token_toggle_pattern);
+    if (!std::exchange(doc->wrap_on, false)) return define_pattern(*doc, token_toggle_pattern);
+    doc->dirty = true;
+    follow_clone_source(); // the library's pattern is the current one again
 }
 
 // --- In scripts
