@@ -185,6 +185,10 @@ bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_
         if (items.empty()) return stop_alert(kNothingToReshape), false;
         GeometryChange change(doc);
         if (!reshape_items(change, items, reshaping, command, title)) return false;
+        if (open_undo_step) {
+            open_undo_step->position = doc.current_layer;
+            open_undo_step->chosen = selected_layers(&doc);
+        }
         change.Finish();
         return true;
     };
@@ -282,6 +286,7 @@ void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, bool keeps_text
 
 Rect selected_floaters_rect() {
     const canvas& doc = *canvas::main_buffer;
+    std::ranges::for_each(selected_floaters(), measure);
     Rect all = doc.current_layer ? doc.current_layer->bounds : Rect{};
     for (const cruiser* item : selected_floaters())
         UnionRect(&all, &item->bounds, &all);

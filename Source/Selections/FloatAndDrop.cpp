@@ -304,11 +304,22 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     if (with_undo) loses_hidden ? show_hint(kHiddenIsGone) : tell_if_hidden(doc);
 }
 
+// Every chosen piece becomes part of the layer that it floats on, and those layers are chosen then.
+bool drop_pieces(canvas* doc) {
+    if (!holder_of(doc, doc->current_layer)) return false;
+    std::vector<cruiser*> pieces = selected_floaters();
+    std::erase_if(pieces, [doc](cruiser* item) { return !holder_of(doc, item); });
+    const CMetaUndo one_step(doc, L"Undo", L"Drop");
+    for (cruiser* piece : pieces)
+        if (!drop_floater_on_layer(doc, static_cast<picture*>(piece), false)) break;
+    return true;
+}
+
 } // namespace
 
 void drop(canvas* doc, bool with_undo) {
     constexpr int16_t kDropping = 345;
-    if (drop_floater_on_layer(doc, nullptr, false)) return;
+    if (drop_pieces(doc)) return;
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
     drop_items(doc, items, token_drop, kDropping, with_undo);

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -180,8 +181,8 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item, uint16
     return trans_mask_encode(clear, channels[0], channels[1], channels[2]);
 }
 
-// For a piece that becomes part of a layer with a mask: what the piece's own hides beyond that; out of use if nothing.
-// Null: no memory for it.
+// For a piece that becomes part of a layer with a mask: what the piece's own hides beyond that, or all that it hides
+// where the layer's will open; out of use if nothing. Null: no memory for it.
 std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer_mask& own, const Rect& area) {
     auto rest = std::make_unique<layer_mask>();
     if (!new_mask_database(rest->pixels, nullptr, RectHeightOf(area), RectWidthOf(area), 255)) return nullptr;
@@ -192,14 +193,61 @@ std::unique_ptr<layer_mask> hidden_beyond(const layer_mask& holders, const layer
         const Span row{false, y, area.left, RectWidthOf(area)};
         read_mask_span(own, row, shown.data());
         read_mask_span(holders, row, there.data());
-        std::ranges::transform(shown, there, shown.begin(),
-                               [](int a, int b) { return static_cast<uint8_t>(a < b ? a * 255 / b : 255); });
+        std::ranges::transform(shown, there, shown.begin(), [](int a, int b) {
+            return static_cast<uint8_t>(a < b ? a * 255 / b : a > b ? a : 255);
+        });
         if (std::ranges::count(shown, 255) == std::ssize(shown)) continue;
         rest->enabled = true;
         rest->pixels->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), shown.data());
     }
     return rest;
 }
+
+// The mask of a layer that takes in a piece. It opens where the piece shows more than the mask lets through, so that
+// what was in sight stays so; what the mask hid gives way there.
+class OpeningMask {
+public:
+    OpeningMask(layer& holder, const layer_mask& mask, const layer_mask* own, const Rect& area)
+        : holder_(holder), mask_(mask), own_(own), there_(RectWidthOf(area)), shown_(there_.size(), 255) {}
+
+    void Read(const Span& at) {
+        read_mask_span(mask_, at, there_.data());
+        if (own_) read_mask_span(*own_, at, shown_.data());
+        changed_ = false;
+    }
+    bool OpensAt(int i) const { return shown_[i] > there_[i]; }
+    uint32_t Merged(int i, uint32_t source, uint32_t below, const layer& item, uint16_t opacity) {
+        if (source >= kTopBits) return below;
+        const uint32_t hidden = (255 - (below >> 24)) * (255 - there_[i]) / 255;
+        const uint32_t seen = merged_pixel(source, with_top_byte(below, (below >> 24) + hidden), item, opacity);
+        const uint32_t cover = 255 - (seen >> 24);
+        if (cover == 0) return below;
+        if (cover > there_[i]) there_[i] = static_cast<uint8_t>(cover), changed_ = true;
+        return with_top_byte(seen, 255 - cover * 255 / there_[i]);
+    }
+    void Write(const Span& at) {
+        if (!changed_ || !Keep()) return;
+        const Rect& full = mask_.GetFullRect();
+        mask_.pixels->pb_put_mask_packed(at.row - full.top, at.col - full.left, at.count, there_.data());
+    }
+
+private:
+    // As it was, for undo.
+    bool Keep() {
+        if (kept_) return true;
+        picture_database copy;
+        const Rect& full = mask_.GetFullRect();
+        if (!relay_mask(copy, mask_, full, full, &holder_)) return false;
+        add_undo_item(kept_mask(*holder_.layer_mask));
+        holder_.layer_mask->pixels = copy;
+        return kept_ = true;
+    }
+
+    layer& holder_;
+    const layer_mask &mask_, *own_;
+    std::vector<uint8_t> there_, shown_;
+    bool changed_ = false, kept_ = false;
+};
 
 void select_coverage_of(canvas* doc, layer& item) {
     save_selection_undo(doc, token_drop);
@@ -286,22 +334,30 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     const uint16_t opacity = opacity_within(*holder, item);
     layer_mask* const own_mask = item.layer_mask;
     std::unique_ptr<layer_mask> rest;
-    if (const auto* outer = mask_in_force(holder), *own = mask_in_force(&item); outer && own) {
-        rest = hidden_beyond(*outer, *own, rows.area);
+    std::optional<OpeningMask> opening;
+    if (const auto* outer = mask_in_force(holder)) {
+        const auto* own = mask_in_force(&item);
+        layer_mask_cover_oversize(holder, rows.area);
+        opening.emplace(*holder, *outer, own, rows.area);
+        if (own) rest = hidden_beyond(*outer, *own, rows.area);
         if (rest) item.layer_mask = rest.get(); // or else what was hidden stays so
     }
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {
         const Span at = rows.At(row);
         rows.Read(at);
+        if (opening) opening->Read(at);
         for (int i = 0; i < at.count; ++i)
-            rows.to[i] = merged_pixel(rows.from[i], rows.to[i], item, opacity);
+            rows.to[i] = opening && opening->OpensAt(i) ? opening->Merged(i, rows.from[i], rows.to[i], item, opacity)
+                                                        : merged_pixel(rows.from[i], rows.to[i], item, opacity);
         rows.Write(at);
+        if (opening) opening->Write(at);
         rows.MergeRelief(at);
     }
     item.layer_mask = own_mask;
     if (!keep) {
         open_undo_step->kind = kUndoLayersDropped;
         open_undo_step->position = doc->current_layer;
+        open_undo_step->chosen = selected_layers(doc);
         add_undo_dropped(&item);
         set_floating_picture(doc, holder);
     }

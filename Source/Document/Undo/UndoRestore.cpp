@@ -142,6 +142,7 @@ void for_moves(step& entry, bool forwards, Function function) {
 }
 
 void put_dropped_layers_back(step& entry) {
+    replay_undo_items(&entry, !entry.undone);
     canvas* doc = entry.canvas;
     deselect(doc);
     for_moves(entry, true, [](layer_move& move) {
@@ -159,6 +160,7 @@ void put_dropped_layers_back(step& entry) {
 }
 
 void drop_layers_again(step& entry) {
+    replay_undo_items(&entry, !entry.undone);
     deselect(entry.canvas);
     for_moves(entry, false, [&](layer_move& move) { move.predecessor = relink(move.item, entry.removed.prev); });
     recompute_group_rects(entry.canvas);
@@ -245,6 +247,7 @@ void restore_attributes(step& entry) {
 
 void restore_geometry(step& entry) {
     replay_records(entry);
+    if (!entry.chosen.empty()) choose(entry.canvas, item_at(entry.position), entry.chosen);
     show_geometry(*entry.canvas);
 }
 
