@@ -204,7 +204,7 @@ bool choose_generation() {
 mask_entry* mask_to_generate(canvas* doc) {
     mask_entry* entry = doc->get_selected_mask();
     if (is_channel(entry)) {
-        save_mask_for_undo(doc, entry, doc->whole(), token_generate_mask);
+        if (!save_mask_for_undo(doc, entry, doc->whole(), token_generate_mask)) return nullptr;
     } else if ((entry = add_channel(doc, nullptr, token_generate_mask))) {
         select_mask(doc, entry);
         set_mask_visibility(doc, entry, true);
@@ -262,7 +262,7 @@ void invert_the_mask() {
     if (!entry) return;
     if (is_channel(entry)) {
         constexpr int16_t kInverting = 393;
-        save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_invert_mask);
+        if (!save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_invert_mask)) return;
         change_mask(doc, *entry, mask_extent(doc, *entry), kInverting, [](int, int, std::span<uint8_t> row) {
             for (uint8_t& value : row)
                 value ^= 255;
@@ -278,7 +278,7 @@ void clear_the_mask() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     if (mask_entry* entry = doc->get_selected_mask(); is_channel(entry)) {
-        save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_clear_mask);
+        if (!save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_clear_mask)) return;
         clear_mask_rect(entry, mask_extent(doc, *entry));
         entry->mask->SetOutside(255);
     } else {
@@ -304,7 +304,7 @@ void feather_mask(bool no_dialog, bool selection) {
     } else {
         mask_entry* entry = doc->get_selected_mask();
         Rect r = mask_extent(doc, *entry);
-        save_mask_for_undo(doc, entry, r, token_feather_mask);
+        if (!save_mask_for_undo(doc, entry, r, token_feather_mask)) return;
         feather_user_mask(doc, &r, feather_amount);
     }
     if (conclude(doc)) rec_fields(token_feather_mask, kFeatherField, &feather_amount, !selection);

@@ -336,11 +336,11 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
     if (!(found == item->bounds)) {
         Rect changed;
         UnionRect(&found, &item->bounds, &changed);
-        // Of narrower bounds only the marks around them tell.
-        const bool shows = changed != item->bounds ||
+        // Of narrower bounds only the marks around them tell, and a layer that shows the inverse within them.
+        const bool shows = changed != item->bounds || item->mask_inverted ||
                            Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster;
         item->bounds = found;
-        if (doc && item->selected && shows) inval_picture_rect(doc, &changed);
+        if (doc && (item->selected || item->mask_inverted) && shows) inval_picture_rect(doc, &changed);
         cruiser* group = doc ? undo_outermost_enclosing_group(doc, item) : nullptr;
         if (group && group->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(group));
     }

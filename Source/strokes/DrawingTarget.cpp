@@ -136,7 +136,8 @@ void clear_drawing_buffer() {
 bool IsLayerLocked() {
     const canvas* doc = canvas::main_buffer;
     if (!doc) return true;
-    if (is_channel(doc->get_selected_mask())) return false;
+    const mask_entry* mask = doc->get_selected_mask();
+    if (mask && mask->kind == MaskKind::DocumentChannel) return false;
     return doc->current_layer && doc->current_layer->flags & kCruiserLocked;
 }
 

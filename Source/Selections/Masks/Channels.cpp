@@ -114,9 +114,15 @@ void start_mask_list(canvas* doc) {
 }
 
 void select_mask(canvas* doc, mask_entry* entry) {
-    for (mask_entry* other : mask_lines(doc))
-        other->selected = other == entry;
+    bool looks_other = false;
+    for (mask_entry* other : mask_lines(doc)) {
+        const bool chosen = other == entry;
+        // The mask of a layer shows in place of its colours while it is chosen.
+        looks_other |= other->kind == MaskKind::LayerMask && other->mask->visible && other->selected != chosen;
+        other->selected = chosen;
+    }
     doc->selected_mask = entry;
+    if (looks_other) doc->Invalidate();
     note_change(Change::masks);
 }
 

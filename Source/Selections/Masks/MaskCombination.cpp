@@ -118,10 +118,10 @@ uint8_t by_polarity(const mask_entry& entry, uint8_t value) {
 void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, const unsigned char* name) {
     if (!doc || doc != canvas::main_buffer || (entry && !is_channel(entry))) return;
     selection_exchange record{MaskKind::DocumentChannel, get_mask_script_index(entry), op, name != nullptr};
-    if (entry)
-        save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_save_selection);
-    else
+    if (!entry)
         record.index = 0, entry = add_channel(doc, name, token_new_mask);
+    else if (!save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_save_selection))
+        return;
     if (!entry || !can_be_undone()) return;
     picture& source = entry->kind == MaskKind::LayerChannel ? *static_cast<picture*>(entry->layer) : *doc;
     store_user_mask(source, *entry, mask_extent(doc, *entry), op);

@@ -4,6 +4,8 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPopups.h"
@@ -56,6 +58,12 @@ void record_mask(int16_t token, const mask_entry* entry) {
 }
 
 mask_entry* selected_entry() { return canvas::main_buffer ? canvas::main_buffer->get_selected_mask() : nullptr; }
+
+// The current one, unless it is locked, which a hint says.
+cruiser* item_to_mask() {
+    cruiser* item = active_item();
+    return item && is_locked(item) ? show_hint(LayerHint::Locked), nullptr : item;
+}
 
 void finish_layer_command(cruiser* item, int16_t token) {
     item->SetCacheDirty(true);
@@ -125,14 +133,16 @@ mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command)
     return get_mask_line(doc, channel);
 }
 
-void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command) {
+bool save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command) {
+    if (entry->layer && is_locked(entry->layer)) return show_hint(LayerHint::Locked), false;
     picture* owner = entry->kind == MaskKind::LayerChannel ? static_cast<picture*>(entry->layer) : doc;
     if (!(owner == doc ? init_undo(doc, true, command, entry)
                        : init_floating_undo(doc, static_cast<layer*>(owner), true, command, entry)))
-        return;
+        return true;
     Rect own = r;
     OffsetRect(&own, -owner->offset_h, -owner->offset_v);
     save_pixels_for_undo(doc, owner, &own, true);
+    return true;
 }
 
 void close_mask_step(canvas* doc) {
@@ -164,6 +174,7 @@ void do_delete_mask() { do_delete_this_mask(selected_entry()); }
 void do_delete_this_mask(mask_entry* entry) {
     if (!is_channel(entry)) return;
     if (entry->kind == MaskKind::LayerMask) return layer_mask_delete();
+    if (entry->layer && is_locked(entry->layer)) return show_hint(LayerHint::Locked);
     canvas* doc = canvas::main_buffer;
     user_mask* channel = entry->mask;
     init_other_undo(doc, kUndoChannelRemoved, token_delete_mask, false);
@@ -210,8 +221,7 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     if (to_new) {
         target = add_channel(doc, nullptr, token_copy_mask);
     } else {
-        save_mask_for_undo(doc, target, mask_extent(doc, *target), token_copy_mask);
-        if (!can_be_undone()) return;
+        if (!save_mask_for_undo(doc, target, mask_extent(doc, *target), token_copy_mask) || !can_be_undone()) return;
         add_undo_item(std::make_unique<channel_look>(target->mask));
     }
     if (!target) return;
@@ -252,6 +262,7 @@ void do_copy_to_floater_mask() {
     if (!is_channel(source) || !current ||
         (current->kind != CruiserKind::Layer && current->kind != CruiserKind::WaterColor))
         return show_hint(kChooseBoth);
+    if (!item_to_mask()) return;
     canvas* doc = canvas::main_buffer;
     auto* item = static_cast<layer*>(current);
     const Rect r = item->bounds, extent = mask_extent(doc, *source);
@@ -276,7 +287,7 @@ void do_copy_to_floater_mask() {
 }
 
 void new_layer_mask() {
-    cruiser* item = active_item();
+    cruiser* item = item_to_mask();
     if (!item || item->kind == CruiserKind::Group || item->layer_mask ||
         !new_layer_mask(item, canvas::main_buffer->bounds, 255))
         return;
@@ -287,7 +298,7 @@ void new_layer_mask() {
 }
 
 void layer_mask_delete() {
-    cruiser* item = active_item();
+    cruiser* item = item_to_mask();
     if (!item || !item->layer_mask) return;
     init_other_undo(canvas::main_buffer, kUndoRecords, token_delete_layer_mask, false);
     if (!can_be_undone()) return;
@@ -305,7 +316,7 @@ bool apply_layer_mask_with_undo(layer* item) {
 }
 
 void layer_mask_apply() {
-    cruiser* item = active_item();
+    cruiser* item = item_to_mask();
     if (!item || !item->layer_mask) return;
     const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
     if (!plain && !commit_to_floater_dialog(item)) return;
@@ -315,7 +326,7 @@ void layer_mask_apply() {
 }
 
 void new_layer_mask_from_trans(cruiser* item) {
-    if (!item) item = active_item();
+    if (!item) item = item_to_mask();
     if (!item || item->kind != CruiserKind::Layer) return;
     canvas* doc = canvas::main_buffer;
     auto* target = static_cast<layer*>(item);

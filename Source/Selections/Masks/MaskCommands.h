@@ -20,8 +20,9 @@ void layer_mask_apply();
 
 // A new channel of the document with its entry and its step of undo; or null.
 mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command);
-// Opens a step of undo that holds a rectangle of the document's places of a mask.
-void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command);
+// Opens a step of undo that holds a rectangle of the document's places of a mask. False for that of a locked layer,
+// which a hint says.
+bool save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command);
 // Whether a step has been opened. What memory is too short for is not done: no mask may go for good.
 bool can_be_undone();
 // In a step of its own; false when there can be none.

@@ -57,7 +57,8 @@ constexpr MenuRegistration registrations[] = {
     {"107D", 107, "Check Out Pattern|Make Fractal Pattern"},
     {"17D 27E 28D 37D 38D 39D 46D", 27, "Clear"},
     {"2E 81E", 81, "Clear Impasto"},
-    {"2E 25E", 25, "Clear Mask|Duplicate Mask|Feather Mask|Invert Mask"},
+    {"2E 3E 25E", 25, "Clear Mask|Feather Mask|Invert Mask"},
+    {"2E 25E", 25, "Duplicate Mask"},
     {"56E", 56,
      "Clear Script List Item|Copy Script List Item|Cut Script List Item|"
      "Deselect Script List Item"},
@@ -78,7 +79,7 @@ constexpr MenuRegistration registrations[] = {
     {"17D 27E 28D", 27, "Cut"},
     {"2E 105C", 105, "Define Pattern"},
     {"32E 118E 4E", 32, "Delete Floater|Drop|Drop Floater With Mask"},
-    {"2E 25E 26D", 26, "Delete Mask"},
+    {"2E 3E 25E 26D", 26, "Delete Mask"},
     {"176E", 176, "Delete Variant"},
     {"16E", 16, "Clear Path|Deselect|Feather Select|Invert Select"},
     {"32E", 32, "Deselect All Floaters|Duplicate Layer"},
