@@ -1,6 +1,7 @@
 #include "Source/Text/TextTokens.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -51,9 +52,15 @@ constexpr token_field kBackspaceFields[] = {{"n_shapes", kShortField, 0, 0, 1, {
 constexpr token_field kSizeFields[] = {{"size", kLongField, 0, 0, 100000000, {0, list_row::kNone}}};
 constexpr body_token kTypedShapes{token_type_character, kSizeFields};
 
-// The active text with that selection, when the token is played.
+// What a script may change: the active text, unless it is locked.
+text_cruiser* text_to_change() {
+    text_cruiser* item = active_text_layer();
+    return item && !is_locked(item) ? item : nullptr;
+}
+
+// That text with that selection, when the token is played.
 CText* text_to_edit(int16_t mode, const text_edit& edit) {
-    const text_cruiser* item = mode == kPlayMode ? active_text_layer() : nullptr;
+    const text_cruiser* item = mode == kPlayMode ? text_to_change() : nullptr;
     if (!item) return nullptr;
     item->text->SetSelection({static_cast<uint16_t>(edit.start), static_cast<uint16_t>(edit.end)});
     return item->text;
@@ -222,7 +229,7 @@ void handle_rec_curve(const DTCurve& curve, Vector2D centre, session_channel* ch
 
 void play_change(void (*remember)(text_cruiser*), const std::function<void(CText&)>& change,
                  void (*record)(const text_cruiser*)) {
-    text_cruiser* item = active_text_layer();
+    text_cruiser* item = text_to_change();
     if (!item) return;
     remember(item);
     const Rect before = item->bounds;
