@@ -1,14 +1,23 @@
 #include "Source/CanvasOps/ShiftPattern.h"
 
 #include "Platform/Drawing/QuickDraw.h"
+#include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Document/LayerPixels.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
@@ -24,32 +33,94 @@ int nearest(int shift, int length) {
     return shift > length / 2 ? shift - length : shift < -(length / 2) ? shift + length : shift;
 }
 
-// Each row or column by `by`. Those that the move across will carry over the edge go by the tiles' offset besides.
-void rotate_lines(const picture& p, IPictureDatabase& plane, bool rows, int by, int across, int offset) {
+// Each row or column by `by`. Those that the move across will carry over the edge go by the tiles' offset besides. In
+// the plane the picture begins at `corner`.
+void rotate_lines(const picture& p, IPictureDatabase& plane, Point corner, bool rows, int by, int across, int offset) {
     const int lines = rows ? p.height : p.width, length = rows ? p.width : p.height;
     std::vector<uint32_t> line(static_cast<size_t>(length));
     for (int i = 0; i < lines; ++i) {
         const int shift = wrapped(by + (i + across >= lines ? -offset : i + across < 0 ? offset : 0), length);
         if (!shift) continue;
-        rows ? plane.pb_get(i, 0, length, line.data()) : plane.pb_get_column(0, i, length, line.data());
+        const int v = corner.v + (rows ? i : 0), h = corner.h + (rows ? 0 : i);
+        rows ? plane.pb_get(v, h, length, line.data()) : plane.pb_get_column(v, h, length, line.data());
         std::rotate(line.begin(), line.end() - shift, line.end());
-        rows ? plane.pb_put(i, 0, length, line.data()) : plane.pb_put_column(0, i, length, line.data());
+        rows ? plane.pb_put(v, h, length, line.data()) : plane.pb_put_column(v, h, length, line.data());
     }
+}
+
+// On image layers the pixels go round the page's edges like those of the canvas. Shapes, texts and wet layers move
+// whole.
+std::vector<cruiser*> items_of(canvas& doc, bool image_layers) {
+    std::vector<cruiser*> items = with_members(&doc);
+    std::erase_if(items, [&](const cruiser* item) {
+        return item->is_document || item->kind == CruiserKind::Group || is_plain_layer(item) != image_layers;
+    });
+    return items;
 }
 
 // The selection moves with the colours.
 void save_page(canvas& doc) {
     const Rect whole = doc.whole();
+    for (cruiser* item : items_of(doc, true))
+        PixelEdit(PixelTarget(doc, *static_cast<layer*>(item)), DocumentRect(whole), token_shift_pattern,
+                  PixelEdit::Covers)
+            .commit();
     save_for_undo(&doc, &whole, token_shift_pattern);
     if (open_undo_step) open_undo_step->mask_only = true;
     save_frisket_undo(&doc);
 }
 
-void shift_planes(canvas& doc, int dx, int dy) {
+void shift_picture(const canvas& doc, picture& p, int dx, int dy) {
+    const Point corner{static_cast<int16_t>(-p.offset_v), static_cast<int16_t>(-p.offset_h)};
     for (const picture_plane plane : {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane})
-        if ((doc.*plane).valid()) shift_pattern(doc, *(doc.*plane), dx, dy);
-    if (doc.digital_wet) doc.digital_wet->SetWetRect(&doc);
+        if ((p.*plane).valid()) shift_pattern(doc, *(p.*plane), dx, dy, corner);
+    if (p.digital_wet) p.digital_wet->SetWetRect(&p);
+}
+
+void shift_planes(canvas& doc, int dx, int dy) {
+    shift_picture(doc, doc, dx, dy);
+    for (cruiser* item : items_of(doc, true))
+        shift_picture(doc, *static_cast<layer*>(item), dx, dy);
     inval_picture_rect(&doc, nullptr);
+}
+
+void shift_mask(const canvas& doc, layer_mask& mask, int dx, int dy) {
+    const Rect& full = mask.GetFullRect();
+    picture_database pixels, made;
+    picture_database::new_database(pixels, nullptr, doc.width, doc.height, 0, kLongData, false, 0, 0);
+    if (!pixels.valid() || !relay_mask(made, mask, full, full, mask.pixels.owner())) return;
+    std::vector<uint8_t> values(doc.width);
+    std::vector<uint32_t> row(values.size());
+    for (int y = 0; y < doc.height; ++y) {
+        get_mask_values(mask, full, mask.Outside(), y, 0, values);
+        std::ranges::copy(values, row.begin());
+        pixels->pb_put(y, 0, doc.width, row.data());
+    }
+    shift_pattern(doc, *pixels, dx, dy);
+    for (int y = 0; y < doc.height; ++y) {
+        pixels->pb_get(y, 0, doc.width, row.data());
+        std::ranges::transform(row, values.begin(), [](uint32_t value) { return static_cast<uint8_t>(value); });
+        made->pb_put_mask_packed(y - full.top, -full.left, doc.width, values.data());
+    }
+    add_undo_item(kept_mask(mask));
+    mask.pixels = made;
+}
+
+// In a step of its own.
+void shift_the_rest(canvas& doc, int dx, int dy) {
+    if (emptyqueue(&doc.children) || !init_operations_undo(token_shift_pattern)) return;
+    const Point by{static_cast<int16_t>(nearest(dy, doc.height)), static_cast<int16_t>(nearest(dx, doc.width))};
+    for (cruiser* item : items_of(doc, false)) {
+        move_floater(item, by.h, by.v);
+        add_undo_trans(item, by.h, by.v);
+    }
+    for (cruiser* item : items_of(doc, true)) {
+        if (item->layer_mask && layer_mask_cover_oversize(item, doc.whole()))
+            shift_mask(doc, *item->layer_mask, dx, dy);
+        recompute_mask_bounds(static_cast<layer*>(item), false);
+    }
+    done_with_undo();
+    recompute_group_rects(&doc);
 }
 
 constexpr token_field kShift[] = {
@@ -59,6 +130,7 @@ constexpr token_field kShift[] = {
 
 void finish_shift(canvas& doc, Point total) {
     done_with_undo();
+    shift_the_rest(doc, total.h, total.v);
     {
         const RecordingPause pause;
         // The selection has moved with the pixels, also one that is out of force.
@@ -73,21 +145,22 @@ void finish_shift(canvas& doc, Point total) {
 
 } // namespace
 
-void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int dy) {
+void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int dy, Point corner) {
     dx = nearest(dx, pattern.width);
     dy = nearest(dy, pattern.height);
     if (pattern.wrap_kind == kColumnsShifted) {
-        rotate_lines(pattern, plane, false, dy, dx, pattern.wrap_shift);
-        rotate_lines(pattern, plane, true, dx, 0, 0);
+        rotate_lines(pattern, plane, corner, false, dy, dx, pattern.wrap_shift);
+        rotate_lines(pattern, plane, corner, true, dx, 0, 0);
     } else {
-        rotate_lines(pattern, plane, true, dx, dy, pattern.wrap_kind == kRowsShifted ? pattern.wrap_shift : 0);
-        rotate_lines(pattern, plane, false, dy, 0, 0);
+        rotate_lines(pattern, plane, corner, true, dx, dy, pattern.wrap_kind == kRowsShifted ? pattern.wrap_shift : 0);
+        rotate_lines(pattern, plane, corner, false, dy, 0, 0);
     }
 }
 
 void pattern_shift_down(const DocEvent& e) {
     canvas& doc = *e.canvas;
     const PortGuard port(GetWindowPort(e.window));
+    const CMetaUndo one_step(&doc, L"Undo", L"");
     save_page(doc);
     Point total;
     follow_pointer([&](Point now) {
@@ -108,6 +181,7 @@ bool proc_shift_pattern(int16_t mode, session_channel* channel, token_header* he
     if (mode != kPlayMode || !doc) return true;
     by = played_distance(by, played_state(cursor));
     by = {static_cast<int16_t>(wrapped(by.v, doc->height)), static_cast<int16_t>(wrapped(by.h, doc->width))};
+    const CMetaUndo one_step(doc, L"Undo", L"");
     save_page(*doc);
     shift_planes(*doc, by.h, by.v);
     finish_shift(*doc, by);

@@ -6,6 +6,7 @@
 class IPictureDatabase;
 struct picture;
 
-// One of the picture's planes. What leaves an edge comes back as the neighbouring tile would show it.
-void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int dy);
+// A plane in which the pattern begins at a corner. What leaves an edge comes back as the neighbouring tile would show
+// it.
+void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int dy, Point corner = {});
 void pattern_shift_down(const DocEvent& e); // by a drag
