@@ -16,6 +16,7 @@
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/DocumentKinds.h"
@@ -76,6 +77,14 @@ void clear_canvas(canvas& doc) {
     done_with_undo();
 }
 
+// The canvas comes into sight with the open group of steps, and leaves it with their undo.
+struct canvas_shown : undo_item {
+    void replay(undo_stack_entry& step, bool undoing) override {
+        show_item(step.canvas, step.canvas, !undoing);
+        step.canvas->Invalidate();
+    }
+};
+
 void use_as_source(canvas* source) {
     clone_source = source;
     set_clone_src_cp_to_corners();
@@ -116,6 +125,7 @@ void canvas::EmbedCloneSourceFromSelf() {
         const CMetaUndo one_step(this, L"Undo", L"Source Image");
         if (is_hidden()) { // what it holds is out of sight; from now on it is painted on
             clear_canvas(*this);
+            add_undo_item(std::make_unique<canvas_shown>());
             show_item(this, this, true);
         }
         drop_all(this);
