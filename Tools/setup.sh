@@ -10,7 +10,7 @@ packages=(
 )
 test_packages=(
   ffmpeg imagemagick clang-format fonts-dejavu-extra
-  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libmypaint-dev libtiff-dev libharfbuzz-bin xvfb xdotool weston wl-clipboard cups-daemon cups-client
+  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libmypaint-dev libtiff-dev libharfbuzz-bin xvfb xdotool weston wl-clipboard cups-daemon cups-client locales
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
 

@@ -24,6 +24,8 @@
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
+#include <clocale>
+
 ProcessSerialNumber gOurSN;
 int16_t application_rsrcid = -1;
 int16_t main_rsrcid = -1;
@@ -186,9 +188,21 @@ static bool RunStartUp(std::span<const StartUpStep> steps) {
     return true;
 }
 
+// The window library sets the process to the user's locale, some versions anew with the first key. This thread, which
+// reads and writes all files, keeps plain numbers and letters whatever the process has.
+static void keep_plain_locale() {
+    static const locale_t plain = [] {
+        const locale_t numbers = newlocale(LC_ALL_MASK, "C", nullptr);
+        const locale_t all = newlocale(LC_CTYPE_MASK, "C.UTF-8", numbers);
+        return all ? all : numbers;
+    }();
+    uselocale(plain);
+}
+
 int RunUmbrane(std::unique_ptr<Host> host) { return RunUmbrane(std::move(host), StartUpSteps()); }
 
 int RunUmbrane(std::unique_ptr<Host> host, std::span<const StartUpStep> steps) {
+    keep_plain_locale();
     SetHost(std::move(host));
     CurrentHost().SetTitle("Umbrane");
     InstallFlippers();

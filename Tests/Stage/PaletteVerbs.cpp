@@ -97,7 +97,9 @@ std::string ShownText(palette_obj& control) {
     return !control.HasBool() ? UTF8FromPascal(text) : control.GetBool() ? "on" : "off";
 }
 
-void Expect(palette_obj& control, const std::string& wanted) {
+void Expect(palette_obj& control, std::string wanted) {
+    // Numbers stand here with a point, and on the screen with the user's own sign.
+    if (wanted.find_first_not_of("-0123456789.") == wanted.npos) std::ranges::replace(wanted, '.', DecimalSeparator());
     const bool ability = wanted == "enabled" || wanted == "disabled";
     const std::string shown = !ability ? ShownText(control) : control.IsEnabled() ? "enabled" : "disabled";
     if (shown != wanted) throw StageFailure{"it is \"" + shown + '"'};

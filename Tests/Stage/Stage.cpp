@@ -9,6 +9,7 @@
 #include <Qt>
 
 #include <charconv>
+#include <clocale>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -606,6 +607,7 @@ void Stage::RunNextStep() {
 
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,
              std::span<const NamedVerb> verbs, const std::function<std::vector<StageLine>(const std::string&)>& read) {
+    std::setlocale(LC_ALL, ""); // as the window library does
     try {
         Stage stage(scenarioFile, read(scenarioFile), verbs);
         auto host = std::make_unique<MemoryHost>(stage.ScreenWidth(), stage.ScreenHeight());
