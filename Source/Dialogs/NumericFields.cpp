@@ -111,7 +111,7 @@ bool GetDoubleFromString(const unsigned char* text, double* value, double minimu
     };
     std::string number(TextOf(text));
     number.erase(0, number.find_first_not_of(' '));
-    std::ranges::replace(number, GetDecimalPoint(), '.');
+    std::ranges::replace(number, ',', '.'); // both signs, whichever is the user's
     if (number.find_first_not_of("0123456789.eE+-%") != std::string::npos || std::ranges::count(number, '.') > 1)
         return refuse(kNoNumber);
     const double read = Scan(number);
@@ -141,7 +141,7 @@ double QGetDoubleIText(Handle item) {
     GetDialogItemText(item, text);
     std::string number(TextOf(text));
     number.erase(0, number.find_first_not_of(' '));
-    std::ranges::replace(number, GetDecimalPoint(), '.');
+    std::ranges::replace(number, ',', '.'); // both signs, whichever is the user's
     return number.starts_with('.') || number.starts_with('+') ? 0 : Scan(number);
 }
 

@@ -57,7 +57,7 @@ bool BeginsUnit(const EventRecord& event) {
 
 // The number with which a text begins; one with two points is none.
 std::optional<double> LeadingNumber(std::string text) {
-    std::ranges::replace(text, GetDecimalPoint(), '.');
+    std::ranges::replace(text, ',', '.'); // both signs, whichever is the user's
     if (std::ranges::count(text, '.') > 1) return std::nullopt;
     std::istringstream in(text);
     in.imbue(std::locale::classic());
