@@ -18,7 +18,7 @@ TEST(TileManager, BudgetFollowsTheMemory) {
                           {512 * kMiB, 80, 1164},
                           {1024 * kMiB, 80, 3028},
                           {2048 * kMiB, 80, 6756},
-                          {65536 * kMiB, 80, 9319},
+                          {65536 * kMiB, 80, 237876},
                           {1024 * kMiB, 0, 8}})
         EXPECT_EQ(ITileManager::TileBudget(c.memory, c.percent), c.tiles) << c.memory;
 }

@@ -17,7 +17,6 @@
 
 namespace {
 constexpr int32_t kLeastTiles = 8;
-constexpr int32_t kMostTiles = 9319; // together below 2 GiB
 constexpr int32_t kSlotsPerGrowth = 101;
 constexpr int kMostReserved = 136;
 
@@ -52,13 +51,27 @@ UseOrder& use_order() {
     return *order;
 }
 
-// What the machine can still give without swapping, its file cache included.
-uint64_t AvailableMemory() {
+uint64_t MemoryFigure(std::string_view name) {
     std::ifstream info("/proc/meminfo");
     std::string word;
     while (info >> word)
-        if (uint64_t kilobytes; word == "MemAvailable:" && info >> kilobytes) return kilobytes * 1024;
+        if (uint64_t kilobytes; word == name && info >> kilobytes) return kilobytes * 1024;
     return 0;
+}
+// What the machine can still give without swapping, its file cache included.
+uint64_t AvailableMemory() { return MemoryFigure("MemAvailable:"); }
+
+// The share for tiles counts the whole machine. Where other programs have taken theirs, the file gets what the share
+// would still allow: that is quicker than swapping, and nobody has to be ended for want of memory.
+bool OthersNeedTheMemory() {
+    constexpr int kApart = 64; // tiles
+    static int until_next = 0;
+    static bool they_do = false;
+    if (--until_next < 0) {
+        until_next = kApart;
+        they_do = AvailableMemory() < PhysicalMemory() / 16;
+    }
+    return they_do;
 }
 
 bool ReadAll(int file, void* data, size_t size, uint64_t offset) {
@@ -143,6 +156,7 @@ void TileList::push_back(ITile* tile) {
     back_ = tile;
     use_order().Placed(tile, false);
     use_order().MayBeConstant(tile); // buffers go to the back when they are handed out
+    use_order().MayBeClean(tile);
 }
 
 void TileList::remove(ITile* tile) {
@@ -171,7 +185,7 @@ uint32_t ITileManager::TileBudget(uint64_t physical_memory, uint32_t percent) {
     constexpr uint64_t kForOthers = 0xC000000, kLeast = 0x1000000;
     const uint64_t available = physical_memory < kForOthers + kLeast ? kLeast : physical_memory - kForOthers;
     const uint64_t tiles = available / kTileAccountedBytes * percent / 100;
-    return static_cast<uint32_t>(std::clamp<uint64_t>(tiles, kLeastTiles, kMostTiles));
+    return static_cast<uint32_t>(std::clamp<uint64_t>(tiles, kLeastTiles, INT32_MAX));
 }
 
 void ITileManager::SetupMaximumTiles() { max_tiles_ = static_cast<int32_t>(TileBudget(PhysicalMemory(), percent_)); }
@@ -229,8 +243,6 @@ void ITileManager::RemoveTile(ITile* tile) {
 }
 
 ITile* ITileManager::AddTileBeyondBudget() {
-    const uint64_t available = AvailableMemory();
-    if (available < kTileBytes || available - kTileBytes < memory_to_keep_) return nullptr;
     ITile* tile = AddTile();
     beyond_budget_ += tile != nullptr;
     return tile;
@@ -238,7 +250,8 @@ ITile* ITileManager::AddTileBeyondBudget() {
 
 // The least recently used buffer that is not locked; of the free ones that nearest the front.
 ITile* ITileManager::FindOldest(gft_types kind, uint32_t value, bool clean) const {
-    return kind == gft_constant ? use_order().OldestHolding(value, clean) : use_order().Oldest(clean);
+    if (kind == gft_constant) return use_order().OldestHolding(value, clean);
+    return clean ? use_order().OldestClean() : use_order().Oldest();
 }
 
 // Makes a buffer free, writing it out first when it must be.
@@ -259,7 +272,9 @@ ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
         }
     }
     ITile* best = kind == gft_constant ? nullptr : use_order().FirstUnused();
-    if (!best && (kind == gft_load || kind == gft_spare) && n_tiles_ < max_tiles_)
+    constexpr int32_t kInAnyCase = 1000;
+    if (!best && (kind == gft_load || kind == gft_spare) && n_tiles_ < max_tiles_ &&
+        (n_tiles_ < kInAnyCase || !OthersNeedTheMemory()))
         if (ITile* made = AddTile()) return made;
     if (!best && kind != gft_spare) best = FindOldest(kind, value, false);
     if (!best) return nullptr;
@@ -270,13 +285,20 @@ ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
     };
     if (!reclaimed_for_free()) {
         // Nothing painted is lost while the machine has memory or a clean buffer can be taken, and no step of undo.
+        // What is kept free for comfort goes before paint does; the rest of it lets the program live.
+        constexpr uint64_t kComfort = 8;
+        const auto made_from = [this](uint64_t available, uint64_t to_keep) {
+            return available >= kTileBytes && available - kTileBytes >= to_keep ? AddTileBeyondBudget() : nullptr;
+        };
         if (kind == gft_load)
-            if (ITile* made = AddTileBeyondBudget()) return made;
+            if (ITile* made = made_from(AvailableMemory(), memory_to_keep_)) return made;
         if (ITile* clean = FindOldest(kind, value, true)) {
             Reclaim(clean);
             best = clean;
         } else if (kind != gft_load) {
             return nullptr;
+        } else if (ITile* made = made_from(AvailableMemory() + MemoryFigure("SwapFree:"), memory_to_keep_ / kComfort)) {
+            return made;
         } else if (!Reclaim(best)) {
             if (disk_error_) return nullptr;
             GiveUpContents(best);
@@ -382,6 +404,7 @@ bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
         tile->ClearFlag(kTileDirty);
         tile->SetFlag(kTileConstant);
         use_order().MayBeConstant(tile);
+        use_order().MayBeClean(tile);
         free_tile_in_temp_file(control);
         return true;
     }
@@ -395,6 +418,7 @@ bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
     control->ClearFlag(kTileDiskFull);
     if (WriteAll(file_, tile->GetData(), kTileBytes, control->GetDiskAddr())) {
         tile->ClearFlag(kTileDirty);
+        use_order().MayBeClean(tile);
         disk.is_full = false;
     } else if (errno == ENOSPC || errno == EDQUOT) {
         disk.is_full = true;

@@ -21,6 +21,7 @@ void UseOrder::Removed(ITile* tile) {
     unused_.erase(places_[tile]);
     places_.erase(tile);
     constants_.erase(tile);
+    clean_.erase(tile);
 }
 
 void UseOrder::Freed(ITile* tile) {
@@ -42,11 +43,11 @@ ITile* UseOrder::FirstUnused() {
 
 bool UseOrder::IsStale(const Use& use) const { return !places_.contains(use.tile) || use.tile->GetLRU() != use.stamp; }
 
-ITile* UseOrder::FirstUsed(bool clean) {
+ITile* UseOrder::FirstUsed() {
     for (auto use = used_.begin(); use != used_.end();) {
         if (IsStale(*use))
             use = used_.erase(use);
-        else if (can_be_taken(use->tile, clean))
+        else if (can_be_taken(use->tile, false))
             return use->tile;
         else
             ++use;
@@ -54,14 +55,23 @@ ITile* UseOrder::FirstUsed(bool clean) {
     return nullptr;
 }
 
-ITile* UseOrder::Oldest(bool clean) {
+ITile* UseOrder::Oldest() {
     if (ITile* tile = FirstUnused()) return tile;
-    if (ITile* tile = FirstUsed(clean)) return tile;
+    if (ITile* tile = FirstUsed()) return tile;
     used_.clear();
     for (const auto& [tile, place] : places_)
         if (tile->GetLRU() != 0) used_.push_back({tile->GetLRU(), tile});
     std::ranges::sort(used_, {}, &Use::stamp);
-    return FirstUsed(clean);
+    return FirstUsed();
+}
+
+ITile* UseOrder::OldestClean() {
+    if (ITile* tile = FirstUnused()) return tile;
+    std::erase_if(clean_, [](const ITile* tile) { return tile->GetFlag(kTileDirty); });
+    ITile* best = nullptr;
+    for (ITile* tile : clean_)
+        if (can_be_taken(tile, true) && (!best || tile->GetLRU() < best->GetLRU())) best = tile;
+    return best;
 }
 
 ITile* UseOrder::OldestHolding(uint32_t value, bool clean) {

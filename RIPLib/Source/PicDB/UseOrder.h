@@ -17,10 +17,12 @@ public:
     void Removed(ITile* tile);
     void Freed(ITile* tile);
     void MayBeConstant(ITile* tile) { constants_.insert(tile); }
+    void MayBeClean(ITile* tile) { clean_.insert(tile); }
 
     // None of these is locked. Of the buffers that were never used, the one nearest the front is the oldest.
     ITile* FirstUnused();
-    ITile* Oldest(bool clean); // may look at all buffers
+    ITile* Oldest(); // may look at all buffers
+    ITile* OldestClean();
     ITile* OldestHolding(uint32_t value, bool clean);
     ITile* OldestDirty(); // locked or not
 
@@ -29,13 +31,13 @@ private:
         uint64_t stamp;
         ITile* tile;
     };
-    ITile* FirstUsed(bool clean);
+    ITile* FirstUsed();
     bool IsStale(const Use& use) const;
 
     std::unordered_map<ITile*, int64_t> places_; // lower is nearer the front
     int64_t front_ = 0, back_ = 0;
-    std::map<int64_t, ITile*> unused_; // by their places
-    std::deque<Use> used_;             // oldest first; whatever is not here was used later
-    std::deque<Use> dirty_;            // the same
-    std::unordered_set<ITile*> constants_;
+    std::map<int64_t, ITile*> unused_;             // by their places
+    std::deque<Use> used_;                         // oldest first; whatever is not here was used later
+    std::deque<Use> dirty_;                        // the same
+    std::unordered_set<ITile*> constants_, clean_; // all that are so, and some that no longer are
 };
