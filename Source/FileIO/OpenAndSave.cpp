@@ -396,6 +396,8 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     doc->setNameOnDisk(own_name);
     doc->setOriginalFileName(TQzDynamicString());
     if (result != kWritten) return result;
+    // What was lost on the way is lost in the new file, too. The old one is worth more.
+    if (exists(path) && tell_lost_paint()) return DeleteFile(folder + temporary), -1;
 
     if (put_in_place(folder + temporary, path, keep_backup) != noErr) {
         DeleteFile(folder + temporary);
@@ -423,7 +425,7 @@ SavingAttempt::~SavingAttempt() {
     doc.setNameOnDisk(name);
     doc.file_type->SetFileType(kind);
     doc.uncompressed = uncompressed;
-    doc.save_state = save_state;
+    doc.save_state = save_state && doc.save_state; // which the attempt may have ended
 }
 
 bool keeps_channels(const canvas& doc) {
@@ -467,6 +469,7 @@ static int16_t ask_about_template(const canvas& doc) {
 }
 
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
+    tell_lost_paint();
     if (forceSaveAs || !doc->save_state) return save_as(doc);
     const int16_t answer = ask_about_template(*doc);
     if (answer == kStdOkItemIndex) return save_as(doc);

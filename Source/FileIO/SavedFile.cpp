@@ -2,10 +2,12 @@
 
 #include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Files.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 
 #include <cerrno>
 #include <fcntl.h>
@@ -17,6 +19,17 @@ std::string name_being_saved;
 std::string final_name_on_disk(const canvas& doc) {
     const bool temporary = doc.getOriginalFileName().Length() != 0;
     return temporary ? name_being_saved : doc.getNameOnDisk().UTF8();
+}
+
+bool tell_lost_paint() {
+    constexpr int16_t kPaintIsLost = 74;
+    if (!RIP_GetTempFileOverflow()) return false;
+    RIP_SetTempFileOverflow(false);
+    // Nobody knows whose it was. Movies have no other file to go to, and are only kept from writing this time.
+    for (canvas* doc : buffers)
+        if (!doc->frame_stack) doc->save_state = 0;
+    stop_alert(kPaintIsLost);
+    return true;
 }
 
 void say_not_created(const std::string& folder, const std::string& name) {

@@ -15,6 +15,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowEvents.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Scripting/Playback.h"
@@ -31,8 +32,6 @@ bool marquee_animate = false;
 Point cursor_point;
 
 namespace {
-
-constexpr int16_t kTempFileFull = 74;
 
 void EraseBrushGhost() {
     Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
@@ -85,12 +84,7 @@ bool DoBackgroundWork() {
         return true;
     }
     if (prefs.flags & prefs_record::kKeepDirtyBuffers) return false;
-    if (RIP_write_dirty_buffer()) return true;
-    if (RIP_GetTempFileOverflow()) {
-        RIP_SetTempFileOverflow(false);
-        stop_alert(kTempFileFull);
-    }
-    return false;
+    return RIP_write_dirty_buffer();
 }
 
 } // namespace
@@ -104,6 +98,7 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
         stop_alert(kDiskErrorMessage);
         RIP_SetDiskError(false);
     }
+    tell_lost_paint();
     if (LetWatercolourFlow() && idle) idle->sleep_ticks = std::min(idle->sleep_ticks, 1u);
     if (idle) {
         constexpr uint32_t kUserPause = 150;

@@ -357,6 +357,7 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     if (doc->dirty) frames->layers_are_saved = false;
     const bool is_new = frames->current == frames->count();
     const bool changes = is_new ? also_empty || !is_untouched_paper(*frames) : doc->dirty;
+    if (changes && tell_lost_paint()) return false;
     const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color, frames->sheet_count};
     OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);

@@ -2,9 +2,11 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -107,6 +109,18 @@ TEST_F(Saving, LeavesTheOldFileAloneWhenItFails) {
     std::filesystem::permissions(folder + "Гавань.rif", std::filesystem::perms::owner_read);
     EXPECT_NE(Save(doc), 0);
     old_is_there();
+}
+
+TEST_F(Saving, DoesNotPutAPictureThatHasLostPaintInPlaceOfTheWholeOne) {
+    ASSERT_EQ(Save(Make(0x111111)), 0);
+    canvas* doc = Make(0x222222);
+    const ScopedValue open(buffers, {doc});
+    RIP_SetTempFileOverflow(true); // as when there was no room for all of it while it was written
+    EXPECT_NE(Save(doc), 0);
+    EXPECT_EQ(ColorIn("Гавань.rif"), 0x111111);
+    EXPECT_EQ(Names().size(), 1u);
+    EXPECT_EQ(doc->save_state, 0); // so Save asks for another name
+    EXPECT_FALSE(RIP_GetTempFileOverflow());
 }
 
 TEST_F(Saving, GivesUpWhenNoTemporaryNameIsLeft) {
