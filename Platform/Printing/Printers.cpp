@@ -34,12 +34,36 @@ std::vector<PrintPaper> UsualPapers() {
     return papers;
 }
 
+// A connection to the printing service. One that takes the call but doesn't answer soon is none.
+class Service {
+public:
+    explicit Service(double patience) {
+        constexpr int kToConnect = 3000; // milliseconds
+        http_ = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, kToConnect, nullptr);
+        const http_timeout_cb_t give_up = [](http_t*, void* silent) { return *static_cast<bool*>(silent) = true, 0; };
+        if (http_) httpSetTimeout(http_, patience, give_up, &silent_);
+    }
+    Service(const Service&) = delete;
+    Service& operator=(const Service&) = delete;
+    ~Service() { httpClose(http_); }
+
+    operator http_t*() const { return http_; } // NOLINT: made to be handed over
+    // One short question tells it, before several would each be waited for.
+    bool Answers() const { return http_ && (cupsGetDefault2(http_), !silent_); }
+
+private:
+    http_t* http_;
+    bool silent_ = false;
+};
+
+constexpr double kForQuestions = 3, kForJobs = 30; // seconds
+
 // A printer as the service describes it.
 class Destination {
 public:
     explicit Destination(const std::string& name)
-        : printer_(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name.c_str(), nullptr)),
-          info_(printer_ ? cupsCopyDestInfo(CUPS_HTTP_DEFAULT, printer_) : nullptr) {}
+        : printer_(service_ ? cupsGetNamedDest(service_, name.c_str(), nullptr) : nullptr),
+          info_(printer_ ? cupsCopyDestInfo(service_, printer_) : nullptr) {}
     Destination(const Destination&) = delete;
     Destination& operator=(const Destination&) = delete;
     ~Destination() {
@@ -59,11 +83,10 @@ public:
                               Points(size.bottom)});
         };
         cups_size_t size;
-        if (cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, printer_, info_, CUPS_MEDIA_FLAGS_DEFAULT, &size)) add(size);
-        const int count = cupsGetDestMediaCount(CUPS_HTTP_DEFAULT, printer_, info_, CUPS_MEDIA_FLAGS_DEFAULT);
+        if (cupsGetDestMediaDefault(service_, printer_, info_, CUPS_MEDIA_FLAGS_DEFAULT, &size)) add(size);
+        const int count = cupsGetDestMediaCount(service_, printer_, info_, CUPS_MEDIA_FLAGS_DEFAULT);
         for (int i = 0; i < count; ++i)
-            if (cupsGetDestMediaByIndex(CUPS_HTTP_DEFAULT, printer_, info_, i, CUPS_MEDIA_FLAGS_DEFAULT, &size))
-                add(size);
+            if (cupsGetDestMediaByIndex(service_, printer_, info_, i, CUPS_MEDIA_FLAGS_DEFAULT, &size)) add(size);
         return papers;
     }
 
@@ -88,9 +111,10 @@ public:
 
 private:
     ipp_attribute_t* Supported(const char* option) const {
-        return cupsFindDestSupported(CUPS_HTTP_DEFAULT, printer_, info_, option);
+        return cupsFindDestSupported(service_, printer_, info_, option);
     }
 
+    const Service service_{kForQuestions};
     cups_dest_t* printer_;
     cups_dinfo_t* info_;
 };
@@ -98,8 +122,10 @@ private:
 } // namespace
 
 std::vector<std::string> PrinterNames() {
+    const Service service(kForQuestions);
+    if (!service.Answers()) return {};
     cups_dest_t* all = nullptr;
-    const int count = cupsGetDests2(CUPS_HTTP_DEFAULT, &all);
+    const int count = cupsGetDests2(service, &all);
     std::vector<std::string> names;
     for (const cups_dest_t& one : std::span(all, static_cast<size_t>(count)))
         if (!one.instance) names.insert(one.is_default ? names.begin() : names.end(), one.name);
@@ -120,11 +146,13 @@ PrinterInfo DescribePrinter(const std::string& name) {
 }
 
 bool SubmitToPrinter(const PrinterJob& job, const std::string& file, const char* mimeType) {
+    const Service service(kForJobs);
+    if (!service) return false;
     cups_option_t* options = nullptr;
     int count = cupsAddOption("document-format", mimeType, 0, &options);
     count = cupsAddOption(CUPS_MEDIA, job.paper.c_str(), count, &options);
     count = cupsAddOption(CUPS_COPIES, std::to_string(job.copies).c_str(), count, &options);
-    const int number = cupsPrintFile(job.printer.c_str(), file.c_str(), job.title.c_str(), count, options);
+    const int number = cupsPrintFile2(service, job.printer.c_str(), file.c_str(), job.title.c_str(), count, options);
     cupsFreeOptions(count, options);
     return number > 0;
 }

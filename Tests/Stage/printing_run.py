@@ -6,6 +6,7 @@ printing_run.py UMBRANE_ON_STAGE [FOLDER]    the folder keeps what was printed
 import glob
 import os
 import re
+import socket
 import subprocess
 import sys
 import tempfile
@@ -32,7 +33,9 @@ SCENARIO = (PICTURE + job(PRINTER, COLOUR) + job(PDF, COLOUR, "colour") + job(PO
             + job(POSTSCRIPT, GREY, "grey") + job(POSTSCRIPT, PLATES, "plates")
             + job(POSTSCRIPT, PLATES, "two", 'item 9\nkey a with command\ntype "2"\nkey tab\ntype "3"\n')
             + 'menu "File" "Page Setup…"\nitem "Wide"\npicture setup\nitem "OK"\n'
-            + job(POSTSCRIPT, DOTS, "wide", 'item "Size to fit the page"\n'))
+            + job(POSTSCRIPT, DOTS, "wide", 'item "Size to fit the page"\n')
+            # A photograph says 72 pixels to the inch, and has many more once it fits the page, as is still chosen.
+            + "new 2000 1000\n" + job(POSTSCRIPT, DOTS, "photograph"))
 
 
 def start_service(folder):
@@ -102,6 +105,20 @@ def judge(files, spooled):
     wide, = pages(f"{files}/wide.ps")
     expect(wide.width > wide.height and wide.fields(2) == colours and wide.painted_width() > 0.9 * wide.height,
            "a wide page is filled")
+    with open(f"{files}/photograph.ps") as file:
+        width = int(re.search(r"^(\d+) \d+ 8 \[", file.read(), re.M)[1])
+    expect(2000 <= width < 2200, f"a photograph keeps its pixels, not {width} across the page")
+
+
+def ask_silent_service(folder):
+    """The dialog comes all the same when a service takes the call and never answers."""
+    with open(f"{folder}/ask.scenario", "w") as file:
+        file.write('new 100 100\nmenu "File" "Print…"\nitem "Cancel"\n')
+    with socket.socket(socket.AF_UNIX) as silent:
+        silent.bind(f"{folder}/silent")
+        silent.listen()
+        subprocess.run([sys.argv[1], "ask.scenario"], cwd=folder, check=True, timeout=60,
+                       env=dict(os.environ, HOME=folder, CUPS_SERVER=f"{folder}/silent"))
 
 
 def main(folder):
@@ -117,6 +134,7 @@ def main(folder):
         service.terminate()
         service.wait()
     judge(f"{folder}/Documents", f"{folder}/service/spool/d00001-001")
+    ask_silent_service(folder)
 
 
 with tempfile.TemporaryDirectory() as temporary:

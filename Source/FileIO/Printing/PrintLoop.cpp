@@ -95,6 +95,13 @@ PagePlace place_picture(const canvas& doc, const PrintChoices& choices) {
     return place;
 }
 
+// At which each pixel becomes a dot. No page is printed coarser than screens were.
+double own_resolution(const canvas& doc, PrintChoices choices) {
+    if (!choices.sizeToFit) return doc.resolution;
+    choices.format.resolution = kPointsPerInch;
+    return std::max<double>(kPointsPerInch, kPointsPerInch / place_picture(doc, choices).scale);
+}
+
 // Says so when it does not. Plates are printed without their marks.
 bool fits(const PagePlace& place, const PrintChoices& choices) {
     const PMRect area = choices.format.AdjustedPageRect();
@@ -274,7 +281,7 @@ int16_t print_bitmap(canvas& doc, const PrintChoices& choices, const PagePlace& 
 int16_t print_document(canvas& doc, PrintChoices& choices) {
     const bool to_printer = choices.settings.destination == PMPrintSettings::Destination::printer;
     const PrinterInfo printer = DescribePrinter(to_printer ? choices.settings.printer : "");
-    choices.format.resolution = std::min<double>(doc.resolution, printer.finestResolution);
+    choices.format.resolution = std::min(own_resolution(doc, choices), printer.finestResolution);
     if (choices.print_type != kBitmapPrint && !printer.takesPostScript && !printer.takesPDF) return fail(kNoPostScript);
 
     PrintChoices job = choices;
