@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -118,7 +119,7 @@ bool is_as_rendered(const layer_mask& mask) {
 
 } // namespace
 
-void transform_layer_mask(cruiser& item, const place_map& moved) {
+void transform_layer_mask(cruiser& item, const place_map& moved) try {
     layer_mask* mask = item.layer_mask;
     const StraightMap forth = straight(moved);
     if (!mask || !(forth.Growth() > 1e-6)) return;
@@ -138,12 +139,14 @@ void transform_layer_mask(cruiser& item, const place_map& moved) {
     OffsetRect(&original.shown, -area.left, -area.top);
 
     picture_database made;
-    if (!render(made, original, area, *mask)) return;
+    if (!render(made, original, area, *mask)) throw std::bad_alloc();
     add_undo_item(kept_mask(*mask));
     mask->pixels = made;
     mask->mask_rect = area;
     mask->original = std::make_shared<original_mask>(std::move(original));
     mask->original_at = {};
+} catch (const std::bad_alloc&) { // the mask stays where it was
+    stop_alert(kNoMemoryMessage);
 }
 
 void transform_layer_mask(cruiser& item, const place_map& before, const place_map& now) {
@@ -152,7 +155,7 @@ void transform_layer_mask(cruiser& item, const place_map& before, const place_ma
     transform_layer_mask(item, [back = inverse(old), forth = straight(now)](Place at) { return forth(back(at)); });
 }
 
-bool move_mask_values(user_mask& mask, const Rect& from, const Rect& to, const place_map& moved) {
+bool move_mask_values(user_mask& mask, const Rect& from, const Rect& to, const place_map& moved) try {
     original_mask original{mask.pixels, RectWidthOf(from), RectHeightOf(from), {}, to};
     OffsetRect(&original.shown, -to.left, -to.top);
     original.places = straight([&, back = inverse(straight(moved))](Place at) {
@@ -163,4 +166,6 @@ bool move_mask_values(user_mask& mask, const Rect& from, const Rect& to, const p
     if (!render(made, original, to, mask)) return false;
     mask.pixels = made;
     return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }

@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
@@ -178,7 +179,7 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
     }
 }
 
-void wand_fill(canvas* doc, picture& target, bool contiguous) {
+void wand_fill(canvas* doc, picture& target, bool contiguous) try {
     const Rect page = doc->whole();
     Point seed;
     SetPt(&seed, sampled.front().h + target.offset_h, sampled.front().v + target.offset_v);
@@ -218,6 +219,8 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) {
     frisket_draw_select(kDrawInside);
     done_with_undo();
     note_selection_change(doc);
+} catch (const std::bad_alloc&) { // the search asks for all that it needs before anything changes
+    stop_alert(kNoMemoryMessage);
 }
 
 // --- In scripts

@@ -85,11 +85,11 @@ void water_color_layer::BeginToDry() {
     finish_drying();
     flush_stroke_buffer();
     const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    std::vector<uint8_t> selected(document.selection_masks ? PixelAt(height, 0) : 0); // or nothing begins
+    for (int y = 0; y < height && !selected.empty(); ++y)
+        read_selection(document, view, y, {0, width}, &selected[PixelAt(y, 0)]);
     drying = std::make_unique<Drying>(*this, *canvas::main_buffer, WorkToDry());
-    if (!document.selection_masks) return;
-    drying->selected.resize(PixelAt(height, 0));
-    for (int y = 0; y < height; ++y)
-        read_selection(document, view, y, {0, width}, &drying->selected[PixelAt(y, 0)]);
+    drying->selected = std::move(selected);
 }
 
 // A script doesn't hold these steps: playing it, the same command lets the same water dry. Nobody should wait for them

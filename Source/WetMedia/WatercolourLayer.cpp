@@ -11,6 +11,7 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/Rectangles.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -218,7 +219,7 @@ uint8_t water_color_layer::NumberOf(const WaterSettings& settings) {
     return static_cast<uint8_t>(waters.size() - 1);
 }
 
-void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
+void water_color_layer::KeepWaterInPlace(const Rect& old_planes) try {
     if (dry()) return;
     const Rect all = whole();
     Rect kept;
@@ -238,6 +239,9 @@ void water_color_layer::KeepWaterInPlace(const Rect& old_planes) {
         SectRect(r, &all, r);
     }
     if (next_row > 0) next_row = static_cast<int16_t>(std::max(next_row + old_planes.top, 1));
+} catch (const std::bad_alloc&) { // what it knew of its pixels no longer fits them: they stay as they are
+    ForgetWater();
+    stop_alert(kNoMemoryMessage);
 }
 
 void water_color_layer::add_wet_rect(const Rect& r) {

@@ -256,11 +256,9 @@ void render_transparency(picture* item, Rect area) {
     show_change(item);
 }
 
-std::vector<uint8_t> transparency_of(const picture& item) {
-    std::vector<uint8_t> bytes(size_t{1} * item.width * item.height);
+void read_transparency(const picture& item, std::vector<uint8_t>& bytes) {
     for (int y = 0; y < item.height; ++y)
         ReadTopBytes(*item.color_plane, y, 0, item.width, &bytes[size_t{1} * y * item.width]);
-    return bytes;
 }
 
 // An edge of a turned or scaled picture may stand beside its path, by no more than the reach, and rise in another way.
@@ -287,14 +285,16 @@ bool resembles(const std::vector<uint8_t>& shown, const std::vector<uint8_t>& ma
 bool follows_paths(picture* item) {
     if (item->selection_pixels || emptyqueue(&item->friskets)) return false;
     const Rect bounds = item->bounds, selected = item->selection_bounds;
-    const std::vector<uint8_t> shown = transparency_of(*item);
+    std::vector<uint8_t> shown(size_t{1} * item->width * item->height), made(shown.size());
+    read_transparency(*item, shown);
     const int reach = static_cast<frisket*>(item->friskets.prev)->feather_radius == 0 ? 2 : 1;
     constexpr Fixed kSofter[] = {0, kFixedOne}; // as edges are that were enlarged
     const bool follows = std::ranges::any_of(kSofter, [&](Fixed softer) {
         change_feathers(item->friskets, [softer](Fixed& each) { each += softer; });
         render_transparency(item, item->whole());
         change_feathers(item->friskets, [softer](Fixed& each) { each -= softer; });
-        return resembles(shown, transparency_of(*item), item->width, reach);
+        read_transparency(*item, made);
+        return resembles(shown, made, item->width, reach);
     });
     WriteTopBytes(*item->color_plane, item->whole(), shown.data());
     item->bounds = bounds;
@@ -438,10 +438,13 @@ bool new_feather_value(layer* item, Fixed feather, bool with_undo) {
     return true;
 }
 
-void feather_floating_respond_proc() {
+void feather_floating_respond_proc() try {
     if (!current_layer()) return;
     const fixed_value feather{floater_feather};
     if (new_feather_value(current_layer(), feather.value, true)) rec_fields(token_floatwin_feather, kFeather, &feather);
+} catch (const std::bad_alloc&) {
+    stop_alert(kNoMemoryMessage);
+    set_floater_feather(old_feather);
 }
 
 void restore_frisket(picture* item) {

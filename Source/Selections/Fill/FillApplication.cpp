@@ -248,7 +248,7 @@ bool fill_area(const PixelTarget& target, const Rect& area, Through through, dou
     return fill_through(target, area, centre, through, opacity, preview, command);
 }
 
-bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect& limit, bool from_click) {
+bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect& limit, bool from_click) try {
     constexpr int16_t kNoCloneSource = 52;
     if (fill_with == kFillCloneSource && !clone_source) return stop_alert(kNoCloneSource), false;
     const WaitCursor wait;
@@ -283,4 +283,6 @@ bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect
     }
     if (!done) stop_alert(kNoMemoryMessage);
     return done;
+} catch (const std::bad_alloc&) { // a step that had begun is taken back
+    return stop_alert(kNoMemoryMessage), false;
 }

@@ -79,7 +79,7 @@ bool is_beside_selection(canvas& doc, Point seed) {
 
 // What was poured is even and ends where its colour does: a line whose colour is near it stays when the area gets
 // another colour. Elsewhere that colour may lie between others that belong to it, as in a scan.
-int16_t tolerance_at(const PixelTarget& target, Point seed) {
+int16_t tolerance_at(const PixelTarget& target, Point seed) try {
     if (bucket.feather || !bucket.antialias) return bucket.tolerance;
     uint32_t pixel = 0;
     target.read(seed.v, seed.h, std::span(&pixel, 1));
@@ -98,6 +98,8 @@ int16_t tolerance_at(const PixelTarget& target, Point seed) {
         return PtInRect(seed, &even.totrect) && even.is_marked(seed.h, seed.v);
     });
     return is_poured ? 0 : bucket.tolerance;
+} catch (const std::bad_alloc&) { // the fill itself will say so
+    return bucket.tolerance;
 }
 
 // It would show nothing there.
