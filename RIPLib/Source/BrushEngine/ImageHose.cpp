@@ -57,6 +57,7 @@ uint32_t lightness(uint32_t pixel) {
 class ItemPainter {
 public:
     explicit ItemPainter(picture* target) : target_(target), view_(glbFunc.view_picture(target)) {
+        glbFunc.zelkGetPictureSize(target, view_.width, view_.height); // a layer's mask is larger than its paint
         const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
         use_opacity_ = brush.opacity_animator != Animator::None || pBSR->opacity_u16 != 0xFFFF;
         tint_ = brush.grain_animator != Animator::None || pBSR->grain_u16 != 0xFFFF;
