@@ -73,6 +73,7 @@ private:
 } // namespace
 
 void CBitmapBrush::SetUp() {
+    const KeepRandomNumbers keep(*globals_->random);
     DoSetUp();
     if (brush().is_deformable_brush()) InitializeDeformableMedia();
 }

@@ -19,22 +19,6 @@ constexpr uint32_t kLevelDepth = 0x8000;
 
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
 
-// Laying out a brush must not change what the next stroke does.
-class KeepRandomNumbers {
-public:
-    explicit KeepRandomNumbers(CRandom& engine) : engine_(engine) {}
-    ~KeepRandomNumbers() {
-        seed = seed_;
-        random_going = going_;
-        engine_.SetSeed(engine_seed_);
-    }
-
-private:
-    CRandom& engine_;
-    int32_t seed_ = seed, engine_seed_ = engine_.GetSeed();
-    bool going_ = random_going;
-};
-
 } // namespace
 
 std::unique_ptr<CBrush> MakeBristleBrush(CBrushType type, CBrushGlobals* globals) {

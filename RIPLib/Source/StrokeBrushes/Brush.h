@@ -23,6 +23,22 @@ void ResetBrushEngines(int32_t seed);
 // The index of the engine that paints a dab type; -1 for the types that are no computed ones.
 int EngineOfDabType(int32_t dab_type);
 
+// Laying out a brush must not change what the next stroke does.
+class KeepRandomNumbers {
+public:
+    explicit KeepRandomNumbers(CRandom& engine) : engine_(engine) {}
+    ~KeepRandomNumbers() {
+        seed = seed_;
+        random_going = going_;
+        engine_.SetSeed(engine_seed_);
+    }
+
+private:
+    CRandom& engine_;
+    int32_t seed_ = seed, engine_seed_ = engine_.GetSeed();
+    bool going_ = random_going;
+};
+
 // A stroke point in engine units: pixels of the document, radians, and fractions from 0 to 1.
 struct CStrokeData {
     float x = 0;
