@@ -25,6 +25,7 @@ public:
 
 private:
     static constexpr float kLongestStep = 0.5f; // of the radius; bristles must not jump over paint
+    static constexpr float kSmallest = 5;       // the radius below which a brush doesn't hold less paint
 
     void PaintStep(BrushTrackingState* previous, BrushTrackingState* current, CRect& changed);
     void Clump(BrushTrackingState* current);
@@ -154,7 +155,8 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
     FindFront(previous, current);
     const StepOpacity opacity(previous, current);
     if (running.draws_depth) set_depth(current);
-    const float blend = touching_ ? 0 : brush().oil_blend * 0.2f, longest = brush_radius() * kLongestStep;
+    const float blend = touching_ ? 0 : brush().oil_blend * 0.2f,
+                longest = std::max(kSmallest, brush_radius()) * kLongestStep;
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint* next : FrontToRear()) {
         TBristlePoint& bristle = *next;
