@@ -5,6 +5,7 @@
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -19,29 +20,22 @@
 
 namespace {
 
+const uint8_t* captured_dab() { return penpic_body ? HandleBytes(penpic_body).data() : nullptr; }
+
 int16_t build_with_captured_dab() {
     // A script may tell that a brush paints with the dab that was captured for it.
     if (bdef.dab_type == DabType::Captured && !penpic_body) try_reuse_dab_from_current_variant();
-    return build_brush(penpic_body ? HandleBytes(penpic_body).data() : nullptr, true);
+    return build_brush(captured_dab(), true);
 }
 
 void enable_build_button(bool enable) { enable_disable_objects_in_updt_cat(enable, UpdateCategory::BuiltBrush, false); }
 
 } // namespace
 
-bool pdef_modified() {
-    using R = BrushDefinitionRecord;
-    constexpr float R::*kSizes[] = {
-        &R::min_radius_fraction, &R::radius,   &R::radius_log, &R::base_angle, &R::delta_angle,
-        &R::min_angle,           &R::thinness, &R::factor,     &R::rand_rad,   &R::speckle_scale,
-        &R::scale_size};
-    if (bdef.is_computed_brush() || bdef.stroke_type == StrokeType::ImageHose) return false;
-    return bdef.profile != built_bdef.profile || bdef.dab_type != built_bdef.dab_type ||
-           std::ranges::any_of(kSizes, [](float R::*size) { return !(bdef.*size == built_bdef.*size); });
-}
+bool pdef_modified() { return !(plan_dabs(bdef, captured_dab()) == *glbUmbrane.dab_plan); }
 
 bool can_quickly_build() {
-    if (bdef.dab_type == DabType::SinglePixel || bdef.stroke_type == StrokeType::ImageHose) return true;
+    if (bdef.dab_type == DabType::SinglePixel || !lays_built_dabs(bdef)) return true;
     return !(bdef.delta_angle > 0) && (bdef.dab_type != DabType::Captured || penpic_body);
 }
 

@@ -9,7 +9,6 @@
 static_assert(std::is_trivially_copyable_v<BrushDefinition>);
 
 BrushDefinition bdef;
-BrushDefinition built_bdef;
 
 bool BrushDefinition::operator==(const BrushDefinition& other) const {
     const auto same = [&](const auto& member) {

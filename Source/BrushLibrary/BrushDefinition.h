@@ -45,4 +45,3 @@ struct BrushDefinition : BrushDefinitionRecord {
 };
 
 extern BrushDefinition bdef;
-extern BrushDefinition built_bdef; // as it was when its dabs were built

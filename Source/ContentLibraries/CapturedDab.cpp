@@ -88,7 +88,6 @@ void capture_penpic(bool from_script) {
     penpic_ncols = static_cast<int16_t>(columns);
 
     keep_edge_smooth();
-    built_bdef.dab_type = DabType::Circular; // so that it is built anew, also after another captured dab
     {
         const RecordingPause pause;
         set_dab_type(DabType::Captured);

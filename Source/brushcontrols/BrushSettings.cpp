@@ -48,14 +48,13 @@ using R = BrushDefinitionRecord;
 enum Effect : uint16_t {
     kNothing = 0,
     kShapes = 1,       // the dab looks different
-    kTurns = 2,        // and its matrices change
     kRebuilds = 4,     // the dabs must be built anew
     kChoosesStore = 8, // the engine lays dabs another way
     kSetsUpEngine = 16,
     kChangesTips = 32,
     kRedraws = 64, // the picture shows it at once
     kVariesColor = 128,
-    kBends = kTurns | kRebuilds | kSetsUpEngine,
+    kBends = kShapes | kRebuilds | kSetsUpEngine,
 };
 
 // The fields hold fractions of a right angle and of a full turn.
@@ -95,8 +94,7 @@ constexpr BrushExpression kExpressions[] = {
 };
 
 void follow(uint16_t effects, bool live) {
-    if (effects & kTurns) update_transform();
-    if (effects & (kTurns | kShapes)) draw_brush_preview(live);
+    if (effects & kShapes) draw_brush_preview(live);
     if (effects & kSetsUpEngine) set_up_new_brushes();
     if (effects & kChoosesStore) set_standard_store_level_procs();
     if (effects & kRedraws) inval_all_buffers();
@@ -239,7 +237,6 @@ void update_brush_globals() {
     if (global_wet_fringe != fringe) inval_all_buffers();
     update_size_globals();
     update_media_globals();
-    update_transform();
     g_brush_inbetweens = bdef.ncubicintermediates;
     tell_engine_depth();
     set_pen_type();

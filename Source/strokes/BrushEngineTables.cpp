@@ -1,6 +1,7 @@
 #include "Source/Colour/MedianCut.h"
 #include "Source/strokes/BrushStartUp.h"
 
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
@@ -43,7 +44,6 @@ namespace {
 
 // What only the engine and the stroke code use; they reach it through the table.
 BrushStateRec brush_state;
-int16_t n_rad_steps = 0, n_ang_steps = 0, nvector = 0;
 int16_t grain_x_offset = 0, grain_y_offset = 0;
 Fixed cur_radius = 0;
 uint32_t last_dab_color = 0;
@@ -51,7 +51,8 @@ ColorModifyProc standard_colormodifyproc = nullptr, colormodifyproc = nullptr;
 StoreProc storeproc = nullptr;
 CBrushGlobals* fBrushGlobals = nullptr;
 CBrush** fBrushes = nullptr;
-aa_pen** pen_vector = nullptr;
+DabPlan dab_plan;
+std::vector<aa_pen> pen_vector;
 
 UmbraneGlobalContext context() {
     return {
@@ -82,12 +83,9 @@ UmbraneGlobalContext context() {
         .gGrainMax = &gGrainMax,
         .penpic_nrows = &penpic_nrows,
         .penpic_ncols = &penpic_ncols,
-        .n_rad_steps = &n_rad_steps,
-        .n_ang_steps = &n_ang_steps,
         .fore_hsv_color = &fore_hsv_color,
         .fore_rgb_color = &fore_rgb_color,
         .back_rgb_color = &back_rgb_color,
-        .nvector = &nvector,
         .draw_extents_timestamp = &draw_extents_timestamp,
         .application_rsrcid = &application_rsrcid,
         .preserve_transparency = &prefs.preserve_transparency,
@@ -100,6 +98,7 @@ UmbraneGlobalContext context() {
         .colormodifyproc = &colormodifyproc,
         .storeproc = &storeproc,
         .fBrushGlobals = &fBrushGlobals,
+        .dab_plan = &dab_plan,
         .pen_vector = &pen_vector,
         .grain_body = &grain_body,
         .fBrushes = &fBrushes,
@@ -111,7 +110,6 @@ UmbraneGlobalContext context() {
         .main_drawing_undo = &main_drawing_undo,
         .BSR = &brush_state,
         .bdef = &bdef,
-        .built_bdef = &built_bdef,
         .replaying_stroke = &replaying_stroke,
         .vscale = &vscale,
         .vpower = &vpower,

@@ -7,27 +7,24 @@
 #include <numeric>
 
 namespace {
-int total(const PlannedDab& dab) {
-    return std::accumulate(dab->coverage(), dab->coverage() + dab->nrows * dab->ncols, 0);
-}
+int total(const pen_header& dab) { return std::accumulate(dab.coverage(), dab.coverage() + dab.nrows * dab.ncols, 0); }
 } // namespace
 
 TEST(Dabs, SmallOnesAreBuiltBetweenThePixels) {
     EngineHost host(240, 240);
     host.brush.radius = 4;
     ASSERT_EQ(host.build(), BuildResult::Built);
-    const aa_pen& pen = *(*glbUmbrane.pen_vector)[0];
+    const aa_pen& pen = glbUmbrane.pen_vector->front();
     ASSERT_EQ(pen.n, 4);
     for (int i = 0; i < 16; ++i) {
-        ASSERT_TRUE(pen.pens[i]);
-        EXPECT_EQ(pen.pens[i]->nrows, 12);
-        EXPECT_EQ(pen.pens[i]->ncols, 12);
-        EXPECT_NEAR(total(pen.pens[i]), total(pen.pens[0]), 0.02 * total(pen.pens[0]));
+        EXPECT_EQ(pen.dab(i).nrows, 12);
+        EXPECT_EQ(pen.dab(i).ncols, 12);
+        EXPECT_NEAR(total(pen.dab(i)), total(pen.dab(0)), 0.02 * total(pen.dab(0)));
     }
     // Shifted by half a pixel, the dab is even around there.
-    const PlannedDab& half = pen.pens[2];
+    const pen_header& half = pen.dab(2);
     for (int i = 0; i < 6; ++i)
-        EXPECT_NEAR(half->coverage()[6 * 12 + 6 - i], half->coverage()[6 * 12 + 7 + i], 2);
+        EXPECT_NEAR(half.coverage()[6 * 12 + 6 - i], half.coverage()[6 * 12 + 7 + i], 2);
 }
 
 // Else a slanting line of watercolour has dots for a rim.
@@ -37,12 +34,12 @@ TEST(Dabs, TheWateryRimOfNarrowOnesPassesSmoothlyFromPixelToPixel) {
     for (const float radius : {2.0f, 2.7f, 4.0f}) {
         host.brush.radius = radius;
         ASSERT_EQ(host.build(), BuildResult::Built);
-        const aa_pen& pen = *(*glbUmbrane.pen_vector)[0];
+        const aa_pen& pen = glbUmbrane.pen_vector->front();
         ASSERT_EQ(pen.n, 4);
         for (int i = 0; i < 3; ++i) {
-            const PlannedDab &here = pen.pens[i], &next = pen.pens[i + 1];
-            for (int k = 0; k < here->nrows * here->ncols; ++k)
-                EXPECT_NEAR(here->coverage()[k], next->coverage()[k], 90) << radius;
+            const pen_header &here = pen.dab(i), &next = pen.dab(i + 1);
+            for (int k = 0; k < here.nrows * here.ncols; ++k)
+                EXPECT_NEAR(here.coverage()[k], next.coverage()[k], 90) << radius;
         }
     }
 }
@@ -53,9 +50,9 @@ TEST(Dabs, FineOnesLayAnEvenLineOfWatercolour) {
     host.brush.profile = DabProfile::WaterColor;
     host.brush.radius = 4.5f;
     ASSERT_EQ(host.build(), BuildResult::Built);
-    const PlannedDab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
-    const uint8_t* middle = dab->coverage() + dab->nrows / 2 * dab->ncols;
-    EXPECT_LT(*std::max_element(middle, middle + dab->ncols), middle[dab->ncols / 2] + 40);
+    const pen_header& dab = glbUmbrane.pen_vector->front().dab(0);
+    const uint8_t* middle = dab.coverage() + dab.nrows / 2 * dab.ncols;
+    EXPECT_LT(*std::max_element(middle, middle + dab.ncols), middle[dab.ncols / 2] + 40);
 }
 
 TEST(Dabs, LargeOnesReachTheirRimAllRound) {
@@ -63,11 +60,11 @@ TEST(Dabs, LargeOnesReachTheirRimAllRound) {
     host.brush.radius = 700;
     host.brush.profile = DabProfile::Trapezoid;
     ASSERT_EQ(host.build(), BuildResult::Built);
-    const pen_header* dab = (*glbUmbrane.pen_vector)[0]->pens[0].get();
-    const uint8_t* middle = dab->coverage() + dab->center_v * dab->ncols;
+    const pen_header& dab = glbUmbrane.pen_vector->front().dab(0);
+    const uint8_t* middle = dab.coverage() + dab.center_v * dab.ncols;
     for (int side : {-1, 1}) {
-        EXPECT_EQ(middle[dab->center_h + side * 698], 255);
-        EXPECT_EQ(middle[dab->center_h + side * 701], 0);
+        EXPECT_EQ(middle[dab.center_h + side * 698], 255);
+        EXPECT_EQ(middle[dab.center_h + side * 701], 0);
     }
 }
 
@@ -78,7 +75,7 @@ TEST(Dabs, HaveASizeWhateverScriptsAskFor) {
             host.brush.radius = radius;
             host.brush.dab_type = kind;
             ASSERT_EQ(host.build(), BuildResult::Built) << radius;
-            EXPECT_TRUE((*glbUmbrane.pen_vector)[0]->pens[0]);
+            EXPECT_GT(total(glbUmbrane.pen_vector->front().dab(0)), 0);
         }
 }
 
@@ -99,7 +96,7 @@ TEST(Dabs, StepsAreBounded) {
         host.brush.radius_log = c.ratio;
         host.brush.delta_angle = c.delta_angle;
         host.brush.min_angle = c.min_angle;
-        const PenSteps steps = compute_pen_steps();
+        const DabPlan steps = plan_dabs(host.brush, nullptr);
         EXPECT_EQ(steps.radii.size(), c.sizes) << (&c - cases);
         EXPECT_EQ(steps.angles.size(), c.angles) << (&c - cases);
         EXPECT_NEAR(steps.radii.back(), to_fixed(c.radius), 2);
@@ -113,7 +110,7 @@ TEST(Dabs, OfPensGrowEvenlyWithThePressure) {
     host.brush.behavior_flags = BehaviorFlag::FullEdge;
     host.brush.radius = 40;
     host.brush.min_radius_fraction = 0.05f;
-    const std::vector<Fixed> radii = compute_pen_steps().radii;
+    const std::vector<Fixed> radii = plan_dabs(host.brush, nullptr).radii;
     EXPECT_NEAR(radii.front(), to_fixed(2.5), 2);
     EXPECT_NEAR(radii[radii.size() / 2], to_fixed(21.5), to_fixed(0.5));
     EXPECT_NEAR(radii.back(), to_fixed(40.5), 2);
@@ -122,12 +119,13 @@ TEST(Dabs, OfPensGrowEvenlyWithThePressure) {
 TEST(Dabs, OfABrushTooLargeForTheMemoryLeaveNone) {
     EngineHost host(240, 240);
     ASSERT_EQ(host.build(), BuildResult::Built);
-    host.brush.radius = 16000;
-    host.brush.delta_angle = 6;
+    RIP_instance()->SetPhysicalMemoryUsage(0);
+    host.brush.radius = 1000;
     EXPECT_EQ(host.build(), BuildResult::OutOfMemory);
+    RIP_instance()->SetPhysicalMemoryUsage(75);
     host.stroke({EngineHost::point(100, 100), EngineHost::point(150, 100)}); // not with the brush before
     EXPECT_TRUE(host.updates.empty());
-    EXPECT_EQ(glbUmbrane.built_bdef->radius, 0);
+    EXPECT_TRUE(glbUmbrane.dab_plan->radii.empty());
 }
 
 TEST(Dabs, BristlesMoveWithTheDab) {
@@ -138,11 +136,11 @@ TEST(Dabs, BristlesMoveWithTheDab) {
     // The middle of all coverage lies a quarter of a pixel further in each dab than in the one before.
     double last = 0;
     for (int i = 0; i < 4; ++i) {
-        const PlannedDab& dab = (*glbUmbrane.pen_vector)[0]->pens[i];
+        const pen_header& dab = glbUmbrane.pen_vector->front().dab(i);
         double sum = 0;
-        for (int v = 0; v < dab->nrows; ++v)
-            for (int h = 0; h < dab->ncols; ++h)
-                sum += dab->coverage()[v * dab->ncols + h] * (h - dab->center_h);
+        for (int v = 0; v < dab.nrows; ++v)
+            for (int h = 0; h < dab.ncols; ++h)
+                sum += dab.coverage()[v * dab.ncols + h] * (h - dab.center_h);
         const double middle = sum / total(dab);
         if (i == 0) last = middle - 0.25;
         EXPECT_NEAR(middle - last, 0.25, 0.06);
@@ -157,7 +155,7 @@ TEST(Dabs, BristlesPaintHoweverSmallTheyAre) {
     host.brush.radius = 1.5;
     ASSERT_EQ(host.build(), BuildResult::Built);
     for (int i = 0; i < 16; ++i)
-        EXPECT_GT(total((*glbUmbrane.pen_vector)[0]->pens[i]), 0) << i;
+        EXPECT_GT(total(glbUmbrane.pen_vector->front().dab(i)), 0) << i;
 }
 
 // Or the lines of a small dry brush are but dots on the paper's grain.
@@ -168,8 +166,10 @@ TEST(Dabs, FineBristlesDoNotFadeBetweenThePixels) {
     host.brush.radius = 5;
     host.brush.speckle_scale = 1;
     ASSERT_EQ(host.build(), BuildResult::Built);
-    for (const PlannedDab& dab : (*glbUmbrane.pen_vector)[0]->pens)
-        EXPECT_GT(*std::max_element(dab->coverage(), dab->coverage() + dab->nrows * dab->ncols), 128);
+    for (int i = 0; i < 16; ++i) {
+        const pen_header& dab = glbUmbrane.pen_vector->front().dab(i);
+        EXPECT_GT(*std::max_element(dab.coverage(), dab.coverage() + dab.nrows * dab.ncols), 128);
+    }
 }
 
 // Or a slanting line of a fine pencil has gaps.
@@ -179,8 +179,8 @@ TEST(Dabs, FineOnesPaintBetweenTwoPixelsToo) {
     for (const int32_t profile : {DabProfile::Trapezoid, DabProfile::Cubic}) {
         host.brush.profile = profile;
         ASSERT_EQ(host.build(), BuildResult::Built);
-        for (const PlannedDab& dab : (*glbUmbrane.pen_vector)[0]->pens)
-            EXPECT_GT(total(dab), 0) << profile;
+        for (int i = 0; i < 64; ++i)
+            EXPECT_GT(total(glbUmbrane.pen_vector->front().dab(i)), 0) << profile;
     }
 }
 
@@ -193,12 +193,12 @@ TEST(Dabs, CapturedOnesTurn) {
     *glbUmbrane.penpic_ncols = 2;
     ASSERT_EQ(host.build(paint_at_left), BuildResult::Built);
     for (const int turned : {0, 1}) {
-        const PlannedDab& dab = (*glbUmbrane.pen_vector)[turned]->pens[0];
+        const pen_header& dab = (*glbUmbrane.pen_vector)[turned].dab(0);
         double h = 0, v = 0;
-        for (int row = 0; row < dab->nrows; ++row)
-            for (int column = 0; column < dab->ncols; ++column) {
-                const double share = double(dab->coverage()[row * dab->ncols + column]) / total(dab);
-                h += share * (column - dab->center_h), v += share * (row - dab->center_v);
+        for (int row = 0; row < dab.nrows; ++row)
+            for (int column = 0; column < dab.ncols; ++column) {
+                const double share = double(dab.coverage()[row * dab.ncols + column]) / total(dab);
+                h += share * (column - dab.center_h), v += share * (row - dab.center_v);
             }
         EXPECT_GT(std::abs(turned ? v : h), 3);
         EXPECT_LT(std::abs(turned ? h : v), 1);
@@ -237,11 +237,11 @@ TEST(Dabs, MixAsTheirWeightsSay) {
     host.build();
     host.set_color(0x00336699);
     host.stroke({EngineHost::point(240, 240)});
-    const PlannedDab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
-    for (int v = 0; v < dab->nrows; ++v)
-        for (int h = 0; h < dab->ncols; ++h) {
-            const double share = dab->coverage()[v * dab->ncols + h] / 255.0 * 0.6;
-            const uint32_t pixel = host.document.pixel(240 + h - dab->center_h, 240 + v - dab->center_v);
+    const pen_header& dab = glbUmbrane.pen_vector->front().dab(0);
+    for (int v = 0; v < dab.nrows; ++v)
+        for (int h = 0; h < dab.ncols; ++h) {
+            const double share = dab.coverage()[v * dab.ncols + h] / 255.0 * 0.6;
+            const uint32_t pixel = host.document.pixel(240 + h - dab.center_h, 240 + v - dab.center_v);
             for (int shift : {16, 8, 0})
                 ASSERT_NEAR(pixel >> shift & 255, 255 + share * (int(0x336699 >> shift & 255) - 255), 1)
                     << h << ' ' << v;

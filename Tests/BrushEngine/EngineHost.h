@@ -164,7 +164,6 @@ private:
     int16_t org_h_[4] = {}, org_v_[4] = {}, dest_h_[4] = {}, dest_v_[4] = {};
     double src_[4][2] = {}, dest_[4][2] = {};
     BrushStateRec state_;
-    BrushDefinitionRecord built_;
     picture* drawing_picture_ = nullptr;
     canvas* drawing_buffer_ = document;
     mask_entry* drawing_mask_ = nullptr;
@@ -172,7 +171,8 @@ private:
     picture* clone_source_ = nullptr;
     CBrushGlobals* brush_globals_ = nullptr;
     CBrush** engines_ = nullptr;
-    aa_pen** pens_ = nullptr;
+    DabPlan dab_plan_;
+    std::vector<aa_pen> pens_;
     StoreProc store_ = nullptr;
     ColorModifyProc modify_ = nullptr, standard_modify_ = nullptr;
     Handle color_set_ = nullptr, grain_body_ = nullptr;
@@ -180,8 +180,7 @@ private:
     uint32_t* ramp_ = nullptr;
     int16_t colors_in_set_ = 0, awaiting_ = 0, delta_h_ = 0, delta_v_ = 0, master_h_ = 0, master_v_ = 0, cnt_ = 0,
             max_ = 0, grain_x_ = 0, grain_y_ = 0, grain_ncols_ = 0, grain_nrows_ = 0, grain_x_ncols_ = 0,
-            grain_row_org_ = 0, grain_col_org_ = 0, penpic_nrows_ = 0, penpic_ncols_ = 0, n_rad_ = 1, n_ang_ = 1,
-            nvector_ = 0, application_file_ = -1;
+            grain_row_org_ = 0, grain_col_org_ = 0, penpic_nrows_ = 0, penpic_ncols_ = 0, application_file_ = -1;
     Fixed cur_radius_ = 0, stroke_direc_ = 0, vscale_ = 50 * kFixedOne, vpower_ = kFixedOne, following_amount_ = 0;
     bool following_ = false, pick_up_ = false, replaying_ = false;
 };
@@ -216,12 +215,9 @@ inline void EngineHost::connect() {
         .grain_col_org = &grain_col_org_,
         .penpic_nrows = &penpic_nrows_,
         .penpic_ncols = &penpic_ncols_,
-        .n_rad_steps = &n_rad_,
-        .n_ang_steps = &n_ang_,
         .fore_hsv_color = &fore_hsv_,
         .fore_rgb_color = &fore_rgb_,
         .back_rgb_color = &back_rgb_,
-        .nvector = &nvector_,
         .draw_extents_timestamp = &timestamp_,
         .application_rsrcid = &application_file_,
         .preserve_transparency = &preserve_transparency,
@@ -234,6 +230,7 @@ inline void EngineHost::connect() {
         .colormodifyproc = &modify_,
         .storeproc = &store_,
         .fBrushGlobals = &brush_globals_,
+        .dab_plan = &dab_plan_,
         .pen_vector = &pens_,
         .grain_body = &grain_body_,
         .fBrushes = &engines_,
@@ -245,7 +242,6 @@ inline void EngineHost::connect() {
         .main_drawing_undo = &undo_,
         .BSR = &state_,
         .bdef = &brush,
-        .built_bdef = &built_,
         .replaying_stroke = &replaying_,
         .vscale = &vscale_,
         .vpower = &vpower_,

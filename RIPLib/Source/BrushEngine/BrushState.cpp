@@ -2,6 +2,7 @@
 #include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CloneStore.h"
+#include "RIPLib/Source/BrushEngine/DabPlan.h"
 #include "RIPLib/Source/BrushEngine/DirectionalGrain.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
@@ -140,19 +141,15 @@ void allocate_brush_buffers() {
     renew(grain_buf_2, width * height);
 }
 
-namespace {
-bool lays_built_dabs() {
-    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    return !brush.is_computed_brush() && brush.stroke_type != StrokeType::ImageHose;
-}
-} // namespace
-
 bool clone_buf_needed() {
     const StoreProc store = *glbUmbrane.storeproc;
-    return lays_built_dabs() && (store == dirgrain_store || store == clone_store || store == clone_depth_store);
+    return lays_built_dabs(*glbUmbrane.bdef) &&
+           (store == dirgrain_store || store == clone_store || store == clone_depth_store);
 }
 
-bool clone_buf2_needed() { return lays_built_dabs() && *glbUmbrane.storeproc == dirgrain_store && pBSR->masked_target; }
+bool clone_buf2_needed() {
+    return lays_built_dabs(*glbUmbrane.bdef) && *glbUmbrane.storeproc == dirgrain_store && pBSR->masked_target;
+}
 
 bool test_brush_buffers_allocated() {
     return !(!clone_buf && clone_buf_needed()) && !(!clone_buf2 && clone_buf2_needed());

@@ -2,15 +2,12 @@
 // several fractions of a pixel.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/DabPlan.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
 
 #include <array>
-#include <functional>
 #include <memory>
-#include <utility>
 #include <vector>
-
-struct BrushDefinitionRecord;
 
 struct DabDeleter {
     void operator()(pen_header* dab) const { ::operator delete(dab); }
@@ -19,85 +16,44 @@ using Dab = std::unique_ptr<pen_header, DabDeleter>;
 // A dab with all coverage 0; null when memory is short.
 Dab make_dab(int rows, int columns, int center_v, int center_h);
 
-// A dab that has its size and its memory, and is drawn when it is first looked at: a stroke needs few of the hundreds
-// that a large brush has. The drawing keeps all it needs, so later changes of the brush do not reach it.
-class PlannedDab {
+// One size at one angle. Its dabs are drawn when they are first looked at: a stroke needs few of the many thousands
+// that a large brush has.
+class aa_pen {
 public:
-    using Drawing = std::function<void(pen_header&)>;
+    aa_pen(const DabPlan& plan, Fixed radius, Fixed angle);
 
-    PlannedDab() = default;
-    PlannedDab(int rows, int columns, int center_v, int center_h, Drawing);
-    explicit PlannedDab(Dab drawn) : dab_(std::move(drawn)) {}
+    const Fixed radius, angle;
+    const std::array<Fixed, 4> backwards; // from picture space into the dab's
+    const int16_t n;                      // sub-pixel positions along each axis: 1, 2, 4 or 8
 
-    explicit operator bool() const { return dab_ != nullptr; } // false when memory was short
-    Rect Extent() const;                                       // around its centre
-    const pen_header* get() const {
-        if (drawing_) Draw();
-        return dab_.get();
-    }
-    const pen_header* operator->() const { return get(); }
+    // Dab i + j * n is shifted by (i/n, j/n) of a pixel. It holds until the next one is asked for.
+    const pen_header& dab(int i) const;
+    Rect extent(int i) const; // around its centre
+    void forget_dabs() const { drawn_.clear(); }
 
 private:
-    void Draw() const;
-
-    Dab dab_;
-    mutable Drawing drawing_;
-};
-
-// A copy of the captured dab, which all dabs of a brush share.
-struct DabPicture {
-    int columns = 0, rows = 0;
-    std::vector<uint8_t> bytes;
-};
-using SharedDabPicture = std::shared_ptr<const DabPicture>;
-SharedDabPicture copy_penpic(const uint8_t* penpic); // null unless the brush has a captured dab
-
-struct aa_pen {
-    Fixed radius = 0;
-    std::array<Fixed, 4> backwards = {}; // from picture space into the dab's; only with several angles
-    int16_t profile = 0;
-    int16_t n = 1;                // sub-pixel positions along each axis: 1, 2, 4 or 8
-    std::vector<PlannedDab> pens; // entry i + j * n is shifted by (i/n, j/n) of a pixel
+    const DabPlan& plan_;
+    mutable std::vector<Dab> drawn_;
 };
 
 namespace BuildResult {
 enum : int16_t { Built = 0, Cancelled = 1, OutOfMemory = 11, NoCapturedDab = 292 };
 }
 
-// A round tip whose edge is along the whole line as it is in a dab. Thick paint fills up as its relief does, and of a
-// rake the same flag softens the sides.
-bool keeps_edge(const BrushDefinitionRecord&);
-// The same of a hard tip, one pixel soft.
-bool has_smooth_edge(const BrushDefinitionRecord&);
-
-// How large the brush paints, from its smallest size (0) to its largest (1).
-double radius_at(const BrushDefinitionRecord&, double share);
-
 // Builds the pens of the current definition. penpic is the captured dab: bytes, penpic_nrows by penpic_ncols.
 int16_t build_brush(const uint8_t* penpic, bool show_progress);
 void dispose_brush();
-// The bytes that all pens would take.
-uint64_t compute_brush_size();
+// The bytes that its dabs take at most while it paints.
+uint64_t compute_brush_size(const DabPlan&);
 
-// The sizes (pixels, 16.16) and angles (16.16 radians) of the current definition's pens: always at least one of each.
-struct PenSteps {
-    std::vector<Fixed> radii;
-    std::vector<Fixed> angles;
-};
-PenSteps compute_pen_steps();
+// One dab, shifted by (dx, dy) of a pixel; null when memory is short.
+Dab make_pen(const DabPlan&, Fixed radius, Fixed angle, Fixed dx, Fixed dy);
+uint64_t compute_pen_size(const DabPlan&, Fixed radius);
 
-std::unique_ptr<aa_pen> make_aa_pen(const SharedDabPicture& penpic, Fixed radius, Fixed angle, int16_t n,
-                                    const uint8_t* water_table, Fixed bristle_scale);
-PlannedDab make_pen(const SharedDabPicture& penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
-                    const uint8_t* water_table, Fixed bristle_scale);
-uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy);
-uint64_t compute_aa_pen_size(Fixed radius, int16_t n);
-
-PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
-                                    const uint8_t* water_table);
-Dab compute_rectangular_pen_dab(Fixed width, Fixed height);
+Dab compute_circular_pen_dab(const DabPlan&, Fixed radius, Fixed angle, Fixed dx, Fixed dy);
+Dab compute_rectangular_pen_dab(Fixed width, Fixed height, int32_t profile);
 Dab compute_single_pixel_pen_dab();
-PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale);
+Dab compute_bristle_pen_dab(const DabPlan&, Fixed radius, Fixed dx, Fixed dy);
 
 // The watercolour edge: r pixels from the rim inward, w the width.
 uint8_t water_profile(double r, double w);
@@ -124,7 +80,9 @@ void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_
 uint8_t penpic_get_tmap(const DabPicture& penpic, Fixed x, Fixed y);
 uint8_t grain_load_pixel(int32_t h, int32_t v); // of the paper at a place of the document
 
-// The matrices of the current dab angle and squeeze.
-extern std::array<Fixed, 4> pdef_forwards;
-extern std::array<Fixed, 4> pdef_backwards;
-void update_transform();
+// Between picture space and that of a dab, which is turned and squeezed.
+struct DabTransform {
+    std::array<Fixed, 4> forwards, backwards;
+};
+DabTransform dab_transform(Fixed angle, float thinness);
+DabTransform dab_transform(const BrushDefinitionRecord&);

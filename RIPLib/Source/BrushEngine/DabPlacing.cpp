@@ -72,27 +72,23 @@ Fixed hose_radius(Fixed size) {
     return to_fixed(brush().radius * (least + (1 - least) * size / 65536.0));
 }
 
-int pen_index(Fixed fraction, int count) {
-    return std::clamp(static_cast<int>((int64_t{fraction} * (count - 1) + 0x8000) >> 16), 0, count - 1);
+size_t pen_index(Fixed fraction, size_t count) {
+    const auto last = static_cast<int64_t>(count) - 1;
+    return static_cast<size_t>(std::clamp<int64_t>((fraction * last + 0x8000) >> 16, 0, last));
 }
 
-// Sets the radius and direction matrix of the dab along with its pen.
-aa_pen* choose_pen(Fixed size, Fixed angle) {
-    if (brush().stroke_type == StrokeType::ImageHose) {
-        *glbUmbrane.cur_radius = hose_radius(size);
-        running.backwards = pdef_backwards;
-        return nullptr;
-    }
-    aa_pen** pens = *glbUmbrane.pen_vector;
-    if (!pens) {
+// Sets the radius and direction matrix of the dab along with its pen. Image hoses have none.
+const aa_pen* choose_pen(Fixed size, Fixed angle) {
+    const std::vector<aa_pen>& pens = *glbUmbrane.pen_vector;
+    if (pens.empty()) {
         *glbUmbrane.cur_radius = hose_radius(size);
         return nullptr;
     }
-    const int sizes = *glbUmbrane.n_rad_steps, angles = *glbUmbrane.n_ang_steps;
-    aa_pen* pen = pens[pen_index(angle, angles) * sizes + pen_index(size, sizes)];
-    if (angles >= 2) running.backwards = pen->backwards;
-    *glbUmbrane.cur_radius = pen->radius;
-    return pen;
+    const size_t sizes = glbUmbrane.dab_plan->radii.size(), angles = glbUmbrane.dab_plan->angles.size();
+    const aa_pen& pen = pens[pen_index(angle, angles) * sizes + pen_index(size, sizes)];
+    running.backwards = pen.backwards;
+    *glbUmbrane.cur_radius = pen.radius;
+    return &pen;
 }
 
 // What a brush carries along as pictures, of colours and of depth, around one dab.
@@ -205,16 +201,13 @@ void fill_end(const LaidDab& end, Fixed ux, Fixed uy) {
     *pBSR = now;
 }
 
-bool has_directed_dabs() {
-    return brush().stroke_type != StrokeType::ImageHose && *glbUmbrane.n_ang_steps != 1 &&
-           brush().angle_animator == Animator::Angle;
-}
+bool has_directed_dabs() { return glbUmbrane.dab_plan->angles.size() > 1 && brush().angle_animator == Animator::Angle; }
 
-aa_pen* evaluate_pen(BrushTrackingState* ts) {
+const aa_pen* evaluate_pen(BrushTrackingState* ts) {
     if (has_directed_dabs() && ts->dir_h == 0 && ts->dir_v == 0) return nullptr;
-    const bool hose = brush().stroke_type == StrokeType::ImageHose;
-    const Fixed size = hose || *glbUmbrane.n_rad_steps != 1 ? size_fraction(ts) : 0;
-    const Fixed angle = hose || *glbUmbrane.n_ang_steps == 1 ? 0 : angle_fraction(ts, kDabAngle);
+    const DabPlan& plan = *glbUmbrane.dab_plan;
+    const Fixed size = plan.radii.size() != 1 ? size_fraction(ts) : 0;
+    const Fixed angle = plan.angles.size() > 1 ? angle_fraction(ts, kDabAngle) : 0;
     return choose_pen(size, angle);
 }
 
@@ -223,7 +216,7 @@ void aa_brush_coerce(const FixedPoint* position, const aa_pen* pen, Point* point
     const auto fine = [n](Fixed place) { return static_cast<int32_t>((int64_t{place} * n + 0x8000) >> 16); };
     const int32_t h = fine(position->h), v = fine(position->v);
     *point = {.v = static_cast<int16_t>(v >> shift), .h = static_cast<int16_t>(h >> shift)};
-    *dab = pen->pens[((n - 1) & h) + ((n - 1) & v) * n].get();
+    *dab = &pen->dab(((n - 1) & h) + ((n - 1) & v) * n);
 }
 
 void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneParams& hose) {
@@ -449,14 +442,10 @@ void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, 
 
 void dab_max_rect(Rect* rect, int16_t width, int16_t height) {
     *rect = {};
-    aa_pen** pens = *glbUmbrane.pen_vector;
-    if (brush().stroke_type == StrokeType::ImageHose) {
+    if (brush().stroke_type == StrokeType::ImageHose)
         *rect = {0, 0, height, width};
-    } else if (pens) {
-        for (int i = 0; i < *glbUmbrane.nvector; ++i)
-            for (const PlannedDab& dab : pens[i]->pens)
-                unite(*rect, dab.Extent());
-    }
+    else if (!glbUmbrane.pen_vector->empty())
+        *rect = wellbuf_rect;
 }
 
 void dab_wet_paint_update(Rect* rect) {

@@ -2,6 +2,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -14,10 +15,9 @@
 #include <cstring>
 #include <new>
 #include <numbers>
+#include <optional>
 
 SpeckleSet speckles;
-std::array<Fixed, 4> pdef_forwards = {kFixedOne, 0, 0, kFixedOne};
-std::array<Fixed, 4> pdef_backwards = {kFixedOne, 0, 0, kFixedOne};
 
 namespace {
 
@@ -60,12 +60,42 @@ int standard_dab_lookup(const StandardDab& standard, Fixed x, Fixed y) {
     return static_cast<int>((int64_t{upper} * (512 - down) + int64_t{lower} * down) >> 18);
 }
 
+struct WaterTable {
+    uint8_t values[512];
+    explicit WaterTable(double width) {
+        for (int k = 0; k < 512; ++k)
+            values[k] = water_profile(k * 0.0625, width);
+    }
+};
+
+constexpr double kWidestLine = 9; // the radius of tips whose stroke is a line, not a wash
+
+// The dark rim of a narrow tip is thinner than a pixel: unless each place takes the mean of a pixel around it, the rim
+// of a slanting line is a row of dots. And the finer the tip, the more even it is: two rims would make its line a tube.
+WaterTable narrow_water_table(double width) {
+    constexpr double kFinest = 4, kEven = 115;
+    const double evenness = std::clamp((kWidestLine - width) / (kWidestLine - kFinest), 0.0, 1.0);
+    const WaterTable fine(width);
+    WaterTable soft = fine;
+    const int middle = RoundHalfUp(width * 16);
+    for (int k = 0; k <= middle; ++k) {
+        int sum = 0;
+        for (int from = k - 8; from < k + 8; ++from)
+            sum += from < 0 ? 0 : fine.values[std::min(from, 2 * middle - from)];
+        const int body = fine.values[k] & 1;
+        const double mean = sum / 16.0, even = body ? kEven : mean * kEven / 255;
+        soft.values[k] = static_cast<uint8_t>((static_cast<int>(std::lerp(mean, even, evenness)) & ~1) | body);
+    }
+    return soft;
+}
+
 // Coverage by the distance from the centre in 2.14.
 class Profile {
 public:
-    Profile(const StandardDab& standard, int32_t profile, Fixed radius, const uint8_t* water_table)
-        : standard_(standard), profile_(profile), radius_(radius) {
-        if (profile == DabProfile::WaterColor && water_table) water_.assign(water_table, water_table + 512);
+    Profile(int32_t profile, Fixed radius) : profile_(profile), radius_(radius) {
+        static const WaterTable wide(6.0);
+        if (profile == DabProfile::WaterColor)
+            water_ = radius < kWidestLine * kFixedOne ? narrow_water_table(radius / 65536.0) : wide;
     }
 
     uint8_t operator()(int d) const {
@@ -75,10 +105,10 @@ public:
         case DabProfile::Cubic:
         case DabProfile::Linear:
         case DabProfile::Rounded:
-            return standard_.profile[profile_ - 1][d >> 2];
+            return standard_dab().profile[profile_ - 1][d >> 2];
         case DabProfile::WaterColor: {
             const auto from_rim = static_cast<int>(int64_t{radius_} * (kFixedOne - 4 * d) >> 28);
-            return from_rim < 0 || water_.empty() ? 0 : from_rim > 511 ? 65 : water_[from_rim];
+            return from_rim < 0 ? 0 : from_rim > 511 ? 65 : water_->values[from_rim];
         }
         case DabProfile::Trapezoid: { // full but for the last pixel
             const double from_rim = (1 - double(d) / kRim) * radius_ / 65536;
@@ -90,27 +120,19 @@ public:
     }
 
 private:
-    const StandardDab& standard_;
     int32_t profile_;
     Fixed radius_;
-    std::vector<uint8_t> water_;
+    std::optional<WaterTable> water_;
 };
 
 // From a place relative to the dab's centre, in radii, into the unit disc.
 class DabSpace {
 public:
-    DabSpace(const BrushDefinitionRecord& brush, Fixed angle) {
-        if (brush.is_flat_brush())
-            squeeze(brush.base_angle * 6.283 + 1.57075, 0.3);
-        else if (brush.is_palette_knife())
-            squeeze(brush.base_angle * 6.283 + 3.1415, 0.05);
-        else if (brush.is_digital_oil_brush())
-            squeeze(brush.base_angle * 6.283 + 1.57075, 0.5);
-        else if (angle == 0)
-            squeeze(0, brush.thinness);
+    DabSpace(float thinness, Fixed angle) : plain_(angle == 0 && thinness == 1) {
+        if (angle == 0)
+            matrix_ = {kFixedOne, 0, 0, to_fixed(1 / double{thinness})};
         else
-            std::copy(pdef_forwards.begin(), pdef_forwards.end(), matrix_.begin());
-        plain_ = angle == 0 && brush.thinness == 1.0f && !brush.is_computed_brush();
+            std::ranges::copy(dab_transform(angle, thinness).forwards, matrix_.begin());
     }
 
     void operator()(Fixed& x, Fixed& y) const {
@@ -124,12 +146,8 @@ private:
     static Fixed saturated(int64_t product) {
         return static_cast<Fixed>(std::clamp<int64_t>(product >> 16, INT32_MIN + 1, INT32_MAX));
     }
-    void squeeze(double angle, double aspect) {
-        const double c = std::cos(angle), s = std::sin(angle);
-        matrix_ = {to_fixed(c), to_fixed(-s), to_fixed(s / aspect), to_fixed(c / aspect)};
-    }
 
-    bool plain_ = false;
+    bool plain_;
     std::array<int64_t, 4> matrix_;
 };
 
@@ -138,13 +156,6 @@ int from_squeezed_rim(int d, Fixed x, Fixed y, double squeeze) {
     const double h = x, v = y, length = std::sqrt(h * h + v * v);
     const double steepness = length == 0 ? 1 / squeeze : std::sqrt(h * h + v * v / (squeeze * squeeze)) / length;
     return kRim - RoundHalfUp((kRim - d) / steepness);
-}
-
-int32_t effective_profile(const BrushDefinitionRecord& brush) {
-    if (brush.is_flat_brush() || brush.is_bristle_spray_brush() || brush.is_palette_knife() ||
-        brush.is_digital_oil_brush())
-        return DabProfile::Trapezoid;
-    return uses_water_profile(brush) ? DabProfile::WaterColor : brush.profile;
 }
 
 Dab allocate_dab(int rows, int columns, int center_v, int center_h) {
@@ -167,93 +178,96 @@ Dab make_dab(int rows, int columns, int center_v, int center_h) {
     return dab;
 }
 
-PlannedDab::PlannedDab(int rows, int columns, int center_v, int center_h, Drawing drawing)
-    : dab_(allocate_dab(rows, columns, center_v, center_h)), drawing_(dab_ ? std::move(drawing) : nullptr) {}
-
-Rect PlannedDab::Extent() const {
-    Rect extent;
-    get_pen_rect(dab_.get(), {}, &extent);
-    return extent;
+DabTransform dab_transform(Fixed angle, float thinness) {
+    const Fixed c = FracCos(angle) >> 14, s = FracSin(angle) >> 14, t = std::max(to_fixed(thinness), 1);
+    return {.forwards = {c, -s, FixRatio(s, t), FixRatio(c, t)},
+            .backwards = {c, FixedProduct(s, t), -s, FixedProduct(c, t)}};
 }
 
-void PlannedDab::Draw() const {
-    std::ranges::fill(coverage_of(*dab_), 0);
-    std::exchange(drawing_, nullptr)(*dab_);
+DabTransform dab_transform(const BrushDefinitionRecord& brush) {
+    return dab_transform(to_fixed(brush.base_angle), brush.thinness);
 }
 
-SharedDabPicture copy_penpic(const uint8_t* penpic) {
-    if (!penpic || glbUmbrane.bdef->dab_type != DabType::Captured) return nullptr;
-    const int columns = *glbUmbrane.penpic_ncols, rows = *glbUmbrane.penpic_nrows;
-    return std::make_shared<DabPicture>(DabPicture{columns, rows, {penpic, penpic + rows * columns}});
+Rect dab_extent(const DabPlan& plan, Fixed radius, Fixed dx, Fixed dy) {
+    const auto rect = [](int top, int left, int bottom, int right) {
+        const auto edge = [](int place) { return static_cast<int16_t>(std::clamp<int>(place, INT16_MIN, INT16_MAX)); };
+        return Rect{edge(top), edge(left), edge(bottom), edge(right)};
+    };
+    if (plan.dab_type == DabType::SinglePixel) return rect(0, 0, 1, 1);
+    if (plan.dab_type == DabType::StaticBristle) {
+        const double r = radius / 65536.0, h = dx / 65536.0, v = dy / 65536.0;
+        return rect(truefloor(v - r) - 1, truefloor(h - r) - 1, trueceiling(v + r) + 1, trueceiling(h + r) + 1);
+    }
+    const int half = (radius >> 16) + 2;
+    return rect(-half, -half, half, half);
 }
 
-void set_dab_angle(Fixed angle) {
-    const Fixed c = FracCos(angle) >> 14, s = FracSin(angle) >> 14;
-    const Fixed t = std::max(to_fixed(glbUmbrane.bdef->thinness), 1);
-    pdef_forwards = {c, -s, FixRatio(s, t), FixRatio(c, t)};
-    pdef_backwards = {c, FixedProduct(s, t), -s, FixedProduct(c, t)};
+static Dab dab_within(const Rect& extent) {
+    return make_dab(extent.bottom - extent.top, extent.right - extent.left, -extent.top, -extent.left);
 }
 
-void update_transform() { set_dab_angle(to_fixed(glbUmbrane.bdef->base_angle)); }
+Dab make_pen(const DabPlan& plan, Fixed radius, Fixed angle, Fixed dx, Fixed dy) {
+    if (plan.dab_type == DabType::SinglePixel) return compute_single_pixel_pen_dab();
+    if (plan.dab_type == DabType::StaticBristle) return compute_bristle_pen_dab(plan, radius, dx, dy);
+    return compute_circular_pen_dab(plan, radius, angle, dx, dy);
+}
 
-PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
-                                    const uint8_t* water_table) {
-    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    const int size = 2 * (radius >> 16) + 4;
-    const DabSpace into_disc(brush, angle);
-    const Profile coverage(standard_dab(), effective_profile(brush), radius, water_table);
+Dab compute_circular_pen_dab(const DabPlan& plan, Fixed radius, Fixed angle, Fixed dx, Fixed dy) {
+    Dab dab = dab_within(dab_extent(plan, radius, dx, dy));
+    if (!dab) return nullptr;
+    const int size = dab->nrows;
+    const DabSpace into_disc(plan.thinness, angle);
+    const Profile coverage(plan.profile, radius);
     // Each place from its own number: steps of 1/radius would drift across a large dab.
     const auto in_radii = [=](int pixel, Fixed shift) {
         const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
     // The soft pixel of a smooth edge lies half outside, across a squeezed tip too; the thinnest keeps a full middle.
-    const bool squeezed = has_smooth_edge(brush) && brush.thinness < 1;
-    const double pixel = double(kFixedOne) / radius;
-    const double squeeze = squeezed ? std::min(std::max(brush.thinness * (1 - pixel / 2) + pixel / 2, pixel), 1.0) : 1;
-    const double narrower = squeezed ? brush.thinness / squeeze : 1;
+    const double thinness = plan.thinness, pixel = double(kFixedOne) / radius;
+    const bool squeezed = plan.smooth_edge && thinness < 1;
+    const double squeeze = squeezed ? std::min(std::max(thinness * (1 - pixel / 2) + pixel / 2, pixel), 1.0) : 1;
+    const double narrower = squeezed ? thinness / squeeze : 1;
     // Each pixel of a reduced picture takes the mean of what comes together in it.
-    const int across = penpic ? std::clamp(RoundHalfUp(penpic->columns * 32768.0 / radius), 1, 16) : 1;
-    const auto picture_at = [=](int row, int column) {
+    const DabPicture& captured = plan.captured;
+    const int across = std::clamp(RoundHalfUp(captured.columns * 32768.0 / radius), 1, 16);
+    const auto picture_at = [&](int row, int column) {
         int sum = 0;
         for (int i = 0; i < across * across; ++i) {
             const auto aside = [=](int part) { return (2 * part + 1 - across) * kFixedOne / (2 * across); };
             Fixed x = in_radii(column, dx - aside(i % across)), y = in_radii(row, dy - aside(i / across));
             into_disc(x, y);
             if (std::abs(x) <= kFixedOne && std::abs(y) <= kFixedOne)
-                sum +=
-                    penpic_get_tmap(*penpic, (x + kFixedOne) / 2 * penpic->columns, (y + kFixedOne) / 2 * penpic->rows);
+                sum += penpic_get_tmap(captured, (x + kFixedOne) / 2 * captured.columns,
+                                       (y + kFixedOne) / 2 * captured.rows);
         }
         return static_cast<uint8_t>(sum / (across * across));
     };
-    const auto draw = [=](pen_header& dab) {
-        const StandardDab& standard = standard_dab();
-        std::vector<Fixed> columns(size);
-        for (int column = 0; column < size; ++column)
-            columns[column] = in_radii(column, dx);
+    const StandardDab& standard = standard_dab();
+    std::vector<Fixed> columns(static_cast<size_t>(size));
+    for (int column = 0; column < size; ++column)
+        columns[column] = in_radii(column, dx);
 
-        uint8_t* out = dab.coverage();
-        for (int row = 0; row < size; ++row) {
-            const Fixed from_centre = in_radii(row, dy);
-            for (int column = 0; column < size; ++column, ++out) {
-                if (penpic) {
-                    *out = picture_at(row, column);
-                    continue;
-                }
-                Fixed x = columns[column], y = from_centre;
-                into_disc(x, y);
-                y = static_cast<Fixed>(y * narrower);
-                const int d = standard_dab_lookup(standard, x, y);
-                *out = coverage(squeeze == 1 ? d : from_squeezed_rim(d, x, y, squeeze));
+    uint8_t* out = dab->coverage();
+    for (int row = 0; row < size; ++row) {
+        const Fixed from_centre = in_radii(row, dy);
+        for (int column = 0; column < size; ++column, ++out) {
+            if (!captured.bytes.empty()) {
+                *out = picture_at(row, column);
+                continue;
             }
+            Fixed x = columns[column], y = from_centre;
+            into_disc(x, y);
+            y = static_cast<Fixed>(y * narrower);
+            const int d = standard_dab_lookup(standard, x, y);
+            *out = coverage(squeeze == 1 ? d : from_squeezed_rim(d, x, y, squeeze));
         }
-    };
-    return {size, size, size / 2, size / 2, draw};
+    }
+    return dab;
 }
 
-Dab compute_rectangular_pen_dab(Fixed width, Fixed height) {
+Dab compute_rectangular_pen_dab(Fixed width, Fixed height, int32_t profile) {
     const double fractions[] = {1, 0.63, 0.78, 0.88, 0.95};
-    const int32_t profile = glbUmbrane.bdef->profile;
     const double fraction = profile >= 1 && profile <= 4 ? fractions[profile] : 1;
     const int bar = std::max(RoundHalfUp(((width + 0x8000) >> 16) * fraction), 0);
     const int band = std::max((height + 0x8000) >> 16, 0);
@@ -293,49 +307,47 @@ void draw_bristle(pen_header& dab, double h, double v, double radius, double str
 
 } // namespace
 
-PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
-    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+Dab compute_bristle_pen_dab(const DabPlan& plan, Fixed radius, Fixed dx, Fixed dy) {
+    Dab dab = dab_within(dab_extent(plan, radius, dx, dy));
+    if (!dab) return nullptr;
+    const BristlePlan& bristles = plan.bristles;
     const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
+    const double scale = FixRatio(radius, to_fixed(bristles.radius)) / 65536.0;
     // A small brush has finer bristles, which paint as strongly.
     constexpr double kCoarsest = 0.36; // of the radius
-    const double finer = std::max(brush.speckle_scale / (kCoarsest * brush.painted_radius()), 1.0);
+    const double finer = std::max(bristles.speckle_scale / (kCoarsest * bristles.radius), 1.0);
     // Pixels to a cell of speckles. A brush file may ask for cells of no size; two speckles a pixel are enough.
-    const double spread = brush.speckle_scale / finer * std::pow(scale / 65536.0, double(brush.scale_size));
+    const double spread = bristles.speckle_scale / finer * std::pow(scale, double(bristles.scale_size));
     const double cell = std::max(spread, 0.5) * speckles.s_scale;
-    const int left = truefloor(shift_h - r) - 1, right = trueceiling(shift_h + r) + 1;
-    const int top = truefloor(shift_v - r) - 1, bottom = trueceiling(shift_v + r) + 1;
-    const auto draw = [=, spread_of_sizes = brush.rand_rad, thickness = brush.factor,
-                       wet = brush.is_digital_wet_brush()](pen_header& dab) {
-        int32_t chance = 0x1234567; // every drawing of the same dab takes the same numbers
-        // In cells: the dab's centre lies in the middle of one.
-        constexpr double kCentre = 0.5;
-        const double rim = r / cell;
-        const int first_cell = truefloor(kCentre - rim), last_cell = truefloor(kCentre + rim);
-        for (const SpeckleSet::Speckle& point : speckles.points) {
-            for (int i = first_cell; i <= last_cell; ++i) {
-                for (int j = first_cell; j <= last_cell; ++j) {
-                    const double h = i + point.x - kCentre, v = j + point.y - kCentre;
-                    if (h * h + v * v >= rim * rim) continue;
-                    const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
-                    const double size = ((urand_local(chance) - 0.5) * spread_of_sizes + 1) * speckles.avgmindist *
-                                        thickness * near_rim * cell; // pixels
-                    // Smaller ones would fade between the pixels: they are drawn fainter instead.
-                    constexpr double kSmallest = 1.4;
-                    if (size > 0)
-                        draw_bristle(dab, h * cell + shift_h - left, v * cell + shift_v - top,
-                                     std::max(size, kSmallest), std::min(size * finer, 1.0));
-                }
+    int32_t chance = 0x1234567; // every drawing of the same dab takes the same numbers
+    // In cells: the dab's centre lies in the middle of one.
+    constexpr double kCentre = 0.5;
+    const double rim = r / cell;
+    const int first_cell = truefloor(kCentre - rim), last_cell = truefloor(kCentre + rim);
+    for (const SpeckleSet::Speckle& point : speckles.points) {
+        for (int i = first_cell; i <= last_cell; ++i) {
+            for (int j = first_cell; j <= last_cell; ++j) {
+                const double h = i + point.x - kCentre, v = j + point.y - kCentre;
+                if (h * h + v * v >= rim * rim) continue;
+                const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
+                const double size = ((urand_local(chance) - 0.5) * bristles.rand_rad + 1) * speckles.avgmindist *
+                                    bristles.factor * near_rim * cell; // pixels
+                // Smaller ones would fade between the pixels: they are drawn fainter instead.
+                constexpr double kSmallest = 1.4;
+                if (size > 0)
+                    draw_bristle(*dab, h * cell + shift_h + dab->center_h, v * cell + shift_v + dab->center_v,
+                                 std::max(size, kSmallest), std::min(size * finer, 1.0));
             }
         }
-        // A dab that is too small for the speckles to come into it would paint nothing.
-        constexpr uint8_t kSeen = 128;
-        if (std::ranges::max(coverage_of(dab)) < kSeen)
-            draw_bristle(dab, shift_h - left, shift_v - top, 1, std::min(r, 1.0));
-        if (wet)
-            for (uint8_t& pixel : coverage_of(dab))
-                pixel = pixel < 10 ? 0 : 65;
-    };
-    return {bottom - top, right - left, -top, -left, draw};
+    }
+    // A dab that is too small for the speckles to come into it would paint nothing.
+    constexpr uint8_t kSeen = 128;
+    if (std::ranges::max(coverage_of(*dab)) < kSeen)
+        draw_bristle(*dab, shift_h + dab->center_h, shift_v + dab->center_v, 1, std::min(r, 1.0));
+    if (bristles.wet)
+        for (uint8_t& pixel : coverage_of(*dab))
+            pixel = pixel < 10 ? 0 : 65;
+    return dab;
 }
 
 // The low bit tells the rising edge (even) from the body (odd).
@@ -405,12 +417,12 @@ void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbyt
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const double outer = brush.painted_radius() * scale, inner = outer * brush.min_radius_fraction;
     const auto grey = [](double value) { return RoundHalfUp<uint8_t>(value) * 0x010101u; };
-    update_transform();
+    const std::array<Fixed, 4> forwards = dab_transform(brush).forwards;
     for (int row = 0; row < rows; ++row) {
         auto* out = reinterpret_cast<uint32_t*>(reinterpret_cast<char*>(destination) + row * rowbytes);
         for (int column = 0; column < cols; ++column) {
             const double x = column - cols / 2, y = row - rows / 2, d = std::hypot(x, y);
-            const auto along = [&](int i) { return (pdef_forwards[i] * x + pdef_forwards[i + 1] * y) / 65536; };
+            const auto along = [&](int i) { return (forwards[i] * x + forwards[i + 1] * y) / 65536; };
             const double e = std::hypot(along(0), along(2));
             // Half a pixel, as the squeezed dab sees it.
             const double w = d == 0 ? 0.5 : e / (2 * d);
@@ -430,19 +442,20 @@ void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbyt
 void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_t* destination, int16_t rows,
                        int16_t cols, int32_t rowbytes) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    PlannedDab dab;
-    if (brush.dab_type == DabType::SinglePixel)
-        dab = PlannedDab(compute_single_pixel_pen_dab());
-    else if (brush.dab_type == DabType::StaticBristle)
-        dab = compute_bristle_pen_dab(radius, 0, 0, FixRatio(radius, to_fixed(brush.painted_radius())));
-    else if (brush.dab_type == DabType::Rendered)
-        dab = PlannedDab(compute_rectangular_pen_dab(2 * radius, kFixedOne));
-    else {
-        uint8_t water[512];
-        for (int k = 0; k < 512; ++k)
-            water[k] = water_profile(k * 0.0625, 6.0);
-        dab = compute_circular_pen_dab(copy_penpic(penpic), radius, angle, 0, 0, water);
-    }
+    DabPlan tip = plan_tip(brush, penpic);
+    const auto hold = [&](double turned, float thinness) {
+        angle = to_fixed(brush.base_angle * 6.283 + turned);
+        tip.thinness = thinness;
+    };
+    if (brush.is_flat_brush())
+        hold(1.57075, 0.3f);
+    else if (brush.is_palette_knife())
+        hold(3.1415, 0.05f);
+    else if (brush.is_digital_oil_brush())
+        hold(1.57075, 0.5f);
+    const Dab dab = brush.dab_type == DabType::Rendered
+                        ? compute_rectangular_pen_dab(2 * radius, kFixedOne, brush.profile)
+                        : make_pen(tip, radius, angle, 0, 0);
     if (!dab) return;
     const int top = (rows - dab->nrows) / 2, left = (cols - dab->ncols) / 2;
     for (int row = std::max(top, 0); row < std::min(top + dab->nrows, int{rows}); ++row) {

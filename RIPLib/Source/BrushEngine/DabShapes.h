@@ -1,12 +1,7 @@
 // Parts of the dab building that its two files share.
 #pragma once
 
-#include "Platform/Basics/Types.h"
-#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/DabPlan.h"
 
-// Squeezes the matrices of the dabs to an angle in 16.16 radians.
-void set_dab_angle(Fixed angle);
-
-inline bool uses_water_profile(const BrushDefinitionRecord& brush) {
-    return brush.is_digital_wet_brush() && brush.pen_type != PenMethod::DigitalWetRemoveDensity;
-}
+// The pixels of a dab that is shifted by (dx, dy) of a pixel, around its centre.
+Rect dab_extent(const DabPlan&, Fixed radius, Fixed dx, Fixed dy);

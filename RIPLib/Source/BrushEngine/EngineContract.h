@@ -6,10 +6,13 @@
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 
+#include <vector>
+
 class CBrush;
 struct CBrushGlobals;
 class IRIP;
-struct aa_pen;
+class aa_pen;
+struct DabPlan;
 struct FixRect;
 struct undo_stack_entry;
 struct BrushDefinitionRecord;
@@ -42,12 +45,9 @@ struct UmbraneGlobalContext {
     uint8_t* gGrainMax = nullptr;
     int16_t* penpic_nrows = nullptr; // the captured dab
     int16_t* penpic_ncols = nullptr;
-    int16_t* n_rad_steps = nullptr;
-    int16_t* n_ang_steps = nullptr;
     uint32_t* fore_hsv_color = nullptr;
     uint32_t* fore_rgb_color = nullptr;
     uint32_t* back_rgb_color = nullptr;
-    int16_t* nvector = nullptr; // pens in the pen vector
     uint32_t* draw_extents_timestamp = nullptr;
     int16_t* application_rsrcid = nullptr;
     bool* preserve_transparency = nullptr;
@@ -60,8 +60,9 @@ struct UmbraneGlobalContext {
     ColorModifyProc* colormodifyproc = nullptr;
     StoreProc* storeproc = nullptr;
     CBrushGlobals** fBrushGlobals = nullptr;
-    aa_pen*** pen_vector = nullptr;
-    Handle* grain_body = nullptr; // rows repeat their start for at least 240 bytes behind their end
+    DabPlan* dab_plan = nullptr;               // what the dabs were built by
+    std::vector<aa_pen>* pen_vector = nullptr; // by angle, and then by size
+    Handle* grain_body = nullptr;              // rows repeat their start for at least 240 bytes behind their end
     CBrush*** fBrushes = nullptr;
     picture** clone_source = nullptr;
     picture** main_drawing_picture = nullptr; // what the stroke paints
@@ -71,7 +72,6 @@ struct UmbraneGlobalContext {
     undo_stack_entry** main_drawing_undo = nullptr;
     BrushStateRec* BSR = nullptr;
     BrushDefinitionRecord* bdef = nullptr;
-    BrushDefinitionRecord* built_bdef = nullptr; // what the pens were last built from
     bool* replaying_stroke = nullptr;
 
     // Brush controls that the animators and the clone brushes read.

@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -200,6 +201,8 @@ int count_of_bristles(const BrushDefinitionRecord& b) { return std::clamp<int>(b
 
 } // namespace
 
+bool rakes(const BrushDefinitionRecord& b) { return b.stroke_type == StrokeType::Rake && !b.is_computed_brush(); }
+
 // They stand all round it, and those within the contact angle paint.
 double reach_of_rake(const BrushDefinitionRecord& b) {
     const double step = 2 * std::numbers::pi / count_of_bristles(b);
@@ -237,7 +240,7 @@ void new_brush_first_point(BrushSavePnt* p, StrokeParams& params) {
         b.now.last_dab_color = b.color;
         b.before = b.now;
     }
-    running.backwards = pdef_backwards;
+    running.backwards = dab_transform(brush()).backwards;
     br_last = *p;
     is_spread = false;
 }

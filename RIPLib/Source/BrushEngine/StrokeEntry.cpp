@@ -207,9 +207,8 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
         running.velocity = acceleration < 0 ? std::max(running.velocity + acceleration, dist)
                                             : std::min(running.velocity + acceleration, dist);
         lay(phase);
-        const bool turns = *glbUmbrane.n_ang_steps >= 2;
-        if (turns) step = dab_step(ux, uy);
-        if (turns || *glbUmbrane.n_rad_steps >= 2) spacing = space();
+        step = dab_step(ux, uy);
+        spacing = space();
         left -= phase;
         phase = spacing;
     }
@@ -238,7 +237,7 @@ void lay_last_dab() {
     const Fixed left = FixedVectorLength(dx, dy);
     if (left < kLeast || !running.to_next_dab) return;
     const Fixed ux = FixedQuotient(dx, left), uy = FixedQuotient(dy, left), radius = *glbUmbrane.cur_radius;
-    if (!has_smooth_edge(brush()) || dab_spacing(radius, dab_step(ux, uy)) > radius) return;
+    if (!glbUmbrane.dab_plan->smooth_edge || dab_spacing(radius, dab_step(ux, uy)) > radius) return;
     const FixedPoint way = direction_of_way(0, 0, 0);
     BrushTrackingState ts{.point = &running.last_seen, .velocity = running.velocity, .dir_h = way.h, .dir_v = way.v};
     output_point(&ts, params, hose);
@@ -312,7 +311,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
         running.cover = StrokeCover(brush().opacity, edge_of_tip());
     animation_start();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
-    if (brush().stroke_type == StrokeType::Rake) {
+    if (rakes(brush())) {
         new_brush_first_point(p, params);
         running.last_point = *p;
         return;
@@ -336,7 +335,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.last_point = running.last_painted = *p;
     running.way = {};
     running.to_next_dab.reset();
-    running.backwards = pdef_backwards;
+    running.backwards = dab_transform(brush()).backwards;
 }
 
 void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
@@ -354,7 +353,7 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
     running.pressure = p->pressure;
     if (*glbUmbrane.clone_following)
         clone_following_amount = FixedProduct(p->pressure, *glbUmbrane.master_clone_following_amount);
-    if (brush().stroke_type == StrokeType::Rake) {
+    if (rakes(brush())) {
         running.last_point = *p;
         return new_brush_next_point(p, params);
     }

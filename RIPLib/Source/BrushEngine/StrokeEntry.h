@@ -47,7 +47,7 @@ void dab_wet_paint_update(Rect*);
 
 // Lays one dab of a stroke. evaluate_pen picks its size and angle: null while an angle has no direction yet.
 void output_point(BrushTrackingState*, StrokeParams&, StructuredCloneParams&);
-aa_pen* evaluate_pen(BrushTrackingState*);
+const aa_pen* evaluate_pen(BrushTrackingState*);
 bool has_directed_dabs(); // which turn with the stroke
 // The whole pixel and the shifted dab for a position.
 void aa_brush_coerce(const FixedPoint* position, const aa_pen*, Point*, const pen_header**);

@@ -12,7 +12,7 @@
 // Sets what stays the same in the brush state for a whole stroke: masks, depth drawing, paper, clone flags.
 void set_stroke_state();
 
-struct aa_pen;
+class aa_pen;
 
 struct LaidDab {
     const aa_pen* pen;

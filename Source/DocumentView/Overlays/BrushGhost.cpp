@@ -140,8 +140,8 @@ static double size_in_hand(const BrushDefinition& brush) {
 
 Fixed brush_size_on_screen(const UmbrEditArea& area) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-    const bool rakes = brush.stroke_type == StrokeType::Rake && !brush.is_computed_brush();
-    const double radius = rakes ? brush.painted_radius() * reach_of_rake(brush) : radius_at(brush, size_in_hand(brush));
+    const double radius =
+        rakes(brush) ? brush.painted_radius() * reach_of_rake(brush) : radius_at(brush, size_in_hand(brush));
     const double size = radius * area.GetCanvas()->zoom / kFixedOne;
     return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
 }

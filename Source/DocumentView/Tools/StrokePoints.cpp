@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -72,7 +73,7 @@ bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
 }
 
 // Rakes and ribbons lie across the way they take.
-bool is_rake() { return bdef.stroke_type == StrokeType::Rake; }
+bool is_rake() { return rakes(bdef); }
 bool is_ribbon() { return bdef.dab_type == DabType::Rendered; }
 bool lies_across() { return is_rake() || is_ribbon(); }
 

@@ -2,6 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
@@ -54,7 +55,7 @@ protected:
 TEST_F(ChoosingBrushes, ComesBackToTheLastOneAtTheNextStart) {
     EXPECT_EQ(Current(), "Umbrane Brushes/Brushes/Round Brush");
     EXPECT_EQ(TextOf(bdef.variant_name), "Round Brush");
-    EXPECT_TRUE(built_bdef == bdef);
+    EXPECT_FALSE(pdef_modified());
 
     goto_brush_by_key("Pens", "Fineliner");
     goto_brush_by_key("Erasers");

@@ -1,5 +1,7 @@
 #include "Source/brushcontrols/BrushSettings.h"
 
+#include "RIPLib/Source/BrushEngine/DabPlan.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Scripting/Playback.h"
@@ -91,7 +93,7 @@ TEST_F(BrushSettings, AreRecordedWhenTheSliderIsLetGo) {
     const BrushSlider& squeeze = slider_of_parameter(parameter_thinness_slider);
     global_thinness = kFixedOne / 2;
     EXPECT_EQ(Recorded([&] { brush_slider_released(squeeze); }), (std::vector<int16_t>{31, 33}));
-    EXPECT_EQ(built_bdef.thinness, 0.5f);
+    EXPECT_EQ(glbUmbrane.dab_plan->thinness, 0.5f);
 }
 
 TEST_F(BrushSettings, PlayFromScriptText) {
@@ -103,7 +105,7 @@ TEST_F(BrushSettings, PlayFromScriptText) {
     EXPECT_EQ(bdef.oil_clumpiness, 1);
     EXPECT_TRUE(Play(proc_max_radius_slider, " 20"));
     EXPECT_EQ(bdef.radius, 20);
-    EXPECT_EQ(built_bdef.radius, 20);
+    EXPECT_FALSE(pdef_modified());
     EXPECT_NEAR(pdw_max_radius_log, std::log(20) * kFixedOne, 2);
     EXPECT_TRUE(Play(proc_radius_popup, " 3"));
     EXPECT_EQ(bdef.radius_animator, Animator::Angle);
@@ -134,7 +136,8 @@ TEST_F(BrushSettings, AreTheSameFromScriptsAsByHand) {
         begin_again();
         set_brush_slider(slider, value);
         brush_slider_released(slider);
-        const BrushDefinition by_hand = bdef, built = built_bdef;
+        const BrushDefinition by_hand = bdef;
+        const DabPlan built = *glbUmbrane.dab_plan;
 
         begin_again();
         session_channel script;
@@ -145,7 +148,7 @@ TEST_F(BrushSettings, AreTheSameFromScriptsAsByHand) {
         ASSERT_TRUE(read_header(&script, &header));
         EXPECT_TRUE(handler(kPlayMode, &script, &header, as_cursor(&state), false)) << number;
         EXPECT_FALSE(bdef != by_hand) << number;
-        EXPECT_FALSE(built_bdef != built) << number;
+        EXPECT_TRUE(*glbUmbrane.dab_plan == built) << number;
     }
 }
 

@@ -3,7 +3,9 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
@@ -11,6 +13,7 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Tablet/Tablet.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -75,6 +78,66 @@ TEST_F(Strokes, FollowTheLayerToItsPlace) {
     item->flags |= kCruiserLocked;
     Draw({At(50, 100), At(60, 100)});
     EXPECT_EQ(Pixel(item, 50 - item->offset_h, 100 - item->offset_v), 0u);
+}
+
+// Each setting is changed behind the back of its card, and then all dabs are built anew by force.
+TEST_F(Strokes, FollowFromTheSettingsAlone) {
+    const auto painted = [&] {
+        set_pen_type();
+        set_standard_store_level_procs();
+        set_new_brush_seed(7);
+        seed = 7;
+        RIP::RRandomData::instance()->Reset(7);
+        Draw({At(40, 60, kFixedOne / 4), At(100, 90), At(160, 60, kFixedOne / 4)});
+        std::vector<uint32_t> pixels(200 * 160);
+        for (int y = 0; y < 160; ++y)
+            doc->color_plane->pb_get(y, 0, 200, &pixels[y * 200]);
+        undo(false);
+        return pixels;
+    };
+    // Numbers once, and of flags and choices bit after bit. False: there is no such bit.
+    const auto change = [](const BrushField& field, int bit) {
+        return std::visit(
+            [bit](auto member) {
+                if constexpr (std::is_same_v<decltype(member), std::monostate>) {
+                    return false;
+                } else {
+                    auto& value = bdef.*member;
+                    using Value = std::decay_t<decltype(value)>;
+                    if constexpr (std::is_same_v<Value, float>)
+                        value = value == 0 ? 0.5f : value * 0.7f;
+                    else if constexpr (std::is_integral_v<Value>)
+                        value = static_cast<Value>(value ^ 1 << bit);
+                    return bit == 0 ? !std::is_pointer_v<Value> : std::is_integral_v<Value> && sizeof(Value) > 1;
+                }
+            },
+            field.member);
+    };
+    const auto is_known = [] {
+        return lays_built_dabs(bdef) && bdef.dab_type >= 0 && bdef.stroke_type <= StrokeType::Rake &&
+               bdef.pen_type <= PenMethod::DigitalWetDiffuseSubtractive && bdef.version_number == written_brush_version;
+    };
+    BrushDefinition pen = bdef;
+    pen.pen_type = PenMethod::Subtractive;
+    pen.profile = DabProfile::Trapezoid;
+    pen.behavior_flags = BehaviorFlag::FullEdge;
+    pen.radius_animator = Animator::Pressure;
+    pen.min_radius_fraction = 0.3f;
+    pen.njitter = 3;
+    BrushDefinition bristles = pen;
+    bristles.dab_type = DabType::StaticBristle;
+    constexpr int kFlags = 6;
+    for (const BrushDefinition& brush : {pen, bristles})
+        for (const BrushField& field : brush_fields())
+            for (int bit = 0; bit < kFlags; ++bit) {
+                bdef = brush;
+                Build();
+                if (!change(field, bit)) break;
+                if (!is_known() || standard_build_test(true) != BuildResult::Built) continue;
+                const std::vector<uint32_t> pixels = painted();
+                Build();
+                EXPECT_TRUE(pixels == painted()) << field.attribute << ' ' << bit;
+            }
 }
 
 TEST_F(Strokes, KeepToTheSelection) {
