@@ -58,9 +58,10 @@ bool CBristleBrush::FillsGaps() const {
 // The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Ink closes these
 // by itself.
 float CBristleBrush::HairDistance() const {
-    constexpr float kClosest = 0.6f, kOfRadius = 0.25f;
-    if (IsLiquidInkBristleBrush() || IsBristleSpray()) return bristle_distance();
-    return std::min(bristle_distance(), std::max(kClosest, brush_radius() * kOfRadius));
+    constexpr float kClosest = 0.6f, kOfRadius = 0.25f, kOfSpray = 0.5f; // whose hairs may show
+    if (IsLiquidInkBristleBrush()) return bristle_distance();
+    const float share = IsBristleSpray() ? kOfSpray : kOfRadius;
+    return std::min(bristle_distance(), std::max(kClosest, brush_radius() * share));
 }
 
 // A wash without gaps gets none on its way there: they would stand as dark lines until it flows.
