@@ -1,9 +1,8 @@
+#include "Platform/Basics/FailedWrites.h"
 #include "Platform/Host/Desktop.h"
 #include "Platform/Host/Doorbell.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
-
-#include <csignal>
 
 namespace {
 
@@ -29,7 +28,7 @@ bool TellAboutProgram(std::string_view argument) {
 
 int main(int argc, char** argv) {
     if (argc == 2 && TellAboutProgram(argv[1])) return 0;
-    std::signal(SIGXFSZ, SIG_IGN); // a limit on the size of files fails the write, as a full disk does
+    OutliveFailedWrites();
     std::vector<std::string> files;
     for (int i = 1; i < argc; ++i)
         if (argv[i][0] != '-') files.push_back(PathOfArgument(argv[i]));

@@ -62,6 +62,10 @@ bool IsFile(const std::string& path) {
     std::error_code error;
     return std::filesystem::exists(path, error);
 }
+bool IsFolder(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::is_directory(path, error);
+}
 
 } // namespace
 
@@ -72,7 +76,7 @@ CFURLRef CFURLCreateWithFileSystemPath(CFAllocatorRef, CFStringRef path, CFURLPa
 
 CFURLRef CFURLCreateFromFSRef(CFAllocatorRef, const FSRef* ref) {
     const std::string path = PathFromRef(*ref);
-    return IsFile(path) ? FileURL(path, std::filesystem::is_directory(path)) : nullptr;
+    return IsFile(path) ? FileURL(path, IsFolder(path)) : nullptr;
 }
 
 Boolean CFURLGetFSRef(CFURLRef url, FSRef* ref) {

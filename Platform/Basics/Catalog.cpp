@@ -3,6 +3,7 @@
 #include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/FileTable.h"
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/ResourceMap.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
@@ -170,7 +171,8 @@ OSErr RefFromPath(std::string_view path, FSRef* ref) {
 OSStatus FSPathMakeRef(const uint8_t* path, FSRef* ref, Boolean* isDirectory) {
     const std::string text(reinterpret_cast<const char*>(path));
     const OSErr error = RefFromPath(text, ref);
-    if (isDirectory) *isDirectory = error == noErr && std::filesystem::is_directory(text);
+    std::error_code unknown;
+    if (isDirectory) *isDirectory = error == noErr && std::filesystem::is_directory(text, unknown);
     return error;
 }
 
@@ -285,8 +287,10 @@ OSErr ListFolder(const std::string& path, std::vector<FolderEntry>* entries) {
         if (name == "." || name == ".." || IsCompanionName(name) || name.starts_with(kReplacementPrefix)) continue;
         struct stat found {};
         const bool unknown = entry->d_type == DT_UNKNOWN || entry->d_type == DT_LNK;
-        const bool isFolder = unknown ? fstatat(dirfd(folder), name.c_str(), &found, 0) == 0 && S_ISDIR(found.st_mode)
-                                      : entry->d_type == DT_DIR;
+        const bool leadsAway = unknown && LeadsAway(path, path + '/' + name); // taken for a folder, unseen
+        const bool isFolder =
+            leadsAway || (unknown ? fstatat(dirfd(folder), name.c_str(), &found, 0) == 0 && S_ISDIR(found.st_mode)
+                                  : entry->d_type == DT_DIR);
         entries->push_back({name, isFolder});
     }
     closedir(folder);

@@ -1,11 +1,15 @@
 #include "Platform/Basics/Crew.h"
 
 #include <algorithm>
+#include <system_error>
 
 Crew::Crew(int most) {
     const int count = std::min(most, static_cast<int>(std::thread::hardware_concurrency()));
-    for (int i = 1; i < count; ++i)
-        helpers_.emplace_back([this] { Help(); });
+    try {
+        for (int i = 1; i < count; ++i)
+            helpers_.emplace_back([this] { Help(); });
+    } catch (const std::system_error&) { // this user may start no more: those that came do all
+    }
 }
 
 Crew::~Crew() {
@@ -22,6 +26,7 @@ void Crew::ForEach(int count, const std::function<void(int)>& work) {
     if (count > 1) called_.notify_all();
     TakeTurns(lock);
     finished_.wait(lock, [this] { return undone_ == 0; });
+    if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
 }
 
 void Crew::Help() {
@@ -37,8 +42,14 @@ void Crew::TakeTurns(std::unique_lock<std::mutex>& lock) {
         const int i = next_++;
         const auto& work = *work_;
         lock.unlock();
-        work(i);
+        std::exception_ptr failure;
+        try {
+            work(i);
+        } catch (...) {
+            failure = std::current_exception();
+        }
         lock.lock();
+        if (!failure_) failure_ = failure;
         if (--undone_ == 0) finished_.notify_one();
     }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <exception>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -15,7 +16,8 @@ public:
     Crew(const Crew&) = delete;
     Crew& operator=(const Crew&) = delete;
 
-    // Calls the work with each number below `count`, in any order and several at a time, and waits for the last.
+    // Calls the work with each number below `count`, in any order and several at a time, and waits for the last. Throws
+    // the first that was thrown.
     void ForEach(int count, const std::function<void(int)>& work);
 
 private:
@@ -26,6 +28,7 @@ private:
     std::condition_variable called_, finished_;
     const std::function<void(int)>* work_ = nullptr;
     int next_ = 0, count_ = 0, undone_ = 0;
+    std::exception_ptr failure_;
     bool leaves_ = false;
     std::vector<std::jthread> helpers_;
 };

@@ -1,6 +1,7 @@
 #include "Platform/Basics/FileTable.h"
 
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/UserFolders.h"
 
 #include <algorithm>
 #include <charconv>
@@ -11,7 +12,6 @@
 #include <functional>
 #include <map>
 #include <pwd.h>
-#include <set>
 #include <sstream>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -27,11 +27,6 @@ constexpr uint32_t kFirstPassing = 0x40000000; // numbers from here on are not k
 struct Node {
     uint32_t parent = 0;
     std::string name;
-};
-
-struct Mount {
-    int16_t number = 0;
-    std::string path;
 };
 
 std::string StateFolder() {
@@ -103,7 +98,7 @@ private:
         return std::string(1, kind) + ' ' + std::to_string(number) + ' ' + rest + '\n';
     }
     static bool IsTemporary(const std::string& path) {
-        static const std::string temporary = CleanPath(std::filesystem::temp_directory_path().string()) + '/';
+        static const std::string temporary = CleanPath(TemporaryFolder()) + '/';
         return path.starts_with(temporary);
     }
 
@@ -191,40 +186,12 @@ Table& TheTable() {
     return table;
 }
 
-// Mount points that hold files of people: disks, network shares and the system's own root; each device once.
-std::vector<Mount> ReadMounts() {
-    static const std::set<std::string> kNetwork = {"nfs", "nfs4", "cifs", "smb3", "fuse.sshfs", "davfs"};
-    std::vector<Mount> mounts = {{-1, "/"}};
-    std::set<std::string> devices;
-    std::ifstream table("/proc/self/mountinfo");
-    for (std::string line; std::getline(table, line);) {
-        std::istringstream fields(line);
-        std::string id, parent, device, root, path, word, type, source;
-        fields >> id >> parent >> device >> root >> path;
-        while (fields >> word && word != "-") {
-        }
-        fields >> type >> source;
-        const bool wanted = path == "/" || source.starts_with("/dev/") || kNetwork.contains(type);
-        if (!wanted || !devices.insert(device).second || path == "/") continue;
-        for (size_t at; (at = path.find("\\040")) != std::string::npos;)
-            path.replace(at, 4, " ");
-        if (path.starts_with("/boot") || path.starts_with("/snap") || !std::filesystem::is_directory(path)) continue;
-        mounts.push_back({TheTable().VolumeNumber(path), path});
-    }
-    return mounts;
-}
-
-const std::vector<Mount>& Mounts(bool again = false) {
-    static std::vector<Mount> mounts = ReadMounts();
-    if (again) mounts = ReadMounts();
-    return mounts;
-}
-
 } // namespace
 
 std::string CleanPath(std::string_view path) {
     std::filesystem::path clean(path);
-    if (!clean.is_absolute()) clean = std::filesystem::current_path() / clean;
+    std::error_code isGone; // the current folder, which may be deleted while one stands in it
+    if (!clean.is_absolute()) clean = "/" / std::filesystem::current_path(isGone) / clean;
     std::string text = clean.lexically_normal().string();
     while (text.size() > 1 && text.back() == '/')
         text.pop_back();
@@ -241,27 +208,4 @@ std::string PathOfNode(uint32_t node) { return node == 0 ? std::string() : TheTa
 
 void NodeMoved(std::string_view from, std::string_view to) { TheTable().Move(CleanPath(from), CleanPath(to)); }
 
-int16_t VolumeNumberOfPath(std::string_view path) {
-    const std::string clean = CleanPath(path);
-    const Mount* best = &Mounts().front();
-    for (const Mount& mount : Mounts()) {
-        const bool below =
-            clean.starts_with(mount.path) && (clean.size() == mount.path.size() || clean[mount.path.size()] == '/');
-        if (below && mount.path.size() > best->path.size()) best = &mount;
-    }
-    return best->number;
-}
-
-std::string PathOfVolume(int16_t vRefNum) {
-    for (const bool again : {false, true}) // it may have been mounted since
-        for (const Mount& mount : Mounts(again))
-            if (mount.number == vRefNum) return mount.path;
-    return {};
-}
-
-std::vector<int16_t> VolumeNumbers() {
-    std::vector<int16_t> numbers;
-    for (const Mount& mount : Mounts(true))
-        numbers.push_back(mount.number);
-    return numbers;
-}
+int16_t NumberOfVolume(const std::string& root) { return TheTable().VolumeNumber(root); }

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <vector>
 
 std::string CleanPath(std::string_view path); // absolute, without ".", "..", and a '/' at the end
 
@@ -14,6 +13,4 @@ uint32_t NodeNumber(std::string_view path);                 // makes one when th
 std::string PathOfNode(uint32_t node);                      // empty for a number that was never given
 void NodeMoved(std::string_view from, std::string_view to); // all below it moves along
 
-int16_t VolumeNumberOfPath(std::string_view path);
-std::string PathOfVolume(int16_t vRefNum); // of its root folder; empty when it is not mounted
-std::vector<int16_t> VolumeNumbers();      // of what is mounted now, the root first
+int16_t NumberOfVolume(const std::string& root); // by its root folder

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/FileTable.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Text.h"
 
 #include <algorithm>
@@ -71,8 +72,8 @@ void ClearLeftovers(const std::string& folder) {
     std::vector<FolderEntry> entries;
     if (ListFolder(folder, &entries) != noErr || !entries.empty()) return;
     std::error_code error;
-    for (const auto& leftover : std::filesystem::directory_iterator(folder, error))
-        unlink(leftover.path().c_str());
+    for (std::filesystem::directory_iterator at(folder, error), end; !error && at != end; at.increment(error))
+        unlink(at->path().c_str());
 }
 
 OSErr MoveCompanion(const std::string& from, const std::string& to) {
@@ -161,14 +162,14 @@ OSErr FSMakeFSSpec(int16_t vRefNum, int32_t dirID, ConstStr255Param name, FSSpec
 
 std::string HFSPathFromPOSIX(std::string_view path) {
     const std::string clean = CleanPath(path);
-    VolumeInfo volume;
-    if (GetVolumeInfo(VolumeNumberOfPath(clean), &volume) != noErr) return {};
-    std::string rest = clean.substr(volume.path == "/" ? 0 : volume.path.size());
+    const int16_t volume = VolumeNumberOfPath(clean);
+    const std::string root = PathOfVolume(volume);
+    std::string rest = clean.substr(root == "/" ? 0 : root.size());
     if (rest == "/") rest.clear();
     for (char& c : rest)
         c = c == '/' ? ':' : c == ':' ? '/' : c;
     if (path.ends_with('/') || rest.empty()) rest += ':';
-    return volume.name + rest;
+    return VolumeName(volume) + rest;
 }
 
 std::string POSIXPathFromHFS(std::string_view path) {
@@ -329,7 +330,6 @@ OSErr HGetVol(unsigned char* volumeName, int16_t* vRefNum, int32_t* dirID) {
     const OSErr error = FolderFromPath(FolderFromNumbers(0, 0), &volume, &folder);
     if (vRefNum) *vRefNum = volume;
     if (dirID) *dirID = folder;
-    VolumeInfo info;
-    if (error == noErr && volumeName && GetVolumeInfo(volume, &info) == noErr) PascalFromUTF8(volumeName, info.name);
+    if (error == noErr && volumeName) PascalFromUTF8(volumeName, VolumeName(volume));
     return error;
 }

@@ -1,10 +1,10 @@
 #include "Platform/Basics/Process.h"
 
+#include "Platform/Basics/FailedWrites.h"
 #include "Platform/Basics/Text.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <csignal>
 #include <filesystem>
 #include <future>
 #include <spawn.h>
@@ -36,7 +36,13 @@ pid_t Start(const std::vector<std::string>& arguments, const std::string& workin
     if (!workingFolder.empty()) posix_spawn_file_actions_addchdir_np(&actions, workingFolder.c_str());
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    if (ownSession) posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    sigset_t usual; // as other programs expect to begin
+    sigemptyset(&usual);
+    for (const int signal : kSignalsOfWrites)
+        sigaddset(&usual, signal);
+    posix_spawnattr_setsigdefault(&attributes, &usual);
+    posix_spawnattr_setflags(&attributes,
+                             static_cast<short>(POSIX_SPAWN_SETSIGDEF | (ownSession ? POSIX_SPAWN_SETSID : 0)));
     pid_t child = -1;
     const int error =
         posix_spawnp(&child, arguments[0].c_str(), &actions, &attributes, ArgumentList(arguments).data(), environ);
@@ -115,7 +121,11 @@ OSStatus OpenWithDesktop(const std::string& addressOrPath) {
     // started.
     std::packaged_task<int(pid_t)> waiting(WaitFor);
     std::future<int> status = waiting.get_future();
-    std::thread(std::move(waiting), child).detach();
+    try {
+        std::thread(std::move(waiting), child).detach();
+    } catch (const std::system_error&) { // no more threads for this user; the opener runs
+        return noErr;
+    }
     const bool ended = status.wait_for(std::chrono::milliseconds(300)) == std::future_status::ready;
     return ended && status.get() != 0 ? kLSApplicationNotFoundErr : OSStatus{noErr};
 }

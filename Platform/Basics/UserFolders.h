@@ -6,3 +6,6 @@
 
 std::string PicturesFolder();
 std::string DownloadsFolder();
+
+// For temporary files of all programs; there, whatever the environment says.
+std::string TemporaryFolder();

@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/FolderView.h"
 
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 
@@ -78,9 +79,10 @@ bool FolderView::show(const std::string& folder) {
     for (const FolderEntry& entry : entries) {
         FolderItem item{.name = entry.name, .isFolder = entry.isFolder};
         const std::string path = pathOf(item);
-        if (events_.shows && !events_.shows(path, entry.isFolder)) continue;
+        const bool leadsAway = entry.isFolder && LeadsAway(folder, path); // it may never answer: shown unseen
+        if (!leadsAway && events_.shows && !events_.shows(path, entry.isFolder)) continue;
         struct stat status = {};
-        if (stat(path.c_str(), &status) == 0) item.size = status.st_size, item.modified = status.st_mtime;
+        if (!leadsAway && stat(path.c_str(), &status) == 0) item.size = status.st_size, item.modified = status.st_mtime;
         items_.push_back(std::move(item));
     }
     std::ranges::stable_partition(items_, &FolderItem::isFolder);
@@ -137,7 +139,7 @@ void FolderView::drawItem(const FolderItem& item, const Rect& area) const {
     Rect cell = area;
     cell.right = static_cast<int16_t>(area.right - 10);
     cell.left = static_cast<int16_t>(cell.right - kTimeWidth);
-    Look::text(cell, ReadableTime(item.modified), Look::panelFont(), c.quiet, Look::Align::right);
+    if (item.modified) Look::text(cell, ReadableTime(item.modified), Look::panelFont(), c.quiet, Look::Align::right);
     cell.right = static_cast<int16_t>(cell.left - 8);
     cell.left = static_cast<int16_t>(area.left + 30);
     if (!item.isFolder) {

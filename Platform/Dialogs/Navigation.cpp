@@ -1,5 +1,6 @@
 #include "Platform/Dialogs/Navigation.h"
 
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Basics/UserFolders.h"
@@ -64,7 +65,8 @@ std::vector<Place> usualPlaces() {
     std::vector<FolderEntry> entries;
     const auto add = [&](std::string title, const std::string& path) {
         const bool isNew = std::ranges::find(places, path, &Place::path) == places.end();
-        if (isNew && !path.empty() && ListFolder(path, &entries) == noErr) places.push_back({std::move(title), path});
+        if (isNew && !path.empty() && (LeadsAway(home, path) || ListFolder(path, &entries) == noErr))
+            places.push_back({std::move(title), path});
     };
     add("Home", home);
     add("Desktop", FolderPath(kDesktopFolderType, false));
@@ -787,9 +789,10 @@ OSErr choose(NavChooser& chooser, const AEDesc* location, const std::string& nam
     GetPort(&port);
     if (!chooser.create()) return memFullErr;
     std::string start = pathOf(location), selected;
+    if (!Answers(start)) start.clear();
     if (!start.empty() && !isFolder(start)) selected = nameOf(start), start = parentOf(start);
     for (const std::string& folder : {start, lastFolder, FolderPath(kDocumentsFolderType), std::string("/")}) {
-        if (!folder.empty() && chooser.goTo(folder)) break;
+        if (!folder.empty() && Answers(folder) && chooser.goTo(folder)) break;
     }
     if (!selected.empty()) chooser.files->select(selected);
     if (chooser.purpose == Purpose::save) {

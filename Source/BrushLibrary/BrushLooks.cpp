@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/UserFolders.h"
 #include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
@@ -364,7 +365,7 @@ void export_look() {
 // The text lies in a folder of its own, so that nobody else can put one in its place.
 void edit_look() {
     std::error_code ignored;
-    std::string folder = std::filesystem::temp_directory_path(ignored) / "umbrane-look-XXXXXX";
+    std::string folder = TemporaryFolder() + "/umbrane-look-XXXXXX";
     if (!has_brush_look() || !mkdtemp(folder.data())) return;
     const std::string path = folder + "/EditLook.txt";
     if (export_look_to_file(path) && open_in_editor(path) && stop_cancel_alert(kKeepChanges) == 1 &&

@@ -65,7 +65,8 @@ public:
 private:
     bool IsGood(const std::string& typed) const override {
         const BrushKeys brush{brush_library_name, new_category_key(typed), {}};
-        return BrushName::IsGood(typed) && !fs::exists(compute_category_path(brush, ContentDomain::Resources));
+        std::error_code error;
+        return BrushName::IsGood(typed) && !fs::exists(compute_category_path(brush, ContentDomain::Resources), error);
     }
 };
 
@@ -115,7 +116,7 @@ ImagePixels icon_of_variant() {
 // False when the user keeps the one that is there, or it can't be written.
 bool save_icon(const ImagePixels& icon, const std::string& path) {
     constexpr int16_t kReplaceCategory = 8, kVariant = 129;
-    if (fs::exists(path)) {
+    if (std::error_code error; fs::exists(path, error)) {
         ParamText(PStr(message_text(kVariant)), nullptr, nullptr, nullptr);
         if (caution_alrt(kReplaceCategory) != 1) return false;
     }

@@ -67,7 +67,8 @@ std::string free_library_name(const std::string& file) {
     constexpr size_t kLongest = 63;
     const std::string base = convert_library_file_name_to_directory_name(file);
     std::string name = base;
-    for (int i = 1; fs::exists(compute_library_path(name, ContentDomain::User)); ++i) {
+    std::error_code error;
+    for (int i = 1; fs::exists(compute_library_path(name, ContentDomain::User), error); ++i) {
         const std::string number = ' ' + std::to_string(i);
         name = base.substr(0, kLongest - number.size()) + number;
     }

@@ -1,5 +1,6 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
@@ -71,16 +72,14 @@ void let_lists_follow(const BrushKeys& brush, int size_before) {
 } // namespace
 
 void restore_category(const std::string& folder, bool previews_too) {
-    std::error_code error;
-    std::vector<fs::path> spare;
-    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
-        const fs::path &path = entry.path(), ending = path.extension();
-        const bool cached = (ending == ".xml" || ending == ".jpg") && path.filename().string().starts_with("c_");
-        if (!entry.is_directory(error) && (cached || (previews_too && (ending == ".nib" || ending == ".stk"))))
-            spare.push_back(path);
+    std::vector<FolderEntry> entries;
+    ListFolder(folder, &entries);
+    for (const auto& [name, is_folder] : entries) {
+        const fs::path ending = fs::path(name).extension();
+        const bool cached = (ending == ".xml" || ending == ".jpg") && name.starts_with("c_");
+        if (!is_folder && (cached || (previews_too && (ending == ".nib" || ending == ".stk"))))
+            remove_file(fs::path(folder) / name);
     }
-    for (const fs::path& path : spare)
-        remove_file(path);
 }
 
 bool save_variant(const std::string& variant, bool with_colors, bool ask, bool under_own_name) {

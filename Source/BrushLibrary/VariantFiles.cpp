@@ -1,5 +1,6 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
 #include "Source/Colour/ColourState.h"
@@ -41,11 +42,10 @@ std::optional<BrushDefinition> read_variant(const BrushKeys& brush, ContentDomai
 template <class Wanted>
 std::vector<fs::path> entries_in(const std::string& folder, Wanted wanted) {
     std::vector<fs::path> found;
-    std::error_code error;
-    if (folder.empty()) return found;
-    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
-        if (wanted(entry.path(), entry.is_directory(error))) found.push_back(entry.path());
-    std::ranges::sort(found, NameSortsBefore, [](const fs::path& path) { return path.filename().string(); });
+    std::vector<FolderEntry> entries;
+    if (!folder.empty()) ListFolder(folder, &entries);
+    for (const FolderEntry& entry : entries)
+        if (const fs::path path = fs::path(folder) / entry.name; wanted(path, entry.isFolder)) found.push_back(path);
     return found;
 }
 

@@ -152,9 +152,9 @@ bool open_default(Library& library) {
 
 void open_at_start(Library& library) {
     open_default(library);
+    const std::string& chosen = prefs_libraries.*library.chosen;
     FSSpec file;
-    if (SpecFromPath(prefs_libraries.*library.chosen, &file) == noErr && LibraryPlace::of(file).exists() &&
-        !(prefs_libraries.*library.chosen).empty())
+    if (!chosen.empty() && SpecFromPath(chosen, &file) == noErr && LibraryPlace::of(file).exists())
         open_chosen(library, LibraryPlace::of(file));
 }
 

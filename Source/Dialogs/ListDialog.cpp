@@ -81,7 +81,7 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
             ModalDialog(filter_events, &item);
             if (item == kChoose || item == kDoubleClick) {
                 chosen = selected_row();
-            } else if (item != kCancel && item != kList) {
+            } else if (item > kList && other) { // 0 for a key that the list took
                 const auto before = names;
                 other(item);
                 if (names != before) fill(names, 0);

@@ -1,10 +1,10 @@
 #include "Source/Dialogs/PreviewControl.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include <unistd.h>
 
+#include "Platform/Basics/UserFolders.h"
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/Dialogs/Cursors.h"
@@ -76,9 +76,8 @@ bool CPreviewCtrl::DoPreviewMouse(const EventRecord& event) {
 }
 
 std::string CPreviewCtrl::GetTempFS() {
-    std::error_code error;
-    std::string path = (std::filesystem::temp_directory_path(error) / "PreviewTmpFile-XXXXXX.tmp").string();
-    const int file = error ? -1 : mkstemps(path.data(), 4);
+    std::string path = TemporaryFolder() + "/PreviewTmpFile-XXXXXX.tmp";
+    const int file = mkstemps(path.data(), 4);
     if (file < 0) return {};
     close(file);
     return path;

@@ -149,6 +149,11 @@ void wk_done() {
     if (!levels.empty()) ShowTitle(levels.back());
 }
 
+void wk_abandon() {
+    while (!wk_suppress_progress && !levels.empty())
+        wk_done();
+}
+
 bool test_abort() {
     if (CheckEventQueueForUserCancel() || IsStopPressed()) aborted = true;
     return aborted;

@@ -8,6 +8,7 @@
 void wk_start(const unsigned char* title);
 void wk_start_heap(const unsigned char* title, bool delayed);
 void wk_done();
+void wk_abandon(); // ends all levels, whoever began them
 
 // The same until the end of the scope, titled with a message of string list 1.
 class ProgressScope {

@@ -1,6 +1,7 @@
 #include "Source/FileIO/OpenAndSave.h"
 
 #include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -63,10 +64,12 @@ canvas* open_already(const std::string& path, const canvas* but) {
         return error ? name : whole.string();
     };
     const std::string wanted = real(path);
+    Mounts(true); // one may have come since
+    const auto is_wanted = [&](const std::string& name) { return !LeadsAway(path, name) && real(name) == wanted; };
     const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
         if (doc == but) return false;
-        if (doc->frame_stack) return real(doc->frame_stack->path) == wanted;
-        return doc->save_state && doc->GetEditArea() && real(doc->getFullPathPOSIX().UTF8()) == wanted;
+        if (doc->frame_stack) return is_wanted(doc->frame_stack->path);
+        return doc->save_state && doc->GetEditArea() && is_wanted(doc->getFullPathPOSIX().UTF8());
     });
     return found == buffers.end() ? nullptr : *found;
 }

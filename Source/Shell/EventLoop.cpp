@@ -25,6 +25,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/Failures.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/PaletteSettings.h"
@@ -80,25 +81,33 @@ void tell_desktop_of_documents() {
     CurrentHost().SetUnsaved(std::ranges::any_of(buffers, [](const canvas* doc) -> bool { return doc->dirty; }));
 }
 
+void bring_up_to_date() {
+    show_changes();
+    if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
+    for (canvas* doc : buffers)
+        doc->dirty.CommandEnds(newest_undo_stamp(doc));
+    tell_desktop_of_documents();
+    Tessary::Umbrane::Tools::CToolSelector::Instance().DisposeEndedTools();
+}
+
+void serve_next_event(EventRecord& event, Region& tracking) {
+    if (!were_done && idleParams.sleep_ticks != 0) set_tracking_region(cursor_point, &tracking);
+    do {
+        idleParams.wait_start = TickCount();
+        idleParams.wait_ticks = idleParams.sleep_ticks;
+        can_quit = true;
+        WaitNextEvent(everyEvent, &event, idleParams.sleep_ticks, &tracking);
+    } while (MainDispatcher::instance().Dispatch(event, &idleParams));
+}
+
 } // namespace
 
 void main_loop(bool clean) {
     Region tracking;
     while (!gDoneUmbrane && !CurrentHost().Gone()) {
-        show_changes();
-        if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
-        for (canvas* doc : buffers)
-            doc->dirty.CommandEnds(newest_undo_stamp(doc));
-        tell_desktop_of_documents();
-        Tessary::Umbrane::Tools::CToolSelector::Instance().DisposeEndedTools();
-        if (!were_done && idleParams.sleep_ticks != 0) set_tracking_region(cursor_point, &tracking);
         EventRecord event;
-        do {
-            idleParams.wait_start = TickCount();
-            idleParams.wait_ticks = idleParams.sleep_ticks;
-            can_quit = true;
-            WaitNextEvent(everyEvent, &event, idleParams.sleep_ticks, &tracking);
-        } while (MainDispatcher::instance().Dispatch(event, &idleParams));
+        outlive_failures(event, bring_up_to_date);
+        outlive_failures(event, [&] { serve_next_event(event, tracking); });
     }
     if (clean) clean_up();
 }

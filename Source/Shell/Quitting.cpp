@@ -27,6 +27,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/Failures.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
@@ -59,8 +60,7 @@ bool serialize_quit() {
     return SaveWhatIsKept() || caution_alrt(kGoOnUnsaved) == kStdOkItemIndex;
 }
 
-bool quit_check() {
-    if (!can_quit) return false;
+static bool put_everything_away() {
     dispose_welcome_screen();
     if (!were_done) {
         if (movie_playing || doing_mosaic) return false;
@@ -80,6 +80,19 @@ bool quit_check() {
     }
     gDoneUmbrane = true;
     return true;
+}
+
+bool quit_check() {
+    constexpr int16_t kLeaveAnyway = 324;
+    if (!can_quit) return false;
+    try {
+        return put_everything_away();
+    } catch (const std::exception& failure) { // and would fail each time
+        std::fprintf(stderr, "Umbrane could not put everything away: %s\n", failure.what());
+        end_what_failed();
+        if (caution_alrt(kLeaveAnyway) != kStdOkItemIndex) return false;
+        std::_Exit(EXIT_FAILURE);
+    }
 }
 
 void clean_up() {

@@ -175,7 +175,11 @@ static bool RunStartUp(std::span<const StartUpStep> steps) {
     constexpr int16_t kStepMessages = 9876;
     for (const StartUpStep& step : steps) {
         const int told = alerts_so_far();
-        if (step.run()) continue;
+        try {
+            if (step.run()) continue;
+        } catch (const std::exception& failure) {
+            std::fprintf(stderr, "%s\n", failure.what());
+        }
         std::fprintf(stderr, "Umbrane could not start: %s.\n", step.name);
         if (step.message) {
             stop_alert(kStepMessages, step.message, nullptr);

@@ -1,5 +1,6 @@
 #include "Source/Shell/ThumbnailBrowser.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Lists.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -43,16 +44,16 @@ std::string SizeLine(const FSSpec& file, const document_kind& kind) {
 }
 
 std::vector<Entry> PicturesIn(const std::string& folder, std::span<const OSType> types) {
-    std::vector<std::string> names;
-    std::error_code error;
-    for (const auto& item : std::filesystem::directory_iterator(folder, error))
-        if (item.is_regular_file(error)) names.push_back(item.path().filename());
-    std::ranges::sort(names, NameSortsBefore);
+    std::vector<FolderEntry> files;
+    ListFolder(folder, &files);
     std::vector<Entry> entries;
-    for (const std::string& name : names) {
+    for (const auto& [name, is_folder] : files) {
         Entry entry;
         OSType type = 0;
-        if (name.starts_with('.') || SpecFromPath(folder + '/' + name, &entry.file) != noErr) continue;
+        std::error_code error; // a pipe would wait for good
+        if (is_folder || name.starts_with('.') || !std::filesystem::is_regular_file(folder + '/' + name, error) ||
+            SpecFromPath(folder + '/' + name, &entry.file) != noErr)
+            continue;
         if (!get_cfs_type(&entry.file, &type, false) || std::ranges::find(types, type) == types.end()) continue;
         const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
         if (!kind) continue;

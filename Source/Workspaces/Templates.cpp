@@ -1,5 +1,6 @@
 #include "Source/Workspaces/Templates.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/FileIO/Backups.h"
@@ -14,10 +15,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-bool IsTemplate(const fs::directory_entry& entry) {
-    std::error_code error;
-    const std::string extension = entry.path().extension();
-    return entry.is_regular_file(error) && !entry.path().filename().string().starts_with('.') &&
+bool IsTemplate(const FolderEntry& entry) {
+    const std::string extension = fs::path(entry.name).extension();
+    return !entry.isFolder && !entry.name.starts_with('.') &&
            (strcasecmp(extension.c_str(), ".rif") == 0 || strcasecmp(extension.c_str(), ".riff") == 0);
 }
 
@@ -48,11 +48,13 @@ bool holds_users_templates(const std::string& folder) {
 
 std::vector<std::string> template_files() {
     std::vector<fs::path> found;
-    std::error_code error;
     for (const std::string& folder :
-         {ShippedFile(ContentsManager::DefaultFileName(ContentType::Templates)), UsersFolder()})
-        for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
-            if (IsTemplate(entry)) found.push_back(entry.path());
+         {ShippedFile(ContentsManager::DefaultFileName(ContentType::Templates)), UsersFolder()}) {
+        std::vector<FolderEntry> entries;
+        ListFolder(folder, &entries);
+        for (const FolderEntry& entry : entries)
+            if (IsTemplate(entry)) found.push_back(fs::path(folder) / entry.name);
+    }
     std::erase_if(found, [all = found](const fs::path& file) {
         return std::ranges::any_of(all, [&](const fs::path& other) { return IsBackupOf(file, other); });
     });

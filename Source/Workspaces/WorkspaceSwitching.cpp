@@ -1,4 +1,5 @@
 // The set of workspaces: their menu, making, deleting and changing over, and what the current one does to the lists.
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
@@ -165,10 +166,10 @@ void CWorkspaceManager::ResetSelectors() {
 
 std::vector<std::string> CWorkspaceManager::GetWorkspaceNames() const {
     std::vector<std::string> names;
-    std::error_code error;
-    for (const auto& entry : fs::directory_iterator(folder.UTF8(), error))
-        if (entry.is_directory(error) && is_folder_name(entry.path().filename()))
-            names.push_back(entry.path().filename());
+    std::vector<FolderEntry> entries;
+    ListFolder(folder.UTF8(), &entries);
+    for (const FolderEntry& entry : entries)
+        if (entry.isFolder && is_folder_name(entry.name)) names.push_back(entry.name);
     std::ranges::sort(names, [](auto& a, auto& b) { return strcasecmp(a.c_str(), b.c_str()) < 0; });
     return names;
 }

@@ -2,12 +2,14 @@
 
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/FileAccess.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/UserFolders.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <fcntl.h>
+#include <sstream>
 #include <unistd.h>
 
 using FilesTest = FolderTest;
@@ -181,6 +183,19 @@ TEST_F(FilesTest, CopiesPartsAlsoWhereTheSystemCannot) {
     }
     close(to);
     EXPECT_EQ(TextIn(At("copy")), "LinuxLinux");
+}
+
+// One table has a disk whose name nobody can look up, and a network folder that isn't there: nobody may ask it.
+TEST(Mounts, ComeFromTheTableAlone) {
+    std::istringstream table("22 1 8:1 / / rw,noatime shared:1 - ext4 /dev/sda1 rw\n"
+                             "30 22 8:17 / /media/" +
+                             std::string(300, 'x') +
+                             " rw - ext4 /dev/sdb1 rw\n"
+                             "31 22 0:50 / /mnt/far\\040away rw - nfs4 server:/far ro,vers=4.2\n");
+    const std::vector<Mount> mounts = ReadMounts(table);
+    ASSERT_EQ(mounts.size(), 2u);
+    EXPECT_TRUE(mounts[0].path == "/" && !mounts[0].network && !mounts[0].readOnly);
+    EXPECT_TRUE(mounts[1].path == "/mnt/far away" && mounts[1].network && mounts[1].readOnly);
 }
 
 TEST_F(FilesTest, TheDesktopSaysWhereTheUsersFoldersAre) {

@@ -1,3 +1,4 @@
+#include "Platform/Basics/FailedWrites.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -123,7 +124,11 @@ void PlayLines(Stage&, StageWords& words) {
     if (played == stops) throw StageFailure{played ? "the script has not stopped" : "the script has stopped"};
 }
 
+// As if it had happened in what the program is doing.
+void RunOutOfMemory(Stage&, StageWords&) { throw std::bad_alloc(); }
+
 constexpr NamedVerb kVerbs[] = {
+    {"out-of-memory", RunOutOfMemory},
     {"script", PlayLines},
     {"colour", TakeColours},
     {"brush", TakeBrush},
@@ -150,6 +155,7 @@ int main(int argc, char** argv) {
         std::fputs("usage: umbrane_on_stage SCENARIO | TABLE.rows [TITLE]\n", stderr);
         return 2;
     }
+    OutliveFailedWrites();
     StageWords::placeOnPage = PlaceOnPage;
     const auto read = [only = argc > 2 ? argv[2] : ""](const std::string& file) {
         return file.ends_with(".rows") ? ScenarioOfTable(file, only) : ReadScenario(file);

@@ -258,8 +258,8 @@ QzErr TQzFile::Remove(bool recursive) {
     std::error_code error;
     // A link to a folder goes alone, without what it leads to.
     if (recursive && std::filesystem::is_directory(std::filesystem::symlink_status(disk, error)))
-        for (const auto& item : std::filesystem::directory_iterator(disk, error)) {
-            std::filesystem::remove_all(item, error);
+        for (std::filesystem::directory_iterator at(disk, error), end; !error && at != end; at.increment(error)) {
+            std::filesystem::remove_all(*at, error);
             if (error) return kQzIOError;
         }
     return OSErrToQzErr(DeleteFile(disk));

@@ -1,5 +1,6 @@
 #include "Source/Shell/Welcome/BrandedWindow.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -17,12 +18,14 @@ std::string GetHTMLPath() { return ShippedFile(IndexedString(kBrandTexts, kHTMLF
 
 std::vector<std::string> files_in(const std::string& folder, std::string_view extension) {
     std::vector<std::string> paths;
-    std::error_code error;
+    std::vector<FolderEntry> entries;
+    ListFolder(folder, &entries);
     const std::string wanted = '.' + std::string(extension);
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error))
-        if (!entry.is_directory(error) && !entry.path().filename().string().starts_with('.') &&
-            strcasecmp(entry.path().extension().c_str(), wanted.c_str()) == 0)
-            paths.push_back(entry.path());
+    for (const FolderEntry& entry : entries)
+        if (const std::filesystem::path path = std::filesystem::path(folder) / entry.name;
+            !entry.isFolder && !entry.name.starts_with('.') &&
+            strcasecmp(path.extension().c_str(), wanted.c_str()) == 0)
+            paths.push_back(path);
     std::ranges::sort(paths);
     return paths;
 }

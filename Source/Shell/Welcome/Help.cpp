@@ -36,12 +36,14 @@ bool write_manual(const std::string& folder) {
     constexpr int16_t kNotCreated = 21;
     std::error_code error;
     std::filesystem::create_directories(folder, error);
-    for (const auto& page : std::filesystem::directory_iterator(help_folder(), error)) {
+    std::vector<FolderEntry> pages;
+    ListFolder(help_folder(), &pages);
+    for (const FolderEntry& page : pages) {
         std::vector<uint8_t> contents;
-        if (!page.is_regular_file() || ReadFile(page.path(), &contents) != noErr) continue;
+        if (page.isFolder || ReadFile(help_folder() + '/' + page.name, &contents) != noErr) continue;
         std::string text(contents.begin(), contents.end());
-        if (page.path().extension() == ".html") text = WithKeysInForce(text);
-        const std::string copy = folder + page.path().filename().string();
+        if (page.name.ends_with(".html")) text = WithKeysInForce(text);
+        const std::string copy = folder + page.name;
         if (!(std::ofstream(copy, std::ios::binary) << text).flush())
             return say_of_file(kNotCreated, copy.c_str()), false;
     }

@@ -1,5 +1,6 @@
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
+#include "Platform/Basics/Files.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Shell/AppleEventHandlers.h"
@@ -34,11 +35,9 @@ std::function<void()> queued_action;
 
 void turn_artists_page() {
     constexpr int16_t kBrandTexts = 9880, kArtistsFolder = 8;
-    int artists = 0;
-    std::error_code error;
-    for (const auto& entry :
-         std::filesystem::directory_iterator(GetHTMLPath() + IndexedString(kBrandTexts, kArtistsFolder), error))
-        artists += entry.is_directory(error);
+    std::vector<FolderEntry> entries;
+    ListFolder(GetHTMLPath() + IndexedString(kBrandTexts, kArtistsFolder), &entries);
+    const auto artists = std::ranges::count(entries, true, &FolderEntry::isFolder);
     prefs.artists_page = artists > prefs.artists_page ? prefs.artists_page + 1 : 1;
 }
 
