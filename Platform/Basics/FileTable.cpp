@@ -35,6 +35,12 @@ std::string StateFolder() {
     return FolderPath(kCurrentUserFolderType) + "/.local/state/umbrane";
 }
 
+// Another program holds the lock for a moment only, unless it hangs.
+void LockForAMoment(int file) {
+    for (int tries = 0; tries < 100 && flock(file, LOCK_EX | LOCK_NB) != 0; ++tries)
+        usleep(10'000);
+}
+
 // The file is a log of lines "f number parent name" and "v number path"; the last word on a number holds. Several runs
 // of the program may add to it at the same time.
 class Table {
@@ -98,7 +104,7 @@ private:
         return std::string(1, kind) + ' ' + std::to_string(number) + ' ' + rest + '\n';
     }
     static bool IsTemporary(const std::string& path) {
-        static const std::string temporary = CleanPath(TemporaryFolder()) + '/';
+        static const std::string temporary = CleanPath(SystemTemporaryFolder()) + '/';
         return path.starts_with(temporary);
     }
 
@@ -121,7 +127,7 @@ private:
         std::filesystem::create_directories(folder, ignored);
         const int file = open((folder + "/folders").c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
         if (file >= 0) {
-            flock(file, LOCK_EX);
+            LockForAMoment(file);
             ReadNews(file);
         }
         const auto [number, line] = make();
@@ -205,6 +211,8 @@ uint32_t NodeNumber(std::string_view path) {
 }
 
 std::string PathOfNode(uint32_t node) { return node == 0 ? std::string() : TheTable().Path(node); }
+
+bool NodeLasts(uint32_t node) { return node < kFirstPassing; }
 
 void NodeMoved(std::string_view from, std::string_view to) { TheTable().Move(CleanPath(from), CleanPath(to)); }
 

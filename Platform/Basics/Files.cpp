@@ -281,7 +281,7 @@ OSErr ExchangeFiles(const std::string& a, const std::string& b) {
 
 OSErr ReadFile(const std::string& path, std::vector<uint8_t>* contents) {
     contents->clear();
-    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // a pipe would wait for its writer
     if (file < 0) return ErrorFromSystem(errno);
     struct stat found {};
     fstat(file, &found);

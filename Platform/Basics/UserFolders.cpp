@@ -46,7 +46,7 @@ std::string FolderPath(OSType folderType, bool create) {
     std::string path;
     switch (folderType) {
     case kTemporaryFolderType:
-        path = CleanPath(TemporaryFolder()) + "/umbrane-" + std::to_string(getuid());
+        path = CleanPath(SystemTemporaryFolder()) + "/umbrane-" + std::to_string(getuid());
         break;
     case kDocumentsFolderType:
         path = UserFolder(home, "DOCUMENTS", "Documents");
@@ -74,7 +74,7 @@ std::string FolderPath(OSType folderType, bool create) {
 std::string PicturesFolder() { return UserFolder(FolderPath(kCurrentUserFolderType), "PICTURES", "Pictures"); }
 std::string DownloadsFolder() { return UserFolder(FolderPath(kCurrentUserFolderType), "DOWNLOAD", "Downloads"); }
 
-std::string TemporaryFolder() {
+std::string SystemTemporaryFolder() {
     std::error_code isMissing;
     const std::filesystem::path folder = std::filesystem::temp_directory_path(isMissing);
     return isMissing ? "/tmp" : folder.string();

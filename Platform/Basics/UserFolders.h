@@ -8,4 +8,4 @@ std::string PicturesFolder();
 std::string DownloadsFolder();
 
 // For temporary files of all programs; there, whatever the environment says.
-std::string TemporaryFolder();
+std::string SystemTemporaryFolder();

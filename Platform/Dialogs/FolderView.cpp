@@ -83,6 +83,7 @@ bool FolderView::show(const std::string& folder) {
         if (!leadsAway && events_.shows && !events_.shows(path, entry.isFolder)) continue;
         struct stat status = {};
         if (!leadsAway && stat(path.c_str(), &status) == 0) item.size = status.st_size, item.modified = status.st_mtime;
+        if (S_ISFIFO(status.st_mode)) continue; // to read it is to wait
         items_.push_back(std::move(item));
     }
     std::ranges::stable_partition(items_, &FolderItem::isFolder);

@@ -1,6 +1,7 @@
 #include "Platform/Drawing/Images.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/PortDrawing.h"
 
@@ -85,12 +86,6 @@ bool isCutBitmap(std::span<const uint8_t> data) {
     return field(10, 4) + rowBytes * height > data.size();
 }
 
-std::optional<std::vector<uint8_t>> contentsOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    if (!file) return std::nullopt;
-    return std::vector<uint8_t>{std::istreambuf_iterator<char>(file), {}};
-}
-
 } // namespace
 
 std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longestSide) {
@@ -109,8 +104,8 @@ std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longes
 }
 
 std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide) {
-    std::optional<std::vector<uint8_t>> data = contentsOf(path);
-    return data ? DecodeImage(*data, longestSide) : std::nullopt;
+    std::vector<uint8_t> data;
+    return ReadFile(path, &data) == noErr ? DecodeImage(data, longestSide) : std::nullopt;
 }
 
 static std::vector<uint8_t> encode(const ImagePixels& image, const char* format, int quality = -1) {

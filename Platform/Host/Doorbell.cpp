@@ -28,7 +28,14 @@ private:
     int descriptor_;
 };
 
-int NewSocket() { return socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0); }
+// A program that hangs answers nobody, and must not keep others waiting.
+int NewSocket() {
+    constexpr timeval kLongestWait{10, 0};
+    const int made = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
+        setsockopt(made, SOL_SOCKET, direction, &kLongestWait, sizeof kLongestWait);
+    return made;
+}
 
 std::string Variable(const char* name) {
     const char* value = std::getenv(name);
@@ -121,7 +128,7 @@ std::optional<std::vector<std::string>> Doorbell::Answer() {
         if (count == 0) break;
         message.append(part, static_cast<size_t>(count));
     }
-    send(caller.Get(), "", 1, MSG_NOSIGNAL);
+    if (send(caller.Get(), "", 1, MSG_NOSIGNAL) != 1) return {}; // it has given up, and opens them itself
     leave_ = message.starts_with(kGreeting) ? message.substr(kGreeting.size()).c_str() : "";
     std::vector<std::string> files;
     for (size_t end = message.find('\0'); end != message.npos;) {

@@ -365,7 +365,7 @@ void export_look() {
 // The text lies in a folder of its own, so that nobody else can put one in its place.
 void edit_look() {
     std::error_code ignored;
-    std::string folder = TemporaryFolder() + "/umbrane-look-XXXXXX";
+    std::string folder = SystemTemporaryFolder() + "/umbrane-look-XXXXXX";
     if (!has_brush_look() || !mkdtemp(folder.data())) return;
     const std::string path = folder + "/EditLook.txt";
     if (export_look_to_file(path) && open_in_editor(path) && stop_cancel_alert(kKeepChanges) == 1 &&

@@ -1,5 +1,6 @@
 #include "Source/Dialogs/FileDialogs.h"
 
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/FileTypeMap.h"
@@ -206,7 +207,9 @@ OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved) {
     for (const VolumeInfo& volume : MountedVolumes()) {
         if (volume.name != name) continue;
         FSRef folder;
-        if (const OSErr error = FSMakeFSRef(volume.vRefNum, saved->folder, nullptr, &folder)) return error;
+        const bool is_far = LeadsAway("/", PathFromParts(volume.vRefNum, saved->folder, nullptr)); // not looked at
+        const OSErr error = is_far ? OSErr{noErr} : FSMakeFSRef(volume.vRefNum, saved->folder, nullptr, &folder);
+        if (error) return error;
         *directory = {saved->folder, static_cast<int16_t>(-volume.vRefNum)};
         return noErr;
     }
@@ -215,9 +218,9 @@ OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved) {
 
 void put_saved_directory(const SFDirectory* directory, SavedDirectory* saved) {
     *saved = {};
-    VolumeInfo volume;
-    if (directory->volume == 0 || GetVolumeInfo(static_cast<int16_t>(-directory->volume), &volume) != noErr) return;
-    PascalFromUTF8(saved->volumeName, volume.name + ':', 31);
+    const std::string volume = directory->volume ? VolumeName(static_cast<int16_t>(-directory->volume)) : "";
+    if (volume.empty()) return;
+    PascalFromUTF8(saved->volumeName, volume + ':', 31);
     saved->folder = directory->folder;
 }
 

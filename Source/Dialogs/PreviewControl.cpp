@@ -76,7 +76,7 @@ bool CPreviewCtrl::DoPreviewMouse(const EventRecord& event) {
 }
 
 std::string CPreviewCtrl::GetTempFS() {
-    std::string path = TemporaryFolder() + "/PreviewTmpFile-XXXXXX.tmp";
+    std::string path = SystemTemporaryFolder() + "/PreviewTmpFile-XXXXXX.tmp";
     const int file = mkstemps(path.data(), 4);
     if (file < 0) return {};
     close(file);

@@ -102,10 +102,11 @@ bool get_cfs_type(const FSSpec* file, OSType* type, bool report) {
         return true;
     }
     if (!report) return false;
-    constexpr int16_t kTooManyOpen = 18, kNotOpened = 347;
-    say_of_file(error == tmfoErr  ? kTooManyOpen
-                : error == fnfErr ? kFileGone
-                                  : kNotOpened,
+    constexpr int16_t kTooManyOpen = 18, kNotOpened = 347, kNotAllowed = 1941;
+    say_of_file(error == tmfoErr   ? kTooManyOpen
+                : error == fnfErr  ? kFileGone
+                : error == permErr ? kNotAllowed
+                                   : kNotOpened,
                 PathFromSpec(*file).c_str());
     return false;
 }

@@ -1,7 +1,9 @@
 #include "Source/FileIO/RememberedFolders.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/FileTable.h"
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/UserFolders.h"
@@ -109,7 +111,7 @@ SFDirectory SavedSFState::BeginAmongPhotographs() {
     const SFDirectory before = Open;
     int16_t volume = 0;
     int32_t folder = 0;
-    if (!Open.volume && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
+    if (!Open.volume && Answers(PicturesFolder()) && FolderFromPath(PicturesFolder(), &volume, &folder) == noErr)
         Open = {folder, static_cast<int16_t>(-volume)};
     return before;
 }
@@ -125,7 +127,9 @@ void SavedSFState::ReadLocations() {
                 SavedDirectory saved{.folder = FolderNumber(slot + kNameSize)};
                 std::copy_n(slot, kNameSize, saved.volumeName);
                 saved.volumeName[0] = std::min<uint8_t>(saved.volumeName[0], kNameSize - 1);
-                if (stored.folder != &SavedSFState::ColorSets || saved.folder != 0)
+                // The number of a temporary folder means another one in each run.
+                const bool known = NodeLasts(static_cast<uint32_t>(saved.folder));
+                if (known && (stored.folder != &SavedSFState::ColorSets || saved.folder != 0))
                     get_saved_directory(&(this->*stored.folder), &saved);
             }
             ReleaseResource(record);

@@ -13,19 +13,32 @@
 namespace {
 
 // What fails while the program rests would fail again and again: it is told once.
-bool is_worth_telling(const EventRecord& cause, const std::string& failure) {
+bool is_worth_telling(const EventRecord& cause, const Failure& failure) {
     static std::string told;
     const bool asked_for = cause.what != nullEvent && cause.what != updateEvt && cause.what != osEvt;
-    return asked_for || std::exchange(told, failure) != failure;
+    return asked_for || std::exchange(told, failure.text) != failure.text;
 }
 
-void tell(const std::exception& failure) {
+void tell(const Failure& failure) {
     constexpr int16_t kNoMemory = 11, kFailed = 830;
-    ParamTextUTF8(3, failure.what());
-    stop_alert(dynamic_cast<const std::bad_alloc*>(&failure) ? kNoMemory : kFailed);
+    ParamTextUTF8(3, failure.text);
+    stop_alert(failure.of_memory ? kNoMemory : kFailed);
 }
 
 } // namespace
+
+std::optional<Failure> failure_of(const std::function<void()>& work) {
+    try {
+        work();
+        return {};
+    } catch (const std::bad_alloc& failure) {
+        return Failure{failure.what(), true};
+    } catch (const std::exception& failure) {
+        return Failure{failure.what()};
+    } catch (const char* failure) {
+        return Failure{failure};
+    }
+}
 
 void end_what_failed() {
     wk_abandon();
@@ -36,14 +49,12 @@ void end_what_failed() {
 }
 
 void outlive_failures(const EventRecord& cause, const std::function<void()>& work) {
-    try {
-        return work();
-    } catch (const std::exception& failure) {
-        std::fprintf(stderr, "Umbrane could not go on with this: %s\n", failure.what());
-        try {
-            end_what_failed();
-            if (is_worth_telling(cause, failure.what())) tell(failure);
-        } catch (const std::exception&) { // there isn't even room for the message; the next event may make some
-        }
-    }
+    const std::optional<Failure> failure = failure_of(work);
+    if (!failure) return;
+    std::fprintf(stderr, "Umbrane could not go on with this: %s\n", failure->text.c_str());
+    // There may not even be room for the message; the next event may make some.
+    failure_of(end_what_failed);
+    failure_of([&] {
+        if (is_worth_telling(cause, *failure)) tell(*failure);
+    });
 }

@@ -4,9 +4,18 @@
 #include "Platform/Events/EventQueue.h"
 
 #include <functional>
+#include <optional>
+#include <string>
 
-// Does the work. When it throws, the user is told, and can go on, or save. `cause` is the event that it answers, as it
-// stands at the end.
+struct Failure {
+    std::string text;
+    bool of_memory = false;
+};
+// Does the work; nothing when it throws nothing.
+std::optional<Failure> failure_of(const std::function<void()>& work);
+
+// The same, but the user is told, and can go on, or save. `cause` is the event that the work answers, as it stands at
+// the end.
 void outlive_failures(const EventRecord& cause, const std::function<void()>& work);
 
 // Puts away what a failed command has left open: dialogs, progress, a script, its step of undo.

@@ -1,5 +1,6 @@
 #include "Source/Shell/FileCommands.h"
 
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/CanvasOps/Place.h"
@@ -119,7 +120,10 @@ void open_recent_document(int16_t menuItem) {
 }
 
 void open_recent_document_at(size_t index) {
+    constexpr int16_t kNoAnswer = 833;
     if (index >= recent_documents().size()) return;
+    if (const std::string path = recent_document_path(index); !Answers(path))
+        return void(say_of_file(kNoAnswer, path.c_str()));
     has_selection = false;
     current_recent_document = static_cast<int16_t>(index);
     if (FSSpec file; find_recent_document(index, &file)) {

@@ -85,14 +85,14 @@ static bool put_everything_away() {
 bool quit_check() {
     constexpr int16_t kLeaveAnyway = 324;
     if (!can_quit) return false;
-    try {
-        return put_everything_away();
-    } catch (const std::exception& failure) { // and would fail each time
-        std::fprintf(stderr, "Umbrane could not put everything away: %s\n", failure.what());
-        end_what_failed();
-        if (caution_alrt(kLeaveAnyway) != kStdOkItemIndex) return false;
-        std::_Exit(EXIT_FAILURE);
-    }
+    bool leaves = false;
+    const std::optional<Failure> failure = failure_of([&] { leaves = put_everything_away(); });
+    if (!failure) return leaves;
+    // It would fail each time.
+    std::fprintf(stderr, "Umbrane could not put everything away: %s\n", failure->text.c_str());
+    end_what_failed();
+    if (caution_alrt(kLeaveAnyway) != kStdOkItemIndex) return false;
+    std::_Exit(EXIT_FAILURE);
 }
 
 void clean_up() {

@@ -1,6 +1,8 @@
 #include "Source/Shell/RecentDocuments.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/FileTable.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/FileIO/OpenAndSave.h"
@@ -29,6 +31,9 @@ constexpr size_t kFolders = 2, kFolderSize = 36, kVolumeSize = 32, kNames = 182,
 
 void ReadList() {
     documents.clear();
+    const auto is_passing = [](const RecentDocument& document) {
+        return !NodeLasts(static_cast<uint32_t>(document.folder.folder));
+    };
     const std::vector<uint8_t> record = LoadRecord(kListType, kListID, kListSize);
     const size_t count = record.empty() ? 0 : GetBig<uint16_t>(record.data());
     if (count > kMostDocuments) return;
@@ -45,6 +50,7 @@ void ReadList() {
             full_name + *full_name < name + kNameSize && ShortFileName(TextOf(full_name)) == document.name;
         document.full_name = has_full_name ? TextOf(full_name) : UTF8FromMacRoman(document.name);
     }
+    std::erase_if(documents, is_passing); // nobody knows any more where they were
 }
 
 void WriteList() {
@@ -103,14 +109,22 @@ bool SameFolder(const SavedDirectory& a, const SavedDirectory& b) {
 
 const std::vector<RecentDocument>& recent_documents() { return documents; }
 
+// A menu asks no disk: it may be a lost network folder.
+std::string recent_document_path(size_t index) {
+    const SavedDirectory& place = documents[index].folder;
+    std::string disk = UTF8FromMacRoman(TextOf(place.volumeName)), folder;
+    if (disk.ends_with(':')) disk.pop_back();
+    for (const Mount& mount : Mounts(true))
+        if (VolumeName(mount.number) == disk)
+            folder = place.folder == fsRtDirID ? mount.path : PathOfNode(static_cast<uint32_t>(place.folder));
+    return folder + (folder.empty() || folder == "/" ? "" : "/") + documents[index].full_name;
+}
+
 std::vector<std::string> recent_document_titles() {
     constexpr uint32_t kLongestName = 25;
     std::vector<std::string> paths, titles;
-    for (size_t i = 0; i < documents.size(); ++i) {
-        FSSpec file;
-        const std::string path = find_recent_document(i, &file) ? PathFromSpec(file) : "";
-        paths.push_back(path.empty() ? documents[i].full_name : path);
-    }
+    for (size_t i = 0; i < documents.size(); ++i)
+        paths.push_back(recent_document_path(i));
     const std::vector<std::string> folders = folders_that_tell(paths);
     for (size_t i = 0; i < paths.size(); ++i) {
         TQzStringUTF8 name = TQzStringUTF8::FromUTF8(paths[i].substr(paths[i].rfind('/') + 1));

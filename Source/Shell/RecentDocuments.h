@@ -12,6 +12,7 @@ struct RecentDocument {
     std::string full_name; // in UTF-8, also once the file is gone
 };
 const std::vector<RecentDocument>& recent_documents();
+std::string recent_document_path(size_t index); // only the name when its disk isn't there
 // As lists show them, in UTF-8: shortened, and of two with one name the folder tells which is which.
 std::vector<std::string> recent_document_titles();
 // False when the folder is gone.

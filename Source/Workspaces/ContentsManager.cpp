@@ -1,11 +1,14 @@
 #include "Source/Workspaces/ContentsManager.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Text/Fonts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
 #include <algorithm>
+#include <unistd.h>
 #include <utility>
 
 namespace {
@@ -130,6 +133,7 @@ OSErr ContentsManager::CheckForUserFolder(ResetWorkspaceType reset) {
     const bool resetCurrent = reset == ResetWorkspaceType::CurrentWorkspace;
     if (const OSErr error = ProvideFolder(*userFolder, path, workspaces.GetCurrentWSFolderName(), resetCurrent))
         return error;
+    if (access(path.UTF8().c_str(), R_OK | X_OK) != 0) return permErr;
     Place& user = At(ContentDomain::User);
     if (const OSErr error = FolderFromPath(path.UTF8(), &user.vRefNum, &user.dirID)) return error;
     return RefFromPath(path.UTF8(), &user.ref);
@@ -190,8 +194,17 @@ void ContentsManager::DeactivateFonts() {
 }
 
 OSErr ContentsManager::Initialize(int16_t appVRefNum, int32_t appDirID, int16_t mainFile, ResetWorkspaceType reset) {
-    if (const OSErr error = CheckForUserFolder(reset)) return error;
-    if (const OSErr error = FindShippedFolders(appVRefNum, appDirID)) return error;
+    OSErr error = CheckForUserFolder(reset);
+    if (error == permErr && !initialized) { // the program starts with the default workspace then
+        constexpr int16_t kClosedWorkspace = 832;
+        const CWorkspaceManager& workspaces = *CWorkspaceManager::GetInstance();
+        ParamTextUTF8(3, workspaces.GetCurrentWSFolderName().UTF8());
+        stop_alert(kClosedWorkspace);
+        DeleteFile(workspaces.GetSelectedWorkspaceNameFileName().UTF8());
+        error = CheckForUserFolder(reset);
+    }
+    if (error) return error;
+    if (const OSErr missing = FindShippedFolders(appVRefNum, appDirID)) return missing;
     mainResFile = mainFile;
     InitializeContents();
     ActivateFonts();

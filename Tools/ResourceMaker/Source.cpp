@@ -2,10 +2,10 @@
 
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/XmlPlace.h"
 
 #include <algorithm>
 #include <charconv>
-#include <expat.h>
 #include <sstream>
 
 namespace {
@@ -35,7 +35,7 @@ void Start(void* data, const char* name, const char** attributes) {
     auto& reading = *static_cast<Reading*>(data);
     auto element = std::make_unique<Element>();
     element->file = reading.file;
-    element->line = static_cast<int>(XML_GetCurrentLineNumber(reading.parser));
+    element->line = XmlLine(reading.parser);
     element->tag = name;
     for (; *attributes; attributes += 2)
         element->attributes[attributes[0]] = attributes[1];
@@ -142,7 +142,7 @@ std::unique_ptr<Element> ReadSource(const std::string& path) {
     XML_SetCharacterDataHandler(reading.parser, Characters);
     const bool sound = XML_Parse(reading.parser, reinterpret_cast<const char*>(text.data()),
                                  static_cast<int>(text.size()), 1) == XML_STATUS_OK;
-    place.line = static_cast<int>(XML_GetCurrentLineNumber(reading.parser));
+    place.line = XmlLine(reading.parser);
     const std::string message = sound ? "" : XML_ErrorString(XML_GetErrorCode(reading.parser));
     XML_ParserFree(reading.parser);
     if (!sound) throw Fault(place, message);

@@ -42,6 +42,39 @@ CFStringRef CFStringCreateWithWideString(const std::wstring& text) {
     return CFStringCreateWithUTF8(UTF8FromWide(text));
 }
 
+// Names of files on old disks may hold bytes that are no UTF-8. Each is kept as half of a surrogate pair, as no text
+// has them, so that the file is found again.
+static constexpr char16_t kOddByte = 0xDC00;
+
+static std::u16string units_of(std::string_view text) {
+    if (IsValidUTF8(text)) return UTF16FromUTF8(text);
+    std::u16string units;
+    while (!text.empty()) {
+        size_t length = 1;
+        while (length < 4 && length < text.size() && !IsValidUTF8(text.substr(0, length)))
+            ++length;
+        const bool is_letter = IsValidUTF8(text.substr(0, length));
+        if (!is_letter) length = 1;
+        units += is_letter ? UTF16FromUTF8(text.substr(0, length))
+                           : std::u16string(1, static_cast<char16_t>(kOddByte + static_cast<uint8_t>(text[0])));
+        text.remove_prefix(length);
+    }
+    return units;
+}
+
+static std::string bytes_of(std::u16string_view units) {
+    const auto is_odd = [](char16_t unit) { return unit >= kOddByte + 0x80 && unit <= kOddByte + 0xFF; };
+    if (std::ranges::none_of(units, is_odd)) return UTF8FromUTF16(units);
+    std::string text;
+    while (!units.empty()) {
+        const size_t length = (units[0] & 0xFC00) == 0xD800 ? 2 : 1;
+        text += is_odd(units[0]) ? std::string(1, static_cast<char>(units[0] - kOddByte))
+                                 : UTF8FromUTF16(units.substr(0, length));
+        units.remove_prefix(std::min(length, units.size()));
+    }
+    return text;
+}
+
 TQzStringUTF8::TQzStringUTF8(char c) : units(1, UnitOf(c)) {}
 TQzStringUTF8::TQzStringUTF8(const TQzString& text) : TQzStringUTF8(std::string(text.StrGet())) {}
 TQzStringUTF8::TQzStringUTF8(const std::string& text) : units(UTF16FromUTF8(UTF8FromMacRoman(text.c_str()))) {}
@@ -49,7 +82,7 @@ TQzStringUTF8::TQzStringUTF8(const std::wstring& text) : units(UTF16FromUTF8(UTF
 
 TQzStringUTF8 TQzStringUTF8::FromUTF8(std::string_view text) {
     TQzStringUTF8 string;
-    string.units = UTF16FromUTF8(text);
+    string.units = units_of(text);
     return string;
 }
 
@@ -75,7 +108,7 @@ CFStringRef TQzStringUTF8::GetCFStringRef() const {
     return reference.get();
 }
 
-std::string TQzStringUTF8::UTF8() const { return UTF8FromUTF16(units); }
+std::string TQzStringUTF8::UTF8() const { return bytes_of(units); }
 
 const char* TQzStringUTF8::StrGet() const {
     if (std::string current = UTF8(); current != bytes) bytes = std::move(current);
