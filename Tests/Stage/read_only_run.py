@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Plays a scenario as a user who may read the program's files but not write them, as in an installation for all.
-Then the home folder can't be written either: the program starts with the settings that are there, and says at the end
-that it can't save them.
+Then the folder of the current workspace and a picture are closed to him: he is told, and the program starts all the
+same. At last the home folder can't be written either: the program starts with the settings that are there, and says at
+the end that it can't save them.
 
 read_only_run.py UMBRANE_ON_STAGE RESOURCES SCENARIO
 """
@@ -12,6 +13,26 @@ import sys
 import tempfile
 
 from display import NOBODY
+
+CLOSED_LATER = """
+menu "Window" "Workspace" "New Workspace…"
+type "Closed"
+item "Create"
+new 100 100
+menu "File" "Save As…"
+type "closed"
+key return
+discard
+"""
+WHILE_CLOSED = """
+item "OK" # the workspace is closed, so the program begins with the default one
+menu "File" "Open…"
+type "closed.rif"
+key return
+item "OK"
+new 100 100
+discard
+"""
 
 program, resources, scenario = sys.argv[1:]
 with tempfile.TemporaryDirectory() as folder:
@@ -27,11 +48,20 @@ with tempfile.TemporaryDirectory() as folder:
     def play(scenario, cwd):
         return subprocess.run([program, scenario], cwd=cwd, env=dict(environment, HOME=home), **NOBODY).returncode
 
+    def play_lines(lines, cwd):
+        with open(os.path.join(folder, "lines.scenario"), "w", encoding="utf-8") as text:
+            text.write(lines)
+        return play(text.name, cwd)
+
     result = play(scenario, home)
+    result = result or play_lines(CLOSED_LATER, home)
+    workspace, picture = home + "/.local/share/umbrane/Workspaces/Closed", home + "/Documents/closed.rif"
+    for path in workspace, picture:
+        os.chmod(path, 0)
+    result = result or play_lines(WHILE_CLOSED, home)
+    for path in workspace, picture:
+        os.chmod(path, 0o700)
     subprocess.run(["chmod", "-R", "a-w", home], check=True)
-    locked = os.path.join(folder, "locked.scenario")
-    with open(locked, "w", encoding="utf-8") as text:
-        text.write('new 100 100\ncolour #e01d2d\nquit\nitem "Go On Anyway"\n')
-    result = result or play(locked, folder)
+    result = result or play_lines('new 100 100\ncolour #e01d2d\nquit\nitem "Go On Anyway"\n', folder)
     subprocess.run(["chmod", "-R", "u+w", installed, home], check=True)
 sys.exit(result)
