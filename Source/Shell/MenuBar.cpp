@@ -21,6 +21,7 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/Failures.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/Welcome/Help.h"
@@ -292,12 +293,7 @@ void UpdateWindowModification(WindowRef window, bool modified) {
     if (IsWindowModified(window) != modified) SetWindowModified(window, modified);
 }
 
-void modal_menu_state(bool on) {
-    static int dialogs = 0;              // one may open another
-    if (on) deactivate_obj_with_focus(); // the keys are for the dialog
-    dialogs = std::max(0, dialogs + (on ? 1 : -1));
-    if (in_modal_menu_state == (dialogs > 0)) return;
-    in_modal_menu_state = dialogs > 0;
+static void show_modal_state() {
     if (in_modal_menu_state) {
         end_command_controls(); // the key that opened the dialog may still be down
         disable_enable_all_menu_items(false);
@@ -312,4 +308,14 @@ void modal_menu_state(bool on) {
     in_modal_menu_state ? update_custom_palettes() : menu_update();
     UpdateUnderpaintingControls();
     DrawMenuBar();
+}
+
+void modal_menu_state(bool on) {
+    static int dialogs = 0;              // one may open another
+    if (on) deactivate_obj_with_focus(); // the keys are for the dialog
+    dialogs = std::max(0, dialogs + (on ? 1 : -1));
+    if (in_modal_menu_state == (dialogs > 0)) return;
+    in_modal_menu_state = dialogs > 0;
+    // A failed command ends its dialog in passing, and must not fail anew. Without a second try the menus stayed grey.
+    if (failure_of(show_modal_state)) failure_of(show_modal_state);
 }
