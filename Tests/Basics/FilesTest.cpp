@@ -10,6 +10,7 @@
 
 #include <fcntl.h>
 #include <sstream>
+#include <sys/stat.h>
 #include <unistd.h>
 
 using FilesTest = FolderTest;
@@ -183,6 +184,12 @@ TEST_F(FilesTest, CopiesPartsAlsoWhereTheSystemCannot) {
     }
     close(to);
     EXPECT_EQ(TextIn(At("copy")), "LinuxLinux");
+}
+
+TEST_F(FilesTest, WaitForNoPipe) {
+    std::vector<uint8_t> bytes;
+    ASSERT_EQ(mkfifo(At("x.jpg").c_str(), 0600), 0);
+    EXPECT_EQ(ReadFile(At("x.jpg"), &bytes), notAFileErr);
 }
 
 // One table has a disk whose name nobody can look up, and a network folder that isn't there: nobody may ask it.

@@ -127,6 +127,12 @@ TEST(UnicodeString, ConvertsOnlyWhatFits) {
     EXPECT_STREQ(fixed.StrGet(), "old");
 }
 
+// Names from old disks, beside letters that take two units.
+TEST(UnicodeString, KeepsBytesThatAreNoText) {
+    for (const std::string name : {"caf\xE9.jpg", "\xFF\xC3", "\U0001D11E \xF0\x9D.tif"})
+        EXPECT_EQ(TQzStringUTF8::FromUTF8(name).UTF8(), name);
+}
+
 TEST(UnicodeString, KnowsNamesThatFoldersCanHave) {
     for (const char* name : {"a.b", "two words", "\u00e9t\u00e9"})
         EXPECT_TRUE(TQzStringUTF8::FromUTF8(name).IsFolderNameCompliant()) << name;

@@ -4,10 +4,12 @@
 restart_run.py UMBRANE_ON_STAGE
 """
 import os
+import shutil
 import subprocess
 import sys
 import tempfile
 
+COFFEE = os.path.join(os.path.dirname(os.path.abspath(__file__)), "coffee.jpg")
 CHOICES = """
 colour #808080
 card "Papers"
@@ -80,6 +82,22 @@ def comes_back(choices, look="key p", after=""):
         return pictures[0] == pictures[1]
 
 
+def recent_after(place):
+    """Whether a picture there is still among the recent ones after a restart."""
+    with tempfile.TemporaryDirectory() as folder:
+        os.makedirs(f"{folder}/home")
+        os.makedirs(f"{folder}/temporary/browser")
+        shutil.copy(COFFEE, f"{folder}/{place}")
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        environment.update(HOME=f"{folder}/home", TMPDIR=f"{folder}/temporary")
+        for line in f"open {place}/coffee.jpg", 'menu "File" "coffee.jpg"':
+            with open(f"{folder}/run.scenario", "w") as file:
+                file.write(f"{line}\nwait 1\ndiscard\n")
+            run = subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder, env=environment,
+                                 stderr=subprocess.DEVNULL)
+        return run.returncode == 0
+
+
 if not comes_back(CHOICES):
     sys.exit("what was chosen does not come back")
 if not comes_back(LOADED):
@@ -90,3 +108,5 @@ if not comes_back(INFORMATION, "new 900 900\nkey i"):
     sys.exit("what the Info card tells does not come back")
 if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
+if not recent_after("home") or recent_after("temporary/browser"):
+    sys.exit("the recent pictures are not those that can be found again")
