@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
@@ -33,6 +34,12 @@ std::string StateFolder() {
     if (const char* state = std::getenv("XDG_STATE_HOME"); state && *state == '/')
         return std::string(state) + "/umbrane";
     return FolderPath(kCurrentUserFolderType) + "/.local/state/umbrane";
+}
+
+// Elsewhere in each run, so that one that was stored in an earlier run leads nowhere instead of to another file.
+uint32_t FirstPassingOfRun() {
+    const auto now = std::chrono::system_clock::now().time_since_epoch() / std::chrono::milliseconds(1);
+    return kFirstPassing + static_cast<uint32_t>(now % 0x30000000);
 }
 
 // Another program holds the lock for a moment only, unless it hangs.
@@ -182,7 +189,7 @@ private:
     std::map<std::pair<uint32_t, std::string>, uint32_t> byName_;
     std::unordered_map<std::string, int16_t> volumes_;
     uint32_t nextFolder_ = kFirstFolder;
-    uint32_t nextPassing_ = kFirstPassing;
+    uint32_t nextPassing_ = FirstPassingOfRun();
     int16_t nextVolume_ = -2;
     off_t readUpTo_ = 0;
 };
@@ -211,8 +218,6 @@ uint32_t NodeNumber(std::string_view path) {
 }
 
 std::string PathOfNode(uint32_t node) { return node == 0 ? std::string() : TheTable().Path(node); }
-
-bool NodeLasts(uint32_t node) { return node < kFirstPassing; }
 
 void NodeMoved(std::string_view from, std::string_view to) { TheTable().Move(CleanPath(from), CleanPath(to)); }
 

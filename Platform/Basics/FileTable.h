@@ -11,7 +11,6 @@ std::string CleanPath(std::string_view path); // absolute, without ".", "..", an
 
 uint32_t NodeNumber(std::string_view path);                 // makes one when there is none
 std::string PathOfNode(uint32_t node);                      // empty for a number that was never given
-bool NodeLasts(uint32_t node);                              // means the same in the next run
 void NodeMoved(std::string_view from, std::string_view to); // all below it moves along
 
 int16_t NumberOfVolume(const std::string& root); // by its root folder

@@ -207,7 +207,8 @@ OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved) {
     for (const VolumeInfo& volume : MountedVolumes()) {
         if (volume.name != name) continue;
         FSRef folder;
-        const bool is_far = LeadsAway("/", PathFromParts(volume.vRefNum, saved->folder, nullptr)); // not looked at
+        const std::string path = PathFromParts(volume.vRefNum, saved->folder, nullptr);
+        const bool is_far = !path.empty() && LeadsAway("/", path); // not looked at
         const OSErr error = is_far ? OSErr{noErr} : FSMakeFSRef(volume.vRefNum, saved->folder, nullptr, &folder);
         if (error) return error;
         *directory = {saved->folder, static_cast<int16_t>(-volume.vRefNum)};

@@ -1,7 +1,6 @@
 #include "Source/FileIO/RememberedFolders.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/FileTable.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
@@ -127,9 +126,7 @@ void SavedSFState::ReadLocations() {
                 SavedDirectory saved{.folder = FolderNumber(slot + kNameSize)};
                 std::copy_n(slot, kNameSize, saved.volumeName);
                 saved.volumeName[0] = std::min<uint8_t>(saved.volumeName[0], kNameSize - 1);
-                // The number of a temporary folder means another one in each run.
-                const bool known = NodeLasts(static_cast<uint32_t>(saved.folder));
-                if (known && (stored.folder != &SavedSFState::ColorSets || saved.folder != 0))
+                if (stored.folder != &SavedSFState::ColorSets || saved.folder != 0)
                     get_saved_directory(&(this->*stored.folder), &saved);
             }
             ReleaseResource(record);

@@ -31,8 +31,8 @@ constexpr size_t kFolders = 2, kFolderSize = 36, kVolumeSize = 32, kNames = 182,
 
 void ReadList() {
     documents.clear();
-    const auto is_passing = [](const RecentDocument& document) {
-        return !NodeLasts(static_cast<uint32_t>(document.folder.folder));
+    const auto is_lost = [](const RecentDocument& document) {
+        return PathOfNode(static_cast<uint32_t>(document.folder.folder)).empty();
     };
     const std::vector<uint8_t> record = LoadRecord(kListType, kListID, kListSize);
     const size_t count = record.empty() ? 0 : GetBig<uint16_t>(record.data());
@@ -50,7 +50,7 @@ void ReadList() {
             full_name + *full_name < name + kNameSize && ShortFileName(TextOf(full_name)) == document.name;
         document.full_name = has_full_name ? TextOf(full_name) : UTF8FromMacRoman(document.name);
     }
-    std::erase_if(documents, is_passing); // nobody knows any more where they were
+    std::erase_if(documents, is_lost); // they lay in a temporary folder of an earlier run
 }
 
 void WriteList() {
