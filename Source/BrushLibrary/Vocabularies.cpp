@@ -103,7 +103,7 @@ constexpr const char* methods[] = {"FlatOverwrite",
                                    "Opacity",
                                    "Subtractive",
                                    "GrainFlatOpacity",
-                                   nullptr, // stored files have no word for this one
+                                   "GrainOpacity",
                                    "GrainPenSubtractive",
                                    "GrainThresholdOverwrite",
                                    "GrainBandpassOpacity",

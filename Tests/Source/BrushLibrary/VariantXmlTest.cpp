@@ -98,6 +98,15 @@ TEST_F(BrushFile, OtherParsersFindEverySettingInItsGroup) {
     EXPECT_EQ(found.attributes["plugi private-data"], std::string(88, '0'));
 }
 
+TEST_F(BrushFile, KeepsEveryMethod) {
+    for (int16_t method = PenMethod::FlatOverwrite; method <= PenMethod::DigitalWetDiffuseSubtractive; ++method) {
+        BrushDefinition original = some_brush();
+        original.pen_type = method;
+        EXPECT_TRUE(read(xml_of(original))) << method;
+        EXPECT_EQ(brush.pen_type, method);
+    }
+}
+
 TEST_F(BrushFile, GivesTheSameBrushBack) {
     const BrushDefinition original = some_brush();
     ASSERT_TRUE(read(xml_of(original)));
