@@ -226,6 +226,8 @@ void BrushDefinition::encode_modified_fields(const BrushDefinition& stored,
         double old = value_of(stored, parameter);
         if (parameter.bit == Follows && (old < int{Animator::None} || old > int{Animator::Sequential}))
             old = Animator::None;
+        if (parameter.number == parameter_oil_tip && profile != stored.profile)
+            old = profile; // the tip that was just sent is for oils, too
 
         const bool is_size = parameter.member == FieldMember(&BrushDefinitionRecord::radius) ||
                              parameter.member == FieldMember(&BrushDefinitionRecord::min_radius_fraction);

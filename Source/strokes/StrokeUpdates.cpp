@@ -94,8 +94,12 @@ void start_stroke_updates() {
 
 void output_point_update(Rect* dab, int16_t, bool force) {
     if (!main_drawing_picture) return;
-    if ((bdef.wet || bdef.is_water_color_brush()) && main_drawing_picture->kind == CruiserKind::WaterColor)
-        static_cast<water_color_layer*>(main_drawing_picture)->add_wet_rect(*dab);
+    if ((bdef.wet || bdef.is_water_color_brush()) && main_drawing_picture->kind == CruiserKind::WaterColor) {
+        auto* water = static_cast<water_color_layer*>(main_drawing_picture);
+        water->add_wet_rect(*dab);
+        const bool takes_up_colour = bdef.bleed != 0 || bdef.resat != 1;
+        if (takes_up_colour) water->draw_R(dab, true); // which the next dab must find there at any speed
+    }
     stroke_extents.add(*dab);
     draw_extents.add(*dab);
     // At once, whenever it is shown: the next dab may clone what this one has painted.
