@@ -209,18 +209,23 @@ void hint_at_new_texts(const canvas* doc) {
         if (item->kind == CruiserKind::Text) return show_hint_once(kForNewTexts);
 }
 
-// For letters that are new on their curve, or of another size. In the same step of undo, but a script takes two.
+// For letters that are new on their curve, or of another size. In the same step of undo, but a script takes two. It
+// also gets a new curve that fits already, and so can draw it larger.
 void fit_curve(text_cruiser* item, const text_stand& before) {
-    const bool is_new = before.parameters.curve_mode == kNoCurve;
-    const auto fitting = item->text->FittingCurve(is_new ? std::numeric_limits<float>::infinity() : before.line_length);
-    if (!fitting) return;
-    add_undo_text_curve_parameters(item);
+    const bool was_straight = before.parameters.curve_mode == kNoCurve;
+    const bool is_new = was_straight && item->text->Parameters().curve_mode != kNoCurve;
+    const auto fitting =
+        item->text->FittingCurve(was_straight ? std::numeric_limits<float>::infinity() : before.line_length);
+    if (!fitting && !is_new) return;
     if (undo_stack_entry* step = newest_undo_step(canvas::main_buffer)) step->commands = 2;
-    const text_stand on_old_curve(*item);
-    const Rect bounds = item->bounds;
-    item->text->TakeFittingCurve(*fitting);
-    item->text->RedrawChange(bounds, false);
-    take_mask_along(*item, on_old_curve);
+    if (fitting) {
+        add_undo_text_curve_parameters(item);
+        const text_stand on_old_curve(*item);
+        const Rect bounds = item->bounds;
+        item->text->TakeFittingCurve(*fitting);
+        item->text->RedrawChange(bounds, false);
+        take_mask_along(*item, on_old_curve);
+    }
     rec_text_curve_change(item);
 }
 

@@ -310,11 +310,13 @@ void save_frisket() {
     stop_alert(kNotSaved);
 }
 
-bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name) {
+bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name, const playback_state* larger) {
     const path_block item = frisket_library_item(name);
     owned_paths paths;
     if (!unpack_library_item(&paths, item, PStr(name))) return false;
     translate_frisket_queue(&paths, offset);
+    for (frisket* path : listed<frisket>(paths))
+        if (larger) xform_frisket(larger, path);
     canvas* doc = area.GetCanvas();
     save_frisket_only_undo(doc, token_frisket_place);
     clear_selection(doc);
@@ -344,11 +346,12 @@ bool proc_frisket_place(int16_t mode, session_channel* channel, token_header* he
         return false;
     if (mode != kPlayMode) return true;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (played_state(cursor).mapping) xform_fixed_pnt(&played_state(cursor), read.offset);
+    const playback_state& state = played_state(cursor);
     const std::string name(TextOf(read.name));
     if (!area || (frisket_library_item(name).empty() && !handle_lost_lib_item(LibraryKind::Selections, name)))
         return false;
-    return install_frisket(*area, read.offset, name) || frisket_library_item(name).empty();
+    return install_frisket(*area, read.offset, name, state.mapping ? &state : nullptr) ||
+           frisket_library_item(name).empty();
 }
 
 bool proc_frisket_body(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {

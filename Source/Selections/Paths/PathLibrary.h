@@ -4,6 +4,8 @@
 #include "Platform/Basics/Files.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 
+struct playback_state;
+
 inline constexpr OSType kPathLibraryType = 'KVPF';
 
 bool open_frisket_file(const FSSpec& file); // false, with the old one still open, when it can't be read
@@ -16,8 +18,9 @@ Handle frisket_library_thumbnail(const std::string& name); // a pic of the calle
 Handle render_frisket_bw(std::span<const uint8_t> item);   // likewise: black on white, as large as fits
 
 void save_frisket(); // asks for a name for the selected paths of the current document
-// Makes an item the selection, moved by a 16.16 offset; with undo, and recorded.
-bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name);
+// Makes an item the selection, moved by a 16.16 offset; with undo, and recorded. A script may be played larger.
+bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name,
+                     const playback_state* larger = nullptr);
 
 // The paths that a document's file holds beside its selection.
 void install_frisket_from_file(picture* p, std::span<const uint8_t> block);
