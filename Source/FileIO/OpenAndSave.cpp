@@ -207,7 +207,7 @@ void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* fir
             open_library_file(type, file);
         return;
     }
-    if (!print) return void(open_file(&file, false, true, true));
+    if (!print) return open_document(&file, true);
     const ScopedValue left_out(convert_paths_reply, static_cast<int16_t>(PathsAnswer::drop)); // paths don't print
     if (!open_file(&file, true, true, true)) return;
     if (*first_print) page_setup(true);

@@ -14,6 +14,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Scripting/RecordedDocuments.h"
@@ -191,6 +192,8 @@ bool open_template_with_path(const char* path) {
     canvas* doc = read_file(&file, {.although_open = true, .add_to_recent = false});
     if (!doc || !show_read_document(doc)) return false;
     Str255 name;
+    const bool recorded = is_template(path) && filepath(file, name); // and not a picture that was dropped
+    if (recorded) rec_open(name);
     get_untitled_name(name);
     doc->setFileName(name);
     doc->setPathPOSIX(TQzStringUTF8());
@@ -198,6 +201,7 @@ bool open_template_with_path(const char* path) {
     doc->dirty = false;
     doc->setTutorial();
     doc->UpdateWindowTitle();
+    if (recorded) rec_document_name();
     return true;
 }
 

@@ -61,3 +61,10 @@ std::vector<std::string> template_files() {
     std::ranges::sort(found, [](auto& a, auto& b) { return strcasecmp(a.stem().c_str(), b.stem().c_str()) < 0; });
     return {found.begin(), found.end()};
 }
+
+bool is_template(const std::string& path) {
+    return std::ranges::any_of(template_files(), [&path](const std::string& file) {
+        std::error_code error;
+        return fs::equivalent(file, path, error);
+    });
+}

@@ -11,3 +11,4 @@ ChooserPlace place_of_templates();
 bool holds_users_templates(const std::string& folder); // in any workspace
 // All paths, sorted by the files' names.
 std::vector<std::string> template_files();
+bool is_template(const std::string& path);
