@@ -15,6 +15,7 @@
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/Dialogs/NumericFields.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -36,7 +37,6 @@ bool record_state = true;
 namespace {
 
 // Messages of string list 1.
-constexpr int16_t kNotInRange = 13;
 constexpr int16_t kExportPrompt = 231;
 constexpr int16_t kImportPrompt = 240;
 
@@ -223,7 +223,7 @@ void ImportScript() {
     SetPascal(name, TextOf(file.name));
     remove_extension(name);
     if (!choose_session_name(name, kScriptSession)) return;
-    import_session(PathFromSpec(file).c_str(), name);
+    if (import_session(PathFromSpec(file).c_str(), name)) set_script(name);
     redo_scripts();
 }
 
@@ -319,14 +319,8 @@ private:
         return DialogChoice::None;
     }
     bool OnOk() override {
-        Str255 text;
-        GetText(kInterval, text);
         int32_t tenths = 0;
-        StringToNum(text, &tenths);
-        if (tenths < 1 || tenths > 1000) {
-            stop_alert(kNotInRange);
-            return false;
-        }
+        if (!GetLongIText(ItemText(Dialog(), kInterval), &tenths, 1, 1000)) return false;
         frame_time_delta = static_cast<uint32_t>(tenths) * kTicks;
         record_state = state;
         save_frames_on_playback = frames;

@@ -104,12 +104,20 @@ struct Run {
 
 int32_t place_of(const Row& row) { return row.offset - session_origin(current_script); }
 
+// A step is its heading with all that stands below it, as in a stroke that is open.
+int32_t end_of_step(const Row& heading) {
+    const Row* last = &heading;
+    for (const Row* below = last + 1; below != rows.data() + rows.size() && below->level > heading.level; ++below)
+        if (is_step(*below)) last = below;
+    return place_of(*last) + last->size;
+}
+
 std::vector<Run> selected_runs() {
     std::vector<Run> runs;
     for (const Row& row : rows) {
         if (!row.selected) continue;
-        if (runs.empty() || runs.back().to != place_of(row)) runs.push_back({place_of(row), place_of(row)});
-        runs.back().to += row.size;
+        if (runs.empty() || runs.back().to < place_of(row)) runs.push_back({place_of(row), place_of(row)});
+        runs.back().to = std::max(runs.back().to, end_of_step(row));
     }
     return runs;
 }

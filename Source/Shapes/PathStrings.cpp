@@ -120,7 +120,7 @@ struct path_reader {
         }
     }
     void group(cruiser* item, const std::function<void(cruiser*, bool)>& entry) {
-        if (members_of(item) && take("(")) entries(members_of(item), ")", entry);
+        if (take("(")) entries(members_of(item), ")", entry);
     }
     bool finish() {
         expect("~");
