@@ -124,6 +124,7 @@ struct {
 
 constexpr OSType kPendingNumber = 'penr';
 constexpr OSType kDroppedAt = 'drop';
+constexpr OSType kWithFiles = 'file';
 
 OwnedEvent EventCarrying(const AppleEvent* event) {
     const std::span<uint8_t> bytes = HandleBytes(event->dataHandle);
@@ -313,6 +314,7 @@ void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point whe
         AEPutPtr(&files, typeUTF8Text, path.data(), path.size());
     AEPutParamDesc(&event, keyDirectObject, &files);
     OwnedEvent carrier = EventCarrying(&event);
+    SetParameter(carrier.get(), kWithFiles, typeUInt32, uint32_t{1});
     if (dropped) carrier->SetPlace(kDroppedAt, where.h, where.v);
     AEDisposeDesc(&files);
     AEDisposeDesc(&event);
@@ -336,6 +338,17 @@ void ScreensChanged() { QueueCoreEvent(kAESystemConfigNotice); }
 
 void ProgramStarted() {
     if (pending.events.empty()) QueueCoreEvent(kAEOpenApplication);
+}
+
+static bool filesAreHeld = false;
+
+void HoldFiles(bool hold) {
+    if (std::exchange(filesAreHeld, hold) && !hold) LookAtAllEvents();
+}
+
+bool HoldsFiles(const CarbonEvent& event) {
+    const auto hasFiles = [](const auto& parameter) { return parameter.name == kWithFiles; };
+    return filesAreHeld && std::ranges::any_of(event.parameters, hasFiles);
 }
 
 bool TakeDroppedFiles(EventRef event) {

@@ -91,5 +91,7 @@ using AEEventHandlerUPP = OSErr (*)(const AppleEvent* event, AppleEvent* reply, 
 OSErr AEInstallEventHandler(AEEventClass eventClass, AEEventID id, AEEventHandlerUPP handler, intptr_t data,
                             bool system);
 OSErr AEProcessAppleEvent(const EventRecord* event);
+// Files that the desktop hands over wait until they aren't held any more.
+void HoldFiles(bool hold);
 // Whether one waits to be processed, like files that the desktop handed over while a dialog was open.
 bool IsAppleEventWaiting(AEEventID id);

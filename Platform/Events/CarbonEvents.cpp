@@ -171,7 +171,7 @@ EventKind ClassicKindOf(const CarbonEvent& event) {
 
 EventMask ClassicMaskOf(const CarbonEvent& event) {
     const EventKind kind = ClassicKindOf(event);
-    if (kind == kHighLevelEvent) return highLevelEventMask;
+    if (kind == kHighLevelEvent) return HoldsFiles(event) ? EventMask{0} : EventMask{highLevelEventMask};
     return kind == nullEvent ? EventMask{osMask} : static_cast<EventMask>(1 << kind);
 }
 

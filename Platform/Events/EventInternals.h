@@ -57,6 +57,7 @@ inline uint32_t TicksOfEvent(EventRef event) { return static_cast<uint32_t>(even
 inline EventTime TimeOfTicks(uint32_t ticks) { return ticks / 60.0; }
 
 void QueueEvent(OwnedEvent event);
+void LookAtAllEvents(); // some that nobody could take may be taken now
 // Runs the handlers of activation events that wait; what they leave is handed out the classic way.
 void SettleActivation();
 // Events of a window that goes are dropped.
@@ -106,6 +107,7 @@ void ScreensChanged();
 void ProgramStarted();
 // Offers files that were dropped on a window to its drag handlers; false: the program is to open them.
 bool TakeDroppedFiles(EventRef event);
+bool HoldsFiles(const CarbonEvent& event); // which are held
 bool DropFiles(const std::vector<std::string>& paths, Point where);
 // The pen's last coming or going is told again.
 void RepeatProximity();

@@ -416,6 +416,8 @@ void QueueEvent(OwnedEvent event) {
     queue.events.push_back(std::move(event));
 }
 
+void LookAtAllEvents() { queue.waiting = everyEvent; }
+
 void ForgetWindowEvents(WindowRef window) {
     std::erase_if(queue.events, [window](const OwnedEvent& event) { return event->window == window; });
 }

@@ -16,6 +16,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PictureCreation.h"
@@ -30,9 +31,20 @@
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
+#include <set>
+
 namespace {
 
 constexpr int16_t kNotStored = 246, kLayerIsEmpty = 363;
+constexpr int16_t kReplacePattern = 131, kReplaceGradient = 174;
+
+// A script captures again what it captured before; the user's own item it replaces only with his leave.
+bool script_may_take_name(LibraryKind kind, const std::string& name, int16_t question) {
+    static std::set<std::pair<LibraryKind, std::string>> taken;
+    if (taken.contains({kind, name})) return true;
+    if (!may_take_name(kind, name, question)) return aborted = true, false;
+    return taken.emplace(kind, name).second;
+}
 
 // What the current layer or group shows on the paper, or all that the canvas shows. The top byte tells what is clear.
 class CapturedRows {
@@ -246,7 +258,7 @@ bool becomes_image(canvas& doc, bool from_script) {
 }
 
 void capture_pattern(bool from_script) {
-    constexpr int16_t kReplace = 131, kLocked = 563;
+    constexpr int16_t kLocked = 563;
     constexpr LibraryKind kKind = LibraryKind::Patterns;
     if (!canvas::main_buffer) return;
     if (!writable_user_port(kKind)) return static_cast<void>(stop_alert(kLocked));
@@ -258,7 +270,7 @@ void capture_pattern(bool from_script) {
     const std::string name(TextOf(last_capture.name));
     tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
     tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);
-    if ((!from_script && !may_take_name(kKind, name, kReplace)) ||
+    if ((!from_script && !may_take_name(kKind, name, kReplacePattern)) ||
         !save_floating_item(*writable_user_port(kKind), *tile, name))
         return;
     rec_fields(token_capture_pattern, kCapture, &last_capture);
@@ -269,12 +281,12 @@ void capture_pattern(bool from_script) {
 } // namespace
 
 void do_capture_ramp() {
-    constexpr int16_t kNameDialog = 173, kProposal = 267, kReplace = 174;
+    constexpr int16_t kNameDialog = 173, kProposal = 267;
     if (!canvas::main_buffer) return;
     NameDialog dialog(kNameDialog, message_text(kProposal));
     if (!dialog.DoModal()) return;
     const std::string name = new_key(LibraryKind::Gradients, dialog.name);
-    if (may_take_name(LibraryKind::Gradients, name, kReplace)) capture_ramp(*canvas::main_buffer, name, false);
+    if (may_take_name(LibraryKind::Gradients, name, kReplaceGradient)) capture_ramp(*canvas::main_buffer, name, false);
 }
 
 void do_capture_pattern() { capture_pattern(false); }
@@ -284,9 +296,10 @@ bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header
     ramp_name read;
     if (!handle_fields(token_capture_gradation, kRampName, &read, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode)
-        capture_ramp(*canvas::main_buffer, new_key_for_script(LibraryKind::Gradients, std::string(TextOf(read.name))),
-                     true);
+    if (mode != kPlayMode) return true;
+    const std::string name = new_key_for_script(LibraryKind::Gradients, std::string(TextOf(read.name)));
+    if (!script_may_take_name(LibraryKind::Gradients, name, kReplaceGradient)) return false;
+    capture_ramp(*canvas::main_buffer, name, true);
     return true;
 }
 
@@ -295,8 +308,10 @@ bool proc_capture_pattern(int16_t mode, session_channel* channel, token_header* 
     SetPascal(read.name, message_text(kUntitledMessage));
     if (!handle_fields(token_capture_pattern, kCapture, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
+    const std::string name = new_key_for_script(LibraryKind::Patterns, std::string(TextOf(read.name)));
+    if (!script_may_take_name(LibraryKind::Patterns, name, kReplacePattern)) return false;
     last_capture = read;
-    SetPascal(last_capture.name, new_key_for_script(LibraryKind::Patterns, std::string(TextOf(read.name))));
+    SetPascal(last_capture.name, name);
     last_capture.type = std::clamp<int16_t>(read.type, PatternType::Rectangular, PatternType::ColumnsShifted);
     capture_pattern(true);
     return true;

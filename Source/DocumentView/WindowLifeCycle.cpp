@@ -352,7 +352,7 @@ void replace_document(canvas* old, canvas* fresh) {
     area.ShowDocument(*fresh);
     area.GetDocWindow()->UpdateScrollBarPositions();
     if (canvas::main_buffer == old) goto_buffer(fresh);
-    if (recorded_document == old) recorded_document = fresh;
+    document_was_replaced(old, fresh);
     dispose_picture(old);
     clear_drawing_buffer();
 }

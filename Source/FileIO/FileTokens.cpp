@@ -14,7 +14,9 @@
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
+#include "Source/Workspaces/Templates.h"
 
 #include <cstddef>
 
@@ -93,6 +95,7 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     convert_paths_reply = file.convert_paths;
     FSSpec spec;
     pathname_to_cfs(file.path, &spec);
+    if (is_template(PathFromSpec(spec))) return open_template_with_path(PathFromSpec(spec).c_str());
     const bool opened = open_file(&spec, true, true, true);
     // One that was open has come to the front.
     const canvas* doc = opened ? canvas::main_buffer : open_already(PathFromSpec(spec));
@@ -150,7 +153,8 @@ bool proc_save_numbered_copy(int16_t mode, session_channel* channel, token_heade
 }
 
 bool proc_revert(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    return handle_command(token_revert, mode, channel, header, text, alternate, [] { do_file_revert(true); });
+    return handle_bare_token(token_revert, mode, channel, header, text, alternate) &&
+           (mode != kPlayMode || revert_recorded_document(played_state(text)));
 }
 
 bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {

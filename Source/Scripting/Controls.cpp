@@ -14,6 +14,7 @@
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
@@ -40,12 +41,14 @@ void show_buttons(bool play, bool pause, bool step) {
 }
 
 void resume() {
+    if (play_paused) go_back_to_played_document();
     playback_menus(true);
     play_paused = false;
     full_playback = true;
 }
 
 void hold() {
+    if (global_pbs) global_pbs->document = canvas::main_buffer;
     playback_menus(false);
     play_paused = true;
     full_playback = single_stepping = false;

@@ -131,12 +131,35 @@ bool play_parameter(const token_header& header, playback_state& state) {
     return false;
 }
 
+// A script takes back only what it has done. It may have been recorded on a picture with more steps to undo; those that
+// are passed over for them are passed over again on the way back.
+bool is_for_own_step(int16_t token, playback_state& whole) {
+    const canvas* doc = canvas::main_buffer;
+    int& passed_over = whole.passed_over[doc];
+    const bool undoes = token == token_undo;
+    const queue& steps = undoes ? doc->undo_queue : doc->redo_queue;
+    if (!undoes && passed_over) return --passed_over, false;
+    const bool own = !emptyqueue(&steps) && whole.own_steps.contains(static_cast<undo_stack_entry*>(steps.next)->stamp);
+    if (undoes) passed_over = own ? 0 : passed_over + 1;
+    return own;
+}
+
+void note_own_steps(playback_state& whole, const canvas& doc, uint32_t last_step) {
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue)) {
+        if (step->stamp <= last_step) return;
+        whole.own_steps.insert(step->stamp);
+    }
+}
+
 bool play_token(token_header header, playback_state& state) {
     if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
     if (!belongs_in_stroke(header)) stroke_end_playback(&state);
     const token_entry& entry = *find_token(header.token);
     if (entry.conditions & kDocument && !has_recorded_document(state))
         return skip_token(state.channel.get(), &header) && !aborted;
+    if ((header.token == token_undo || header.token == token_redo) && state.document &&
+        !is_for_own_step(header.token, outermost(state)))
+        return skip_token(state.channel.get(), &header);
     switch (check_conditions(entry.conditions, state.document)) {
     case Verdict::Abort:
         if (!belongs_to_open_picture(header.token)) return abort_with(kNoDocument);
@@ -207,6 +230,7 @@ void end_top_playback() {
     global_pbs = state->previous;
     if (global_pbs) return;
     full_playback = false;
+    if (state->undo_levels && max_undo_vector == kMostUndoLevels) redo_max_undo_vector(state->undo_levels);
     put_back_played_sizes();
     put_back_own_settings();
     put_back_library_items(*state);
@@ -242,6 +266,10 @@ bool playback_init(int16_t id, int16_t kind) {
         global_pbs->saves_frames = outer->saves_frames;
         return true;
     }
+    if (kind != kBrushLookSession) {
+        global_pbs->undo_levels = max_undo_vector;
+        redo_max_undo_vector(kMostUndoLevels);
+    }
     if (!save_frames_on_playback) return true;
     if (!canvas::main_buffer)
         stop_alert(kNoDocument);
@@ -272,7 +300,9 @@ bool playback_step(playback_state* state, bool update_windows) {
         if (test_abort()) return false;
     }
     if (is_waiting(*state)) return true;
-    if (canvas* doc = state->document; doc && !state->in_stroke) doc->dirty.CommandEnds(newest_undo_stamp(doc));
+    const canvas* doc = state->document;
+    const uint32_t last_step = newest_undo_stamp(doc);
+    if (doc && !state->in_stroke) state->document->dirty.CommandEnds(last_step);
     token_header header;
     if (!read_header(state->channel.get(), &header)) {
         using enum playback_state::Brush;
@@ -280,7 +310,9 @@ bool playback_step(playback_state* state, bool update_windows) {
         return state == global_pbs && state->previous && playback_stop(false);
     }
     follow_first_settings(*state, header.token);
-    return play_token(header, *state);
+    const bool goes_on = play_token(header, *state);
+    if (doc && doc == canvas::main_buffer) note_own_steps(outermost(*state), *doc, last_step);
+    return goes_on;
 }
 
 bool playback_session(int16_t id, int16_t kind) {

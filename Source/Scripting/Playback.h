@@ -37,7 +37,10 @@ struct playback_state {
 
     // Of the outermost playback, for all that it starts.
     std::set<std::string> allowed_folders, opened_files;
-    std::set<const canvas*> own_documents; // opened or made by it
+    std::set<const canvas*> own_documents;    // opened or made by it
+    std::set<uint32_t> own_steps;             // of undo, by their stamps
+    int16_t undo_levels = 0;                  // the user's; a script needs as many as its recording had
+    std::map<const canvas*, int> passed_over; // steps to undo that aren't its own
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open

@@ -19,6 +19,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/FileCommands.h"
 
 #include <algorithm>
 #include <utility>
@@ -160,6 +161,7 @@ DocumentWatch::DocumentWatch() : open_(buffers.size()) {}
 
 void DocumentWatch::TakeNote(playback_state& state) const {
     std::erase_if(state.mapped, [](const canvas* doc) { return !is_open(doc); });
+    std::erase_if(outermost(state).passed_over, [](const auto& row) { return !is_open(row.first); });
     for (size_t i = open_; i < buffers.size(); ++i) {
         own_documents(state).insert(buffers[i]);
         const auto has_name = [i](const auto& known) { return known.second == buffers[i]; };
@@ -186,6 +188,33 @@ bool close_recorded_document(playback_state& state) {
         return false;
     }
     return close_file(false);
+}
+
+bool revert_recorded_document(playback_state& state) {
+    const canvas* doc = canvas::main_buffer;
+    const bool loses_work = doc->dirty && !own_documents(state).contains(doc);
+    if (do_file_revert(!loses_work || NoAlerts)) return true;
+    aborted = true;
+    return false;
+}
+
+void go_back_to_played_document() {
+    if (!global_pbs || !global_pbs->document || global_pbs->document == canvas::main_buffer) return;
+    if (is_open(global_pbs->document)) return make_buffer_active(global_pbs->document);
+    for (const auto& [name, doc] : global_pbs->documents)
+        if (doc == global_pbs->document) global_pbs->missing_document = name;
+}
+
+void document_was_replaced(canvas* old, canvas* fresh) {
+    if (recorded_document == old) recorded_document = fresh;
+    for (playback_state* state = global_pbs; state; state = state->previous) {
+        if (state->document == old) state->document = fresh;
+        if (state->clone_source == old) state->clone_source = fresh;
+        if (state->own_documents.erase(old)) state->own_documents.insert(fresh);
+        if (state->mapped.erase(old)) state->mapped.insert(fresh);
+        for (auto& [name, doc] : state->documents)
+            if (doc == old) doc = fresh;
+    }
 }
 
 bool proc_document_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

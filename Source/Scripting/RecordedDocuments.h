@@ -61,3 +61,7 @@ private:
 bool has_recorded_document(playback_state& state);
 // Closes the current document. The user is asked first when it isn't the script's own and has changes.
 bool close_recorded_document(playback_state& state);
+bool revert_recorded_document(playback_state& state); // likewise
+// The user may have gone to another one, or closed it, while the script was held.
+void go_back_to_played_document();
+void document_was_replaced(canvas* old, canvas* fresh); // by the one that its file holds

@@ -96,6 +96,7 @@ void serve_next_event(EventRecord& event, Region& tracking) {
         idleParams.wait_start = TickCount();
         idleParams.wait_ticks = idleParams.sleep_ticks;
         can_quit = true;
+        HoldFiles(full_playback); // they would come between the script and its picture
         WaitNextEvent(everyEvent, &event, idleParams.sleep_ticks, &tracking);
     } while (MainDispatcher::instance().Dispatch(event, &idleParams));
 }

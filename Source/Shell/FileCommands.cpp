@@ -289,28 +289,26 @@ void do_iterative_save() {
 
 // --- Going back to the saved document
 
-void do_file_revert(bool noConfirm) {
+bool do_file_revert(bool noConfirm) {
     constexpr int16_t kQuestion = 34;
     canvas* doc = canvas::main_buffer;
-    if (!doc || (!noConfirm && caution_alrt(kQuestion) != kStdOkItemIndex)) return;
-    if (doc->frame_stack) {
-        revert_frame();
-        return;
-    }
+    if (!doc || (!noConfirm && caution_alrt(kQuestion) != kStdOkItemIndex)) return false;
+    if (doc->frame_stack) return revert_frame(), true;
     FSSpec file;
     const std::string path = doc->getFullPathPOSIX().UTF8();
     const OSErr found = SpecFromPath(path, &file); // of a file that has gone the reader tells the user
-    if (found != noErr && found != fnfErr) return void(say_of_file(kFileGone, path.c_str()));
+    if (found != noErr && found != fnfErr) return say_of_file(kFileGone, path.c_str()), true;
     has_selection = false;
     // It is read as a document of its own, so that this one stays when the file can't be read.
     canvas* saved = read_file(&file, {.although_open = true, .add_to_recent = false});
-    if (!saved) return;
+    if (!saved) return true;
     replace_document(doc, saved);
     Preprocess();
     note_change(Change::document);
     TakeUpStoredSelection(*saved);
     document_was_saved(*saved);
     rec_revert();
+    return true;
 }
 
 // --- The menu's commands
