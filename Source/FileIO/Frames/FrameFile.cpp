@@ -75,6 +75,7 @@ std::vector<uint8_t> PendingNote(int32_t frame, std::span<const uint8_t> pixels)
 constexpr uint32_t kNoteSize = 24, kFrameInNote = 4;
 
 constexpr OSType kMovieNotes = 'KVFN';
+constexpr uint32_t kNotesSize = 12;
 
 } // namespace
 
@@ -135,15 +136,18 @@ std::unique_ptr<FrameFile> FrameFile::Open(const std::string& path, int8_t permi
     if (!IsSound(file->header) || size < file->Offset(file->header.frame_count)) return nullptr;
     file->frame_buffer.resize(PixelBytes(file->header));
     file->FindPending();
-    if (file->pending >= 0 && permission != fsRdPerm) file->PutInPlace(file->pending);
+    if (permission == fsRdPerm) return file;
+    if (file->pending >= 0) file->PutInPlace(file->pending);
+    const std::optional<MovieNotes> notes = file->ReadNotes();
+    if (notes && !file->NotesBehind(file->header.frame_count)) file->WriteNotes(*notes);
     return file;
 }
 
 bool FrameFile::Read(int32_t frame, const RowAccess& take) {
     uint32_t done = 0;
     if (frame < 0 || frame >= header.frame_count ||
-        FSReadFork(fork, fsFromStart, Offset(frame == pending ? header.frame_count : frame), PixelBytes(header),
-                   frame_buffer.data(), &done) != noErr)
+        FSReadFork(fork, fsFromStart, frame == pending ? End() : Offset(frame), PixelBytes(header), frame_buffer.data(),
+                   &done) != noErr)
         return false;
     const int size = bytes_per_pixel(header.pixel_kind);
     std::vector<uint32_t> row(static_cast<size_t>(header.width));
@@ -175,14 +179,23 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
         at += row.size() * size;
     }
     if (frame < header.frame_count) return Replace(frame);
-    const OSErr error = Put(Offset(frame), frame_buffer);
+    // It takes the place of the notes, which therefore first go behind it.
+    const std::optional<MovieNotes> notes = ReadNotes();
+    OSErr error = notes ? PutNotes(*notes, frame + 1) : noErr;
+    if (error == noErr) error = Put(Offset(frame), frame_buffer);
     return error == noErr ? increment_number_of_frames() : error;
 }
 
+// A program that was killed while it added a frame has left them behind that one.
 std::optional<MovieNotes> FrameFile::ReadNotes() const {
-    uint8_t bytes[12];
+    const std::optional<MovieNotes> notes = NotesBehind(header.frame_count);
+    return notes ? notes : NotesBehind(header.frame_count + 1);
+}
+
+std::optional<MovieNotes> FrameFile::NotesBehind(int32_t frames) const {
+    uint8_t bytes[kNotesSize];
     uint32_t done = 0;
-    if (FSReadFork(fork, fsFromStart, Offset(header.frame_count), sizeof bytes, bytes, &done) != noErr ||
+    if (FSReadFork(fork, fsFromStart, Offset(frames), sizeof bytes, bytes, &done) != noErr ||
         GetBig<OSType>(bytes) != kMovieNotes)
         return {};
     MovieNotes notes{GetBig<int32_t>(bytes + 4), GetBig<uint32_t>(bytes + 8) & kColourBits};
@@ -190,12 +203,16 @@ std::optional<MovieNotes> FrameFile::ReadNotes() const {
     return notes;
 }
 
-OSErr FrameFile::WriteNotes(const MovieNotes& notes) {
+OSErr FrameFile::PutNotes(const MovieNotes& notes, int32_t frames) {
     // Earlier versions read the rate and the colour, and skip the byte above that.
     const uint32_t slots = static_cast<uint32_t>(notes.slots) << 24;
     BigWriter out;
     out.Int(kMovieNotes).Int(static_cast<uint32_t>(notes.rate)).Int(slots | (notes.paper_color & kColourBits));
-    return Put(Offset(header.frame_count), out.Data());
+    return Put(Offset(frames), out.Data());
+}
+
+int64_t FrameFile::End() const {
+    return Offset(header.frame_count) + (NotesBehind(header.frame_count) ? kNotesSize : 0);
 }
 
 OSErr FrameFile::Put(int64_t offset, std::span<const uint8_t> bytes) {
@@ -203,10 +220,10 @@ OSErr FrameFile::Put(int64_t offset, std::span<const uint8_t> bytes) {
     return FSWriteFork(fork, fsFromStart, offset, static_cast<uint32_t>(bytes.size()), bytes.data(), &done);
 }
 
-// The new pixels first lie whole behind the last frame. Whatever ends the program, the next to open the file finds the
-// old frame or the new one.
+// The new pixels first lie whole behind all that the file has. Whatever ends the program, the next to open the file
+// finds the old frame or the new one.
 OSErr FrameFile::Replace(int32_t frame) {
-    const int64_t end = Offset(header.frame_count);
+    const int64_t end = End();
     OSErr error = Put(end, frame_buffer);
     if (error == noErr) error = Put(end + PixelBytes(header), PendingNote(frame, frame_buffer));
     if (error == noErr) error = FSFlushFork(fork);
@@ -220,12 +237,12 @@ OSErr FrameFile::PutInPlace(int32_t frame) {
     if (const OSErr error = Put(Offset(frame), frame_buffer)) return error;
     if (const OSErr error = FSFlushFork(fork)) return error;
     pending = -1;
-    return FSSetForkSize(fork, fsFromStart, Offset(header.frame_count));
+    return FSSetForkSize(fork, fsFromStart, End());
 }
 
 // Leaves the frame's pixels in the buffer.
 void FrameFile::FindPending() {
-    const int64_t end = Offset(header.frame_count);
+    const int64_t end = End();
     uint8_t note[kNoteSize];
     uint32_t done = 0;
     if (FSReadFork(fork, fsFromStart, end + PixelBytes(header), kNoteSize, note, &done) != noErr ||
@@ -239,7 +256,9 @@ void FrameFile::FindPending() {
 // The header counts a frame only when the file holds it.
 OSErr FrameFile::increment_number_of_frames() {
     multiframe_file_header longer = header;
-    if (const OSErr error = FSSetForkSize(fork, fsFromStart, Offset(++longer.frame_count))) return error;
+    const int64_t end = Offset(++longer.frame_count);
+    const uint32_t notes = NotesBehind(longer.frame_count) ? kNotesSize : 0;
+    if (const OSErr error = FSSetForkSize(fork, fsFromStart, end + notes)) return error;
     const StoredHeader bytes = Packed(longer);
     uint32_t done = 0;
     if (const OSErr error = FSWriteFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done)) return error;

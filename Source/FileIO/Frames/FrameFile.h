@@ -50,11 +50,14 @@ public:
     OSErr Write(int32_t frame, const RowAccess& give);
 
     std::optional<MovieNotes> ReadNotes() const;
-    OSErr WriteNotes(const MovieNotes& notes); // anew after each frame, which takes their place
+    OSErr WriteNotes(const MovieNotes& notes) { return PutNotes(notes, header.frame_count); }
 
 private:
     explicit FrameFile(int16_t fork) : fork(fork) {}
     int64_t Offset(int32_t frame) const { return header.data_offset + int64_t{frame} * header.frame_bytes; }
+    int64_t End() const; // behind the frames and the notes
+    std::optional<MovieNotes> NotesBehind(int32_t frames) const;
+    OSErr PutNotes(const MovieNotes& notes, int32_t frames);
     OSErr Put(int64_t offset, std::span<const uint8_t> bytes);
     OSErr Replace(int32_t frame);
     OSErr PutInPlace(int32_t frame);
@@ -64,5 +67,5 @@ private:
     const int16_t fork;
     multiframe_file_header header;
     std::vector<uint8_t> frame_buffer;
-    int32_t pending = -1; // the frame that lies behind the last one and has yet to be put in its place
+    int32_t pending = -1; // the frame that lies behind all others and has yet to be put in its place
 };

@@ -293,6 +293,7 @@ void FrameLayers::TurnTo(int32_t frame, canvas& doc, Turn turn) {
     aside.clear();
     std::ranges::set_difference(in_use, shown, std::inserter(aside, aside.end()));
 
+    if (!were_aside.contains(chosen)) chosen = nullptr; // it could have been chosen again, had the user wanted it
     // What is painted now belongs to the frame, not to a layer that doesn't show.
     if (aside.contains(doc.current_layer)) {
         chosen = doc.current_layer;

@@ -79,18 +79,24 @@ TEST_F(FrameFiles, KeepTheirFirstFrameBeyondFourGigabytes) {
     EXPECT_EQ(FirstPixel(*file, 4), 0x00FF00u);
 }
 
-TEST_F(FrameFiles, HoldTheOldOrTheNewFrameWhenTheProgramIsKilled) {
+TEST_F(FrameFiles, HoldTheOldOrTheNewFrameAndTheirSpeedWhenTheProgramIsKilled) {
     constexpr int16_t kSide = 1500;
+    constexpr int32_t kMostFrames = 20;
+    const MovieNotes notes{12, 0xFFEEDD, 4};
     const auto fill = [](uint32_t color) {
         return [color](int16_t, std::span<uint32_t> row) { std::ranges::fill(row, color); };
     };
     ASSERT_EQ(make_multiframe_file(path, kSide, kSide, PixelKind::full), noErr);
     ASSERT_EQ(FrameFile::Open(path, fsRdWrPerm)->Write(0, fill(0)), noErr);
+    ASSERT_EQ(FrameFile::Open(path, fsRdWrPerm)->WriteNotes(notes), noErr);
     for (int run = 0; run < 12; ++run) {
         const pid_t child = fork();
         if (child == 0)
-            for (uint32_t color = 1;; ++color)
-                FrameFile::Open(path, fsRdWrPerm)->Write(0, fill(color));
+            for (uint32_t color = 1;; ++color) {
+                const auto file = FrameFile::Open(path, fsRdWrPerm);
+                const int32_t frames = file->Header().frame_count;
+                file->Write(color % 3 == 0 && frames < kMostFrames ? frames : 0, fill(color)); // a new one at times
+            }
         std::this_thread::sleep_for(std::chrono::milliseconds(10 + 7 * run));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
@@ -100,6 +106,7 @@ TEST_F(FrameFiles, HoldTheOldOrTheNewFrameWhenTheProgramIsKilled) {
             ASSERT_TRUE(file);
             EXPECT_TRUE(file->Read(0, [&](int16_t, std::span<uint32_t> row) { colors.insert(row[0]); }));
             EXPECT_EQ(colors.size(), 1u) << run;
+            EXPECT_EQ(file->ReadNotes(), notes) << run;
         }
     }
 }
