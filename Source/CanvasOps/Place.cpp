@@ -134,7 +134,8 @@ layer* flattened(canvas& source, const user_mask* transparency) {
     for_composited_rows(source, [&](int16_t y, std::span<uint32_t> row) {
         for (uint32_t& pixel : row)
             pixel &= kColourBits;
-        if (transparency) transparency->pixels->pb_get_mask(y, 0, source.width, row.data(), 3, false);
+        if (transparency) // what it selects is opaque
+            transparency->pixels->pb_get_mask(y, 0, source.width, row.data(), 3, !transparency->view_masked);
         flat->color_plane->pb_put(y, 0, source.width, row.data());
     });
     return flat;

@@ -94,6 +94,26 @@ void name_after(canvas& doc, const std::string& path) {
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(name)));
 }
 
+bool is_of_one_colour(canvas& doc) {
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    std::optional<uint32_t> first;
+    for (int y = 0; y < doc.height; ++y) {
+        doc.color_plane->pb_get(y, 0, doc.width, row.data());
+        if (!first) first = row[0];
+        if (std::ranges::any_of(row, [&](uint32_t pixel) { return (pixel ^ *first) & kColourBits; })) return false;
+    }
+    return true;
+}
+
+// Where the file names no layer to go on with: strokes on mere paper would lie hidden under the layers.
+void choose_top_layer(canvas& doc) {
+    CruiserIterator layers(&doc.children, false, false);
+    cruiser* item = layers.prev_item();
+    while (item && (item->kind != CruiserKind::Layer || item->is_hidden()))
+        item = layers.prev_item();
+    if (item && is_of_one_colour(doc)) set_floating_picture(&doc, item);
+}
+
 bool came_as_pixels(const std::string& path) { return path.find(kDroppedPictures) != path.npos; }
 
 // The document, or null after a message.
@@ -132,6 +152,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
         dispose_cruiser(doc);
         return stop_alert(kDiskFullMessage), nullptr;
     }
+    if (index == UmbrFileType::Photoshop && !options.placing) choose_top_layer(*doc);
     name_after(*doc, path);
     doc->file_type->SetFileType(came_as_pixels(path) ? int16_t{UmbrFileType::Riff} : index);
     constexpr float kLeastResolution = 0.2f, kUsualResolution = 72;
@@ -322,10 +343,20 @@ bool has_notes(cruiser& item) {
     return is_written || (p && !emptyqueue(&p->annotations));
 }
 
+bool has_group_in_group(canvas& doc) {
+    for (cruiser* item : listed<cruiser>(doc.children)) {
+        if (item->kind != CruiserKind::Group) continue;
+        for (const cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
+            if (member->kind == CruiserKind::Group) return true;
+    }
+    return false;
+}
+
 // What the format has no room for, as messages.
 std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
-                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923, kLosesNotes = 1926;
+                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923, kLosesNotes = 1926,
+                      kOpensGroups = 1927;
     const int16_t kind = doc.file_type->GetFileType();
     if (kind == UmbrFileType::Riff) return {};
     std::vector<int16_t> lost;
@@ -335,6 +366,7 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     if (kind == UmbrFileType::Photoshop) {
         add(kMakesImages, any_item(doc, becomes_image));
         add(kChangesMethods, any_item(doc, loses_its_method));
+        add(kOpensGroups, has_group_in_group(doc));
     } else {
         const bool keeps_one_channel = kind == UmbrFileType::Tiff ? with_channels : kind == UmbrFileType::Pict;
         add(kLosesLayers, !emptyqueue(&doc.children));
@@ -349,7 +381,7 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
 
 // One question for everything; kWritten when it may be lost.
 int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
-    constexpr int16_t kSaveOrNot = 146, kSaveMerged = 147, kSave = 148, kKeepOwnFile = 1934;
+    constexpr int16_t kSaveOrNot = 146, kKeepLayers = 147, kSave = 148, kKeepOwnFile = 1934;
     const multiframe_file* movie = doc.frame_stack;
     if (movie && movie->document_is_lent && movie->layers_are_saved) return kWritten; // a picture has everything
     std::vector<int16_t> messages = losses(doc, with_channels);
@@ -361,9 +393,12 @@ int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
         text += (text.empty() ? "" : "\n\n") + message_text(message);
     ParamTextUTF8(0, text);
     const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
-    const int16_t answer = caution_alrt(is_kept ? kSaveOrNot : merges ? kSaveMerged : kSave);
-    if (answer == kStdOkItemIndex) return kWritten;
-    return answer == kStdCancelItemIndex ? kNotSavedYet : kNotToBeLost;
+    const int16_t question = is_kept ? kSaveOrNot : merges ? kKeepLayers : kSave;
+    const int16_t answer = caution_alrt(question);
+    if (answer == kStdCancelItemIndex) return kNotSavedYet;
+    const bool keeps_all = (answer == kStdOkItemIndex) == (question == kKeepLayers); // what Return does there
+    if (keeps_all) return kNotToBeLost;
+    return kWritten;
 }
 
 } // namespace

@@ -80,7 +80,7 @@ Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
     head.Entry(283, kRational, 1, Resolutions(samples, profile) + 8);
     head.Entry(284, kShort, 1, 1);                                            // samples of a pixel together
     head.Entry(296, kShort, 1, 2);                                            // in an inch
-    if (samples > kColours) head.Entry(338, kShort, 1, 0);                    // the extra sample is no transparency
+    if (samples > kColours) head.Entry(338, kShort, 1, 2);                    // the channel is the transparency
     if (profile) head.Entry(34675, kBytes, strips.profile, strips.Profile()); // what the colours stand for
     head.Put(0, 4);
 

@@ -194,6 +194,8 @@ TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
     const std::string bytes = Written(source, create_TIFF);
     ASSERT_EQ(bytes.size(), 260u + 4000 * 50);
     EXPECT_EQ(bytes[260], 0x33);
+    EXPECT_NE(bytes.find(std::string("\x52\x01\x03\0\x01\0\0\0\x02", 9)), bytes.npos)
+        << "where other programs see that the channel is the transparency";
 
     ASSERT_TRUE(Read(bytes));
     EXPECT_EQ(At(999, 49), 0x336699u);
