@@ -82,15 +82,21 @@ bool Prepare(canvas& doc) {
     return true;
 }
 
+// The grid goes before the guides. Some grids have lines only one way.
 DragCorner CornerAt(const UmbrEditArea& area, Point local) {
-    if (!snaps_to_grid()) return corner_at_guides(area, local);
-    canvas* doc = area.GetCanvas();
-    Fixed place[2], snapped[2];
-    doc->SnapToGrid(&local, place, snapped);
-    Point pixel{static_cast<int16_t>((snapped[1] + kFixedOne / 2) >> 16),
-                static_cast<int16_t>((snapped[0] + kFixedOne / 2) >> 16)};
-    scissor(doc, &pixel, screen_pixel_picture_width(area));
-    return {pixel};
+    constexpr int16_t kUpright = 2, kLevel = 3;
+    DragCorner corner = corner_at_guides(area, local);
+    if (!snaps_to_grid()) return corner;
+    const canvas* doc = area.GetCanvas();
+    Fixed place[2];
+    doc->SnapToGrid(&local, place, nullptr);
+    const auto line = [&](int axis, int size) {
+        return static_cast<int16_t>(std::clamp((place[axis] + kFixedOne / 2) >> 16, 0, size));
+    };
+    const int16_t kind = global_grid_definition.kind;
+    if (kind != kLevel) corner.at.h = line(0, doc->width), corner.line_h = true;
+    if (kind != kUpright) corner.at.v = line(1, doc->height), corner.line_v = true;
+    return corner;
 }
 
 // By the part of the rectangle at which a drag begins, see point_near_rect: which pixel stays, and which extent.

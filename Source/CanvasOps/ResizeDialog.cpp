@@ -196,7 +196,6 @@ private:
 
 void CMDResize(const CMDParams& params) {
     if (!params.mayRun) return;
-    constexpr double kLeastChange = 0.001;
     canvas* doc = canvas::main_buffer;
     if (!doc || doc->frame_stack) return;
     double scale = 1;
@@ -207,5 +206,6 @@ void CMDResize(const CMDParams& params) {
         scale = asking.Scale();
         per_inch = static_cast<float>(asking.PerInch());
     }
-    resize_the_image(std::abs(scale - 1) >= kLeastChange ? scale : 1, per_inch);
+    const auto changes = [scale](int side) { return RoundHalfAway(side * scale) != side; };
+    resize_the_image(changes(doc->width) || changes(doc->height) ? scale : 1, per_inch);
 }

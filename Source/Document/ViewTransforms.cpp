@@ -158,8 +158,13 @@ void canvas::_raster_bounding_longrect(const Rect* r, long_rect* out) const {
 }
 
 void canvas::SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snapped) const {
+    Point from, to;
     _window_point_to_picture_fixed(*window_point, picture_fixed);
+    _picture_fixed_to_window_point(picture_fixed, &from);
     snap_point_to_grid(picture_fixed);
     if (snapped) std::copy_n(picture_fixed, 2, snapped);
-    _picture_fixed_to_window_point(picture_fixed, window_point);
+    _picture_fixed_to_window_point(picture_fixed, &to);
+    // Not along the lines of a grid that has them one way only: the way there and back rounds twice.
+    if (to.h != from.h) window_point->h = to.h;
+    if (to.v != from.v) window_point->v = to.v;
 }

@@ -66,7 +66,15 @@ void snap_to_guides(canvas* doc, Point* window) {
     const UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
     if (!area) return;
     const GuidedPlace place = place_at_guides(*area, *window);
-    if (place.on_guide[0] || place.on_guide[1]) area->picture_fixed_to_window_point(place.at, window);
+    if (!place.on_guide[0] && !place.on_guide[1]) return;
+    // The way there and back rounds twice: where no guide has moved it, the pointer stays.
+    Fixed pointed[2];
+    Point from, to;
+    area->window_point_to_picture_fixed(*window, pointed);
+    area->picture_fixed_to_window_point(pointed, &from);
+    area->picture_fixed_to_window_point(place.at, &to);
+    if (place.on_guide[0] || to.h != from.h) window->h = to.h;
+    if (place.on_guide[1] || to.v != from.v) window->v = to.v;
 }
 
 Point snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv) {

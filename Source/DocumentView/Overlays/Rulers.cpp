@@ -132,7 +132,7 @@ private:
 
     // The ticks of a labelled step, away from the origin.
     void DrawUnit(double place, int direction) const {
-        const double length = marks.length(), apart = marks.unit == kPixels ? 10 : length / std::max(marks.parts(), 1);
+        const double length = marks.length(), apart = length / std::max(marks.parts(), 1);
         Line(place, outer, place, inner);
         for (int k = 1; marks.parts() > 0 && k * apart < length - 0.001; ++k) {
             const double tick = place + direction * k * apart;
@@ -230,23 +230,14 @@ void draw_rulers(UmbrEditArea& area) {
     draw_corner(bands.corner);
 }
 
-// Sideways a point goes to the tick before it, up and down to the nearest.
 void snap_to_ruler_ticks(const UmbrEditArea& area, Fixed* point) {
     const canvas& doc = *area.GetCanvas();
     if (!doc.rulers || !doc.rulers->shown || !doc.rulers->snap) return;
     const Graduation marks(doc);
-    const int parts = marks.parts();
-
-    const double left = RoundHalfUp(double{1} * doc.rulers->origin_x / kFixedOne);
-    const double across = double{1} * point[0] / kFixedOne - left;
-    const double labelled = std::trunc(across / marks.pixels) * marks.pixels;
-    const double part = marks.unit == kPixels ? marks.pixels / 10 : parts ? marks.pixels / parts : 0.1;
-    point[0] = Truncate((left + labelled + std::trunc((across - labelled) / part) * part) * kFixedOne + 0.5);
-
-    const double spacing = marks.pixels / std::max(parts, 1) * kFixedOne;
-    const double ticks = (double{1} * point[1] - doc.rulers->origin_y) / spacing;
-    const double nearest = ticks < 0 ? std::floor(ticks + 0.5) : std::ceil(ticks - 0.5);
-    point[1] = Truncate(nearest * spacing + doc.rulers->origin_y + 0.5);
+    const double apart = marks.pixels / std::max(marks.parts(), 1) * kFixedOne;
+    const Fixed origin[2] = {doc.rulers->origin_x, doc.rulers->origin_y};
+    for (const int axis : {0, 1})
+        point[axis] = RoundHalfUp(origin[axis] + std::round((double{1} * point[axis] - origin[axis]) / apart) * apart);
 }
 
 void track_in_view(const UmbrEditArea& area, const std::function<void(Point)>& moved) {

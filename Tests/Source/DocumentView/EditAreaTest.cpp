@@ -1,6 +1,7 @@
 #include "Platform/Windows/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -70,6 +71,44 @@ TEST_F(EditArea, HasRulersInTheUnitThatItsPictureWasMadeIn) {
     for (const auto& [unit, shown] : {std::pair(kPixels, kInches), {kCentimetres, kCentimetres}, {kColumns, kInches}}) {
         ASSERT_TRUE(new_file(100, 100, 72, unit, unit, 1, 0xFFFFFF, 0, nullptr));
         EXPECT_EQ(canvas::main_buffer->rulers->unit, shown);
+    }
+}
+
+TEST_F(EditArea, HasRulersToWhoseNearestMarksGuidesSnap) {
+    constexpr int16_t kPixels = 1, kCentimetres = 3;
+    UmbrEditArea& area = Open(2000, 2000);
+    canvas& doc = *area.GetCanvas();
+    doc.resolution = 254;
+    *doc.rulers = {
+        .shown = true, .unit = kPixels, .origin_x = 10 * kFixedOne, .origin_y = 10 * kFixedOne, .snap = true};
+    zoom_window(kFixedOne / 4, &area, nullptr);
+    for (const auto& [unit, pointed, mark] : {std::array<int, 3>{kPixels, 849, 850},
+                                              {kPixels, 851, 850},
+                                              {kPixels, 1, 10},
+                                              {kCentimetres, 809, 810},
+                                              {kCentimetres, 811, 810}}) {
+        doc.rulers->unit = static_cast<int16_t>(unit);
+        Fixed place[2] = {pointed * kFixedOne, pointed * kFixedOne};
+        snap_to_ruler_ticks(area, place);
+        EXPECT_NEAR(place[0], mark * kFixedOne, 16) << unit << ' ' << pointed;
+        EXPECT_EQ(place[1], place[0]);
+    }
+}
+
+TEST_F(EditArea, SnapsAPlaceToALevelGuideWithoutMovingItSideways) {
+    UmbrEditArea& area = Open(2480, 3508);
+    canvas& doc = *area.GetCanvas();
+    doc.guides->shown = doc.guides->snapping = true;
+    add_guide_direct(&doc, 1754 * kFixedOne, false);
+    for (const double zoom : {0.26, 0.59, 0.73}) {
+        zoom_window(static_cast<Fixed>(zoom * kFixedOne), &area, nullptr);
+        Point guide;
+        area.picture_point_to_window_point({1754, 1000}, &guide);
+        for (int16_t h = 0; h < 400; ++h) {
+            Point pointed{static_cast<int16_t>(guide.v + 3), h};
+            snap_to_guides(&doc, &pointed);
+            EXPECT_EQ(pointed, (Point{guide.v, h})) << zoom;
+        }
     }
 }
 
