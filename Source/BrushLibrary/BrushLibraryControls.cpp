@@ -100,12 +100,13 @@ void CMDTrackerClearAll(const CMDParams&) {
 }
 
 void CMDTrackerLockSelected(const CMDParams&) {
-    constexpr int16_t kKeptAlready = 352, kOnlyBrushes = 353;
+    constexpr int16_t kKeptAlready = 352, kOnlyBrushes = 353, kOldestGoes = 391;
     const auto& favourites = get_tracker_buddy("favorites");
     if (!favourites) return;
     if (Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool())
         return show_hint(kOnlyBrushes);
     if (favourites->CheckForDuplicate(BLTrackerItem::ofCurrentBrush())) return show_hint(kKeptAlready);
+    if (favourites->Count() == BLTrackerBuddy::kMostItems) show_hint(kOldestGoes);
     favourites->addCurrentBrush();
     keep_tracker_lists();
 }
