@@ -316,7 +316,8 @@ cruiser* instance(const portfolio_port& port, attr_pointer place, Point where, i
 
 // --- Thumbnails
 
-uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_white) {
+// What is clear shows the ground, if there is one.
+uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, std::optional<uint32_t> ground) {
     if (item.kind == CruiserKind::Group)
         return load_pixel_composited_group(static_cast<cruiser_group*>(&item), static_cast<int16_t>(x),
                                            static_cast<int16_t>(y));
@@ -335,10 +336,10 @@ uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_whit
         pixel = load_averaged_pixel(view_picture(&image), x, y, radius);
         stored = image.color_plane->GetPixel(y, x) >> 24;
     }
-    if (!on_white || (own && !own->mask_on && emptyqueue(&image.friskets))) return pixel;
+    if (!ground || (own && !own->mask_on && emptyqueue(&image.friskets))) return pixel;
     const uint32_t cover = own && own->mask_inverted ? stored : UINT8_MAX - stored;
     const uint32_t opacity = own ? own->opacity : UINT16_MAX;
-    return mix_colors(pixel, kWhitePixel, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * opacity >> 16)));
+    return mix_colors(pixel, *ground, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * opacity >> 16)));
 }
 
 } // namespace
@@ -400,10 +401,19 @@ ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
     const int rows = reduced(height), columns = reduced(width);
     const Fixed down = FixRatio(height, rows), across = FixRatio(width, columns);
     uint32_t* first = pixels.data() + (kSide - rows) / 2 * kSide + (kSide - columns) / 2;
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < columns; ++column)
-            first[row * kSide + column] =
-                thumbnail_pixel(item, column * across >> 16, row * down >> 16, down / 3, on_white) & kWhitePixel;
+    const auto draw = [&](std::optional<uint32_t> ground) {
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+                first[row * kSide + column] =
+                    thumbnail_pixel(item, column * across >> 16, row * down >> 16, down / 3, ground) & kWhitePixel;
+    };
+    draw(on_white ? std::optional(kWhitePixel) : std::nullopt);
+    constexpr uint32_t kGrey = 0xA0A0A0, kLightBits = 0xE0E0E0;
+    const auto is_white = [](uint32_t pixel) { return (pixel & kLightBits) == kLightBits; };
+    if (on_white && std::ranges::all_of(pixels, is_white)) { // snow, which no white ground shows
+        std::ranges::fill(pixels, kGrey);
+        draw(kGrey);
+    }
     return pixels;
 }
 

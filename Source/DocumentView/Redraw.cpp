@@ -17,6 +17,7 @@
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -67,6 +68,7 @@ void draw_overlays(UmbrEditArea& area) {
     }
     if (doc->rulers && doc->rulers->shown) draw_rulers(area);
     if (doc->guides && doc->guides->shown) draw_guides(area);
+    if (isFront) draw_segment_origin(area);
 }
 
 DrawingOverPicture::DrawingOverPicture(const UmbrEditArea& area) : port_(GetWindowPort(area.GetWindow())) {

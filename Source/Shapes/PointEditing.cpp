@@ -275,6 +275,8 @@ bool control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
 }
 
 void move_control_points(UmbrEditArea&, const Fixed* offset) {
+    // A shape that was just made is chosen, and none of its points: it moves whole.
+    if (paths_with_selected_points().empty()) for_all_selected_shapes(select_all_control_points_in);
     const std::vector<shape*> paths = paths_with_selected_points();
     if (paths.empty()) return;
     rec_points_to_edit();

@@ -4,6 +4,8 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/CanvasOps/Place.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Changes.h"
@@ -127,7 +129,7 @@ void open_recent_document_at(size_t index) {
     has_selection = false;
     current_recent_document = static_cast<int16_t>(index);
     if (FSSpec file; find_recent_document(index, &file)) {
-        open_document(&file, false);
+        open_document(&file, true);
     } else { // its folder is gone
         say_of_file(kFileGone, recent_documents()[index].full_name.c_str());
         remove_current_file_from_recent_documents_list();
@@ -161,6 +163,7 @@ void document_was_saved(canvas& doc) {
     doc.UpdateWindowTitle();
     if (doc.dirty) doc.kept_in.clear();
     doc.dirty = false;
+    if (&doc == clone_source) follow_clone_source(); // the card of patterns has its name
 }
 
 namespace {

@@ -159,7 +159,7 @@ void add_recent_documents_list_to_menu() {
 }
 
 void add_file_to_recent_documents_list(int16_t vRefNum, int32_t dirID, const unsigned char* name) {
-    if (!name[0] || current_recent_document >= 0) return;
+    if (!name[0]) return;
     RecentDocument added{SavedFolder(vRefNum, dirID), std::string(TextOf(name).substr(0, kNameSize - 1))};
     FSSpec file;
     const bool exists = FSMakeFSSpec(vRefNum, dirID, name, &file) == noErr;
@@ -168,7 +168,8 @@ void add_file_to_recent_documents_list(int16_t vRefNum, int32_t dirID, const uns
         return SameFolder(document.folder, added.folder) &&
                IdenticalString(PStr(document.name), PStr(added.name), nullptr) == 0;
     };
-    if (std::ranges::any_of(documents, isThis)) return;
+    if (!documents.empty() && isThis(documents.front())) return;
+    std::erase_if(documents, isThis);
     documents.insert(documents.begin(), added);
     if (documents.size() > kMostDocuments) documents.pop_back();
     Changed();

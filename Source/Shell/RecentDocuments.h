@@ -23,13 +23,13 @@ int16_t recent_document_of_item(int16_t menuItem);
 // Reads the list from the settings and shows it. Once the File menu has been built.
 void add_recent_documents_list_to_menu();
 
-// Nothing changes for a document that the list has.
+// To its top, also one that the list has.
 void add_file_to_recent_documents_list(int16_t vRefNum, int32_t dirID, const unsigned char* name);
 // The first of a series that was saved under numbered names, "harbour" for "harbour.rif" and "harbour_012.rif".
 void remove_iterations_from_recent_documents_list(int16_t vRefNum, int32_t dirID, const unsigned char* name);
 bool compare_filename_for_iterations(const unsigned char* stored, const unsigned char* name);
 
-// While a document of the list is being opened: the list stays as it is then, unless the file turns out to be no good.
+// While a document of the list is being opened, which goes when its file turns out to be no good.
 extern int16_t current_recent_document; // -1: none
 void remove_current_file_from_recent_documents_list();
 // Those of another computer, after its settings have been taken in.

@@ -7,6 +7,7 @@
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectPresets.h"
+#include "Source/autopainting/AutoPainter.h"
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -107,7 +108,10 @@ void UpdateUnderpaintingControls() {
             in_modal_menu_state || (doc && doc->current_layer && doc->current_layer->flags & kCruiserLocked) ||
             std::ranges::any_of(kOutOfReach, [](int16_t fact) { return get_update_cat_value(fact) == 1; }));
     enable_disable_objects_in_updt_cat(preset > 0, kDeletePreset, true);
-    enable_disable_objects_in_updt_cat(g_underpaint.mEdgeType != kNoEdge, kEdgeAmount, true);
+    const bool has_photograph = AutoPainting::currently_photopainting();
+    for (const StyleSlider& slider : sliders)
+        enable_disable_objects_in_updt_cat(has_photograph, slider.category, true);
+    enable_disable_objects_in_updt_cat(has_photograph && g_underpaint.mEdgeType != kNoEdge, kEdgeAmount, true);
     enable_disable_objects_in_updt_cat(doc, kCard, true);
     enable_disable_objects_in_updt_cat(g_underpaint.IsPending(), kPending, true);
 }

@@ -41,22 +41,8 @@ void XorBand(const DocEvent& e) {
 // The grid goes before the guides.
 void Snap(const DocEvent& e, Point* window, Fixed* picture) {
     if (snaps_to_grid()) return e.canvas->SnapToGrid(window, picture, nullptr);
+    std::copy_n(place_at_guides(*e.area, *window).at, 2, picture);
     snap_to_guides(e.canvas, window);
-    e.area->window_point_to_picture_fixed(*window, picture);
-}
-
-void DrawMark(const DocEvent& e, Point p) {
-    const DrawingOverPicture drawing(*e.area);
-    Rect r;
-    SetRect(&r, p.h - 3, p.v - 3, p.h + 4, p.v + 4);
-    constexpr Pattern kWhite{};
-    FillOval(&r, &kWhite);
-    FrameOval(&r);
-    MoveTo(p.h - 6, p.v);
-    LineTo(p.h + 6, p.v);
-    MoveTo(p.h, p.v - 6);
-    LineTo(p.h, p.v + 6);
-    mark_shown = true;
 }
 
 void PaintLineTo(const Fixed* end) {
@@ -112,9 +98,8 @@ bool track_down_segmented(const DocEvent& e) {
     band_start = band_end = e.localPoint;
     Snap(e, &band_start, rubberlast);
     std::copy_n(rubberlast, 2, origin);
-    Point mark; // where it is looked for when it goes
-    e.area->picture_fixed_to_window_point(origin, &mark);
-    DrawMark(e, mark);
+    mark_shown = true;
+    draw_segment_origin(*e.area);
     return false;
 }
 
@@ -136,6 +121,22 @@ void track_up_segmented(const DocEvent& e) {
 }
 
 bool has_line_origin() { return has_origin; }
+
+void draw_segment_origin(const UmbrEditArea& area) {
+    if (!mark_shown) return;
+    const DrawingOverPicture drawing(area);
+    Point p;
+    area.picture_fixed_to_window_point(origin, &p);
+    Rect r;
+    SetRect(&r, p.h - 3, p.v - 3, p.h + 4, p.v + 4);
+    constexpr Pattern kWhite{};
+    FillOval(&r, &kWhite);
+    FrameOval(&r);
+    MoveTo(p.h - 6, p.v);
+    LineTo(p.h + 6, p.v);
+    MoveTo(p.h, p.v - 6);
+    LineTo(p.h, p.v + 6);
+}
 
 void remove_segment_origin(UmbrEditArea& area) {
     if (!std::exchange(mark_shown, false)) return;

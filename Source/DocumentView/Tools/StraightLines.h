@@ -15,7 +15,8 @@ void track_move_segmented(const DocEvent& e);
 void track_up_segmented(const DocEvent& e);
 
 bool has_line_origin(); // when it is forgotten between press and release, the line goes back to it
-void remove_segment_origin(UmbrEditArea& area); // the mark that shows it
+void draw_segment_origin(const UmbrEditArea& area); // the mark that shows it, until a line goes on from there
+void remove_segment_origin(UmbrEditArea& area);
 void forget_line_origin();
 
 // Brings the end onto the nearest of eight directions from the start.

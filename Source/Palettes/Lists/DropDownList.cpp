@@ -228,10 +228,12 @@ void CDropDownListControl::CreateList(WindowRef window) {
     if (!list) return;
     (*list)->userHandle = this;
     (*list)->selFlags = lOnlyOne;
-    Cell cell;
-    SetPt(&cell, selected % layout.columns, selected / layout.columns);
-    LSetSelect(true, cell, list);
-    LAutoScroll(list);
+    if (selected != kNoneSelected) {
+        Cell cell;
+        SetPt(&cell, selected % layout.columns, selected / layout.columns);
+        LSetSelect(true, cell, list);
+        LAutoScroll(list);
+    }
     LSetDrawingMode(true, list);
     SizeWindow(window, WindowSize().h, WindowSize().v, true);
 }
@@ -335,8 +337,7 @@ bool CDropDownListControl::key_down_event(const EventRecord& event) {
     const bool chooses = character == kReturnCharacter || character == kEnterCharacter;
     if (!chooses && character != kEscapeCharacter) return LKey(event, list), true;
     Cell cell;
-    LGetSelect(true, &cell, list);
-    const int index = IndexOf(cell);
+    const int index = LGetSelect(true, &cell, list) ? IndexOf(cell) : kNoneSelected;
     CloseList();
     if (chooses && SelectByIndex(index)) OnSelectionChanged();
     return true;

@@ -184,6 +184,7 @@ protected:
     MenuRef selector_menu = nullptr;   // opens from the foot of the list
     std::vector<std::unique_ptr<CellInfo>> cells;
     int cell_count = 0;
+    static constexpr int kNoneSelected = -1;
     int selected = 0;
     Rect control_rect;
     WindowRef parent_window = nullptr;

@@ -41,6 +41,10 @@ void CBaseColorSelector::OnSelectionChanged() {
 
 void CBaseColorSelector::ShowWindow(const Rect& anchor) {
     ResetData();
+    const std::span<crec> records = color_set_records();
+    const auto same = std::ranges::find_if(
+        records, [colour = *colour_](const crec& record) { return ((record.color ^ colour) & 0xFFFFFF) == 0; });
+    selected = same == records.end() ? kNoneSelected : static_cast<int>(same - records.begin());
     RedoList(ListMode::Grid);
     ShowListWindow(anchor);
 }

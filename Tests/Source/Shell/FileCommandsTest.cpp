@@ -48,10 +48,10 @@ protected:
 TEST_F(RecentDocuments, AreTheFiveNewest) {
     for (const char* name : {"a", "b", "c", "d", "b", "e", "f"})
         Add(name);
-    EXPECT_EQ(Stored(), "f e d c b ");
+    EXPECT_EQ(Stored(), "f e b d c ");
     FSSpec file;
     ASSERT_TRUE(find_recent_document(4, &file));
-    EXPECT_EQ(PathFromSpec(file), At("b"));
+    EXPECT_EQ(PathFromSpec(file), At("c"));
 }
 
 TEST_F(RecentDocuments, KeepAllLettersOfANameWhoseFileIsGone) {
@@ -74,15 +74,15 @@ TEST_F(RecentDocuments, LoseThoseOfAnotherComputer) {
     EXPECT_EQ(Stored(), "here ");
 }
 
-TEST_F(RecentDocuments, StayWhileOneIsOpenedUnlessItIsNoGood) {
+TEST_F(RecentDocuments, HaveTheOneThatIsOpenedAgainFirstUnlessItIsNoGood) {
     for (const char* name : {"a", "b", "c"})
         Add(name);
     current_recent_document = 1;
-    Add("d");
-    EXPECT_EQ(Stored(), "c b a ");
+    Add("b");
+    EXPECT_EQ(Stored(), "b c a ");
     remove_current_file_from_recent_documents_list();
     current_recent_document = -1;
-    EXPECT_EQ(Stored(), "c a ");
+    EXPECT_EQ(Stored(), "b a ");
 }
 
 TEST_F(RecentDocuments, KnowTheNumbersOfASeries) {
