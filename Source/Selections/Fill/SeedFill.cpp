@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/Engines/ScanLineFill.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Selections/ColourCube.h"
 #include "Source/Selections/SelectionState.h"
@@ -225,6 +226,12 @@ bool FillRegion::IsSlope(int x, int y) {
     return std::min({clear(x - 1, y), clear(x + 1, y), clear(x, y - 1), clear(x, y + 1)}) + kGrain < clear(x, y);
 }
 
+void FillRegion::Mark(Point p) {
+    sbit(&bitset[size_t{1} * p.v * bitrowbytes], p.h);
+    const Rect place = make_rect(p.v, p.h, p.v + 1, p.h + 1);
+    UnionRect(&totrect, &place, &totrect);
+}
+
 // What is more covered than the pixel it comes from, but not wholly.
 void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
     const auto clear = [this](int x, int y) { return openness[size_t{8} * y * bitrowbytes + x]; };
@@ -235,11 +242,52 @@ void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
         Open(x, y);
         if (clear(x, y) == 0 || clear(x, y) >= clear(from.h, from.v)) continue;
         if (search.reading == LayerReading::transparency && !IsSlope(x, y)) continue;
-        sbit(&bitset[size_t{1} * y * bitrowbytes], x);
         SetPt(&reached.emplace_back(), x, y);
-        const Rect place{reached.back().v, reached.back().h, static_cast<int16_t>(y + 1), static_cast<int16_t>(x + 1)};
-        UnionRect(&totrect, &place, &totrect);
+        Mark(reached.back());
     }
+}
+
+// What hangs together there and is neither marked nor covered. When that is much, none, and `wide` notes it.
+std::vector<Point> FillRegion::PocketAt(int x, int y, std::vector<uint8_t>& wide) {
+    constexpr size_t kMostPixels = 24;
+    constexpr uint8_t kNearlyCovered = 8;
+    const auto wide_row = [&](int v) { return &wide[size_t{1} * v * bitrowbytes]; };
+    std::vector<Point> pocket;
+    bool is_wide = false;
+    const auto add = [&](int h, int v) {
+        const Rect& limit = search.limit;
+        if (h < limit.left || h >= limit.right || v < limit.top || v >= limit.bottom || is_marked(h, v)) return;
+        Open(h, v);
+        if (openness[size_t{8} * v * bitrowbytes + h] <= kNearlyCovered) return;
+        if (tbit(wide_row(v), h)) return void(is_wide = true);
+        const Point p = Point{static_cast<int16_t>(v), static_cast<int16_t>(h)};
+        if (!std::ranges::count(pocket, p)) pocket.push_back(p);
+        is_wide = is_wide || pocket.size() > kMostPixels;
+    };
+    add(x, y);
+    for (size_t i = 0; i < pocket.size() && !is_wide; ++i)
+        for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+            add(pocket[i].h + dx, pocket[i].v + dy);
+    if (!is_wide) return pocket;
+    for (const Point& p : pocket)
+        sbit(wide_row(p.v), p.h);
+    return {};
+}
+
+// Where two lines meet at a sharp angle, their ink closes in a few pixels before the corner.
+void FillRegion::TakePockets(std::vector<Point> border) {
+    constexpr size_t kMostClosedIn = 4;
+    constexpr int kReach = 2;
+    std::vector<uint8_t> wide(bitset.size());
+    for (size_t i = 0; i < border.size(); ++i)
+        for (int dy = -kReach; dy <= kReach; ++dy)
+            for (int dx = -kReach; dx <= kReach; ++dx) {
+                const bool is_beside = std::abs(dx) + std::abs(dy) == 1;
+                const std::vector<Point> pocket = PocketAt(border[i].h + dx, border[i].v + dy, wide);
+                if (!is_beside && pocket.size() > kMostClosedIn) continue;
+                std::ranges::for_each(pocket, [this](Point p) { Mark(p); });
+                if (is_beside) border.insert(border.end(), pocket.begin(), pocket.end());
+            }
 }
 
 void FillRegion::reach_under_lines(int most_pixels) {
@@ -254,9 +302,13 @@ void FillRegion::reach_under_lines(int most_pixels) {
                     SetPt(&edge.emplace_back(), h, y);
         });
     }
-    for (int pixels = 0; pixels < most_pixels && !edge.empty(); ++pixels)
+    std::vector<Point> border = edge;
+    for (int pixels = 0; pixels < most_pixels && !edge.empty(); ++pixels) {
         for (const Point& from : std::exchange(edge, {}))
             ReachFrom(from, edge);
+        border.insert(border.end(), edge.begin(), edge.end());
+    }
+    if (search.match == Match::cel) TakePockets(std::move(border));
 }
 
 void FillRegion::for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const {

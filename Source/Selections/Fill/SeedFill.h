@@ -69,7 +69,10 @@ private:
     bool Take(int x, int y);
     int TakeRun(int x, int y, int step);
     bool IsSlope(int x, int y);
+    void Mark(Point p);
     void ReachFrom(Point from, std::vector<Point>& reached);
+    std::vector<Point> PocketAt(int x, int y, std::vector<uint8_t>& wide);
+    void TakePockets(std::vector<Point> border);
     bool NoteSpan(int left, int right, int y);
 
     std::vector<uint8_t> bitset, found;
