@@ -44,6 +44,8 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
 #include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/ShowChanges.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTool.h"
@@ -489,7 +491,11 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
             select_alone(doc, item);
             adopt_selection(doc);
             leave_channel(doc);
+            note_change(Change::layers);
         }
+        // The menu stands beside its row, which must be the one that is marked.
+        show_changes();
+        MainDispatcher::HandleOldUpdateEvents();
         show_context_menu(window, where, item);
     } else {
         HitRow(window, area, where, row, modifiers & (shiftKey | cmdKey));
