@@ -80,7 +80,7 @@ public:
 
 private:
     void updateSelf() override;
-    bool mouseDownSelf(const EventRecord&) override { return false; }
+    bool mouse_down_event(const EventRecord&) override { return false; } // of any button
     bool trackCursorSelf(const EventRecord&) override { return false; }
     canvas& doc_;
 };

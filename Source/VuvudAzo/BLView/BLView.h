@@ -48,7 +48,7 @@ public:
 
     void activate_event(bool on);
     void update_event(const Region& area); // into the current port
-    bool mouse_down_event(const EventRecord& event);
+    virtual bool mouse_down_event(const EventRecord& event);
     void mouse_up_event(const EventRecord& event);
     bool track_cursor(const EventRecord& event);
     virtual void ShowToolTip(Point where);
