@@ -118,10 +118,11 @@ TEST_F(FullDiskTest, NothingPaintedIsLostWhileThereIsMemory) {
 }
 
 TEST_F(FullDiskTest, AsTheLastResortTilesBecomeAMarker) {
-    manager->SetFreeMemoryToKeep(UINT64_MAX);
+    manager->SetFreeMemoryToKeep(UINT64_MAX / 2);
     const FullDisk full(4 * kTileBytes);
     const Database db = NoiseDatabase(kSide, kSide, cells);
     EXPECT_TRUE(manager->GetTempFileOverflow());
+    EXPECT_TRUE(manager->memory_prep(1000)); // what the host needs to draw an icon
     int lost = 0;
     for (int y = 0; y < kSide; y += kTileSide)
         for (int x = 0; x < kSide; x += kTileSide) {

@@ -369,7 +369,8 @@ bool ITileManager::memory_prep(uint64_t bytes) {
     const auto free = static_cast<uint64_t>(GetFreeMem());
     if (n_tiles_ == 0 || free >= bytes) return true;
     const uint64_t needed = bytes - free;
-    if (disk.is_full && AvailableMemory() >= needed + memory_to_keep_) return true; // beyond the budget
+    // Beyond the budget, as long as that much stays free: without small sums nothing would be drawn or saved.
+    if (disk.is_full && AvailableMemory() / 2 >= needed) return true;
     if (needed > INT64_MAX / 2) return false;
     return needed <= static_cast<uint64_t>(free_mem(static_cast<int64_t>(needed)));
 }
