@@ -270,7 +270,7 @@ bool DesktopKeepsAlt() {
     const char* desktops = std::getenv("XDG_CURRENT_DESKTOP"); // "ubuntu:GNOME"
     std::istringstream names(desktops ? desktops : "");
     for (std::string name; std::getline(names, name, ':');)
-        if (name == "XFCE" || name == "MATE" || name == "LXDE") return true;
+        if (name == "XFCE" || name == "MATE" || name == "LXDE" || name == "X-Cinnamon") return true;
     return false;
 }
 

@@ -234,6 +234,18 @@ TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
     EXPECT_EQ(own.Roles(), (KeyRoles{desktopSuper, desktopAlt}));
 }
 
+TEST_F(ExchangeTest, WhereTheDesktopKeepsAltSuperTakesColours) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a program of its own: the keys are read only once
+    const TemporaryFolder folder;
+    setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
+    for (const auto& [desktop, key] :
+         {std::pair("ubuntu:GNOME", desktopAlt), {"X-Cinnamon", desktopSuper}, {"Ubuntu:MATE", desktopSuper}}) {
+        setenv("XDG_CURRENT_DESKTOP", desktop, 1);
+        EXPECT_EXIT(exit(UserKeys().Roles().option == key ? 0 : 1), testing::ExitedWithCode(0), "") << desktop;
+    }
+    unsetenv("XDG_CURRENT_DESKTOP");
+}
+
 TEST_F(ExchangeTest, TextsNameTheKeysInForce) {
     const TemporaryFolder folder;
     setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
