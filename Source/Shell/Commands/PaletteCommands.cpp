@@ -71,7 +71,8 @@ void memory_info() {
     constexpr int16_t kFigures = 109;
     const RIPInfo info = RIP_instance()->GetRIPInfo();
     const auto text = [](int64_t number) { return PStr(std::to_string(number)); };
-    ParamText(text(info.tiles), text(info.locked), text(info.free), text(RIP_instance()->GetTotalMemForApp() / 1024));
+    const int64_t allowed = RIP_instance()->GetTotalMemForApp() / (1 << 20);
+    ParamText(text(info.tiles), text(info.locked), text(info.free), text(allowed));
     note_alrt(kFigures);
 }
 } // namespace
