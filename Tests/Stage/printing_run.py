@@ -129,7 +129,7 @@ def main(folder):
     try:
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         subprocess.run([sys.argv[1], "print.scenario"], cwd=folder, check=True,
-                       env=dict(environment, HOME=folder, CUPS_SERVER=f"{folder}/service/socket"))
+                       env=dict(environment, HOME=folder, TMPDIR=folder, CUPS_SERVER=f"{folder}/service/socket"))
     finally:
         service.terminate()
         service.wait()
