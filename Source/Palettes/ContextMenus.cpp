@@ -120,6 +120,12 @@ void choose_selection(const DocEvent& e, int item) {
         new_layer_via(e, item == 3);
 }
 
+void name_pieces(MenuRef menu, const DocEvent& e) {
+    if (!is_selection(e.canvas, nullptr) || !makes_a_piece()) return;
+    for (const auto& [item, title] : {std::pair{3, kCopyToPieceTitle}, {4, kCutToPieceTitle}})
+        SetMenuItemText(menu, item, PStr(IndexedString(kTextList, title)));
+}
+
 void choose_fill(const DocEvent&, int item) { external_set_fill_with(static_cast<int16_t>(item - 1)); }
 
 // The item that is chosen, or 0. The menu goes: the next one begins from the resource again.
@@ -165,11 +171,11 @@ constexpr ToolMenu kMenus[] = {
     {ToolNumber::Burn, 1504, choose_brush, leave_variants_out},
     {ToolNumber::RubberStamp, 1504, choose_brush, leave_variants_out},
     {ToolNumber::Eraser, 1504, choose_brush, leave_variants_out},
-    {ToolNumber::RectSelection, kSelectionMenu, choose_selection},
-    {ToolNumber::OvalSelection, kSelectionMenu, choose_selection},
-    {ToolNumber::Lasso, kSelectionMenu, choose_selection},
-    {ToolNumber::MagicWand, kSelectionMenu, choose_selection},
-    {ToolNumber::PathAdjuster, kSelectionMenu, choose_selection},
+    {ToolNumber::RectSelection, kSelectionMenu, choose_selection, name_pieces},
+    {ToolNumber::OvalSelection, kSelectionMenu, choose_selection, name_pieces},
+    {ToolNumber::Lasso, kSelectionMenu, choose_selection, name_pieces},
+    {ToolNumber::MagicWand, kSelectionMenu, choose_selection, name_pieces},
+    {ToolNumber::PathAdjuster, kSelectionMenu, choose_selection, name_pieces},
     {ToolNumber::Fill, 1505, choose_fill},
     {ToolNumber::Crop, 1503, choose_crop},
     {ToolNumber::LayerAdjuster, 1511, choose_layer, list_layers},

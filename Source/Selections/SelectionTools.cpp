@@ -4,6 +4,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -91,6 +92,11 @@ Rect dragged_rect(const canvas& doc, DragCorner anchor, DragCorner to, int16_t p
 
 void sel_down(const DocEvent& e, SelectionStyle style) { select_by_band(e, style, false); }
 void sel_oval_down(const DocEvent& e, SelectionStyle style) { select_by_band(e, style, true); }
+
+bool makes_a_piece() {
+    const cruiser* item = active_item();
+    return item && item->kind != CruiserKind::Group;
+}
 
 void lasso_down(const DocEvent& e, SelectionStyle style) {
     constexpr int16_t kFollowsHand = 345;

@@ -13,6 +13,9 @@ void lasso_down(const DocEvent& e, SelectionStyle style); // what the pointer go
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float);
 // Makes a layer of the selection, or of a copy of it, in its place.
 int16_t new_layer_via(const DocEvent& e, bool copy);
+// What is cut out of a layer becomes a piece of it, as these titles of kTextList say.
+bool makes_a_piece();
+inline constexpr int16_t kCutToPieceTitle = 392, kCopyToPieceTitle = 393;
 struct DragCorner {
     Point at;                            // a pixel,
     bool line_h = false, line_v = false; // or the line before it, as a guide gives one

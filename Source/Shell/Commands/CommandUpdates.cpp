@@ -23,6 +23,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/Commands/MenuRegistrations.h"
@@ -119,7 +120,7 @@ int loads_from_mixer() { return CColorMixCanvas::IsMixerBrushLoading(); }
 int order_of_colours() { return global_sorttype; }
 int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }
 
-// Selected pixels can become a layer, unless a wet layer is current. Those of a layer become a piece of it.
+// Selected pixels can become a layer, unless a wet layer is current.
 template <int16_t piece_title>
 void update_float(const CMDUpdateParams& params, MenuRef menu) {
     const cruiser* item = active_item();
@@ -127,7 +128,7 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
         enable(params, menu, false, reason(kIsWet));
     Str255 title;
     get_command_title(*params.guid, title);
-    if (item && item->kind != CruiserKind::Group) GetIndString(title, kTextList, piece_title);
+    if (makes_a_piece()) GetIndString(title, kTextList, piece_title);
     SetMenuItemText(menu, params.menuItem, title);
 }
 
@@ -426,8 +427,8 @@ constexpr ItemRule rules[] = {
     {.name = "ToggleColorExpression", .in_dialogs = true, .mark = 146, .text = 146},
 
     // More than facts
-    {.name = "Float", .facts = "23", .more = update_float<392>},
-    {.name = "FloatCopy", .facts = "23", .more = update_float<393>},
+    {.name = "Float", .facts = "23", .more = update_float<kCutToPieceTitle>},
+    {.name = "FloatCopy", .facts = "23", .more = update_float<kCopyToPieceTitle>},
     {.name = "AddNozzleToLibrary", .facts = "2", .more = update_add_nozzle},
     {.name = "TracingPaper", .more = update_tracing_paper},
     {.name = "FunctionKeys", .more = update_function_keys},
