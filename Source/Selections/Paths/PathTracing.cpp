@@ -15,12 +15,14 @@
 #include "Source/Selections/SelectionState.h"
 
 #include <deque>
+#include <numeric>
 
 namespace {
 
 using chain = std::deque<CFixedPoint2>;
 
-int mask_index = 1; // numbers the names
+int mask_index = 1;             // numbers the names
+constexpr double kTraced = 0.5; // of the work; then the outlines are nested
 
 void number_name(frisket& path, int16_t list) {
     SetPascal(path.name, filled_text(IndexedString(list, 1), {std::to_string(mask_index++)}), sizeof path.name - 1);
@@ -179,23 +181,75 @@ private:
     std::unordered_map<uint64_t, open_chain> ends;
 };
 
-// An outline closes after all that it surrounds. Islands within holes stay outlines of their own.
-void nest(frisket& group) {
-    const auto surrounds = [](const frisket* outer, const frisket* inner) {
-        return bounds_within_bounds(inner->bounds, outer->bounds) && pt_in_frisket(inner->points.front(), outer);
-    };
-    queue& members = group.holes;
-    for (queue* at = members.prev; at != &members; at = at->prev) {
-        auto* outer = static_cast<frisket*>(at);
-        for (queue* other = at->prev; other != &members;) {
-            auto* inner = static_cast<frisket*>(std::exchange(other, other->prev));
-            if (!surrounds(outer, inner)) continue;
-            inner->set(frisket::kInverted, true);
-            remqueue(inner);
-            append_frisket(outer->holes, inner);
-        }
-        orient_frisket(outer, false);
+// Finds the outlines around each one's first point: a ray from it to the right crosses their sides an odd number of
+// times. The points come from the top down, so that only the sides at their height are asked.
+class Surroundings {
+public:
+    explicit Surroundings(const std::vector<frisket*>& outlines) : outlines(outlines), inside(outlines.size()) {
+        for (size_t i = 0; i < outlines.size(); ++i)
+            for (size_t k = 1; k < outlines[i]->points.size(); ++k)
+                sides.push_back({outlines[i]->points[k - 1], outlines[i]->points[k], i});
+        std::ranges::sort(sides, {}, &side::top);
     }
+
+    // The innermost of an odd number of them is the one whose hole this is; else null.
+    frisket* TakeIn(size_t hole) {
+        const CFixedPoint2 point = outlines[hole]->points.front();
+        for (; next < sides.size() && sides[next].top() < point.y; ++next)
+            reached.push_back(sides[next]);
+        std::erase_if(reached, [point](const side& s) { return s.bottom() < point.y; });
+        for (const side& s : reached)
+            if (findcrossing(point, s.a, s.b)) inside[s.outline] = !inside[s.outline], crossed.push_back(s.outline);
+        // An outline closes after all that it surrounds.
+        size_t count = 0, innermost = outlines.size();
+        for (const size_t i : crossed) {
+            if (!std::exchange(inside[i], false) || i <= hole) continue;
+            if (!bounds_within_bounds(outlines[hole]->bounds, outlines[i]->bounds)) continue;
+            ++count;
+            innermost = std::min(innermost, i);
+        }
+        crossed.clear();
+        return count % 2 ? outlines[innermost] : nullptr;
+    }
+
+private:
+    struct side {
+        CFixedPoint2 a, b;
+        size_t outline;
+        Fixed top() const { return std::min(a.y, b.y); }
+        Fixed bottom() const { return std::max(a.y, b.y); }
+    };
+
+    const std::vector<frisket*>& outlines;
+    std::vector<side> sides, reached;
+    size_t next = 0;
+    std::vector<char> inside; // for each whether it surrounds the point
+    std::vector<size_t> crossed;
+};
+
+// Islands within holes stay outlines of their own. False when the user stops it.
+bool nest(frisket& group) {
+    std::vector<frisket*> outlines;
+    for (frisket* member : listed<frisket>(group.holes))
+        outlines.push_back(member);
+    std::vector<size_t> order(outlines.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, {}, [&](size_t i) { return outlines[i]->points.front().y; });
+    std::vector<frisket*> owners(outlines.size());
+    Surroundings surroundings(outlines);
+    for (size_t done = 0; done < order.size(); ++done) {
+        owners[order[done]] = surroundings.TakeIn(order[done]);
+        if (done % 1024 == 0 && wk_fraction(kTraced + (1 - kTraced) * done / order.size(), true)) return false;
+    }
+    for (size_t i = outlines.size(); i-- > 0;)
+        if (owners[i]) {
+            outlines[i]->set(frisket::kInverted, true);
+            remqueue(outlines[i]);
+            append_frisket(owners[i]->holes, outlines[i]);
+        }
+    for (frisket* outline : listed<frisket>(group.holes))
+        orient_frisket(outline, false);
+    return true;
 }
 
 } // namespace
@@ -209,7 +263,6 @@ void delete_all_representatives(picture* p) {
 }
 
 frisket* generate_frisket_from_mask(picture* p, const Rect& area) {
-    delete_all_representatives(p);
     Rect r = p->whole();
     if (!SectRect(&r, &area, &r)) return nullptr;
     auto group = std::make_unique<frisket>();
@@ -228,8 +281,9 @@ frisket* generate_frisket_from_mask(picture* p, const Rect& area) {
             outlines.do_edges((r.left + x) * kFixedOne - kFixedOne / 2, y * kFixedOne - kFixedOne / 2,
                               top_byte(above[x]), top_byte(above[x + 1]), top_byte(below[x]), top_byte(below[x + 1]));
         above.swap(below);
-        wk_fraction((y - r.top) / (1.0 * RectHeightOf(r)), false);
+        if (wk_fraction(kTraced * (y - r.top) / RectHeightOf(r), true)) return nullptr;
     }
-    nest(*group);
+    if (!nest(*group)) return nullptr;
+    delete_all_representatives(p);
     return frisket_bounds(group.get()) ? nullptr : group.release();
 }

@@ -114,6 +114,22 @@ TEST_F(PathsTest, ARingIsTracedAndFittedWithItsArea) {
     EXPECT_NEAR(SelectedArea(), ring, ring / 100);
 }
 
+TEST_F(PathsTest, HolesGoToTheOutlineAroundThemAndIslandsStayAlone) {
+    canvas* doc = Open(200, 300);
+    const std::pair<SelectionStyle, Rect> parts[] = {
+        {SelectionStyle::replace, {10, 10, 190, 200}},  {SelectionStyle::subtract, {20, 20, 180, 100}},
+        {SelectionStyle::add, {40, 30, 160, 90}},       {SelectionStyle::subtract, {60, 40, 80, 80}},
+        {SelectionStyle::subtract, {100, 40, 120, 80}}, {SelectionStyle::subtract, {20, 110, 180, 190}},
+        {SelectionStyle::add, {50, 220, 150, 290}}};
+    for (const auto& [style, area] : parts)
+        make_rect_selection(doc, area, style);
+    const std::unique_ptr<frisket> group(generate_frisket_from_mask(doc, doc->whole()));
+    std::map<int, int> holes; // by the outline's left side
+    for (const frisket* outline : listed<const frisket>(group->holes))
+        holes[(outline->bounds[0] + kFixedOne / 2) / kFixedOne] = countqueue(&outline->holes);
+    EXPECT_EQ(holes, (std::map<int, int>{{10, 2}, {30, 2}, {220, 0}}));
+}
+
 TEST_F(PathsTest, AStraightSideBelowARoundTopStaysStraight) {
     canvas* doc = Open(400, 400);
     make_rect_selection(doc, {30, 20, 176, 380}, SelectionStyle::replace);
