@@ -14,6 +14,9 @@ OSStatus InvalWindowRgn(WindowRef window, RgnHandle local) {
     const Region added = *local & Region(bounds);
     if (!window->visible || added.empty()) return noErr;
     window->update = window->update | added;
+    // Each line and letter that is drawn is cut to them: of very many, the whole is the quicker.
+    constexpr size_t kMostRects = 64;
+    if (window->update.rects().size() > kMostRects) window->update = Region(window->update.bounds());
     window->updateTold = -1;
     return noErr;
 }

@@ -121,6 +121,7 @@ void shift_the_rest(canvas& doc, int dx, int dy) {
     }
     done_with_undo();
     recompute_group_rects(&doc);
+    doc.dirty = true;
 }
 
 constexpr token_field kShift[] = {

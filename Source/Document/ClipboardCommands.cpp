@@ -356,6 +356,7 @@ void insert_pasted_floater(cruiser* item, Point corner) {
     Rect covered;
     compute_item_rect(item, &covered);
     move_floater(item, static_cast<int16_t>(corner.h - covered.left), static_cast<int16_t>(corner.v - covered.top));
+    doc->dirty = true;
     recompute_mask_bounds(dynamic_cast<liquid_ink_layer*>(item), false); // its new edge lies beyond them
     recompute_group_rects(doc);
     if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) {

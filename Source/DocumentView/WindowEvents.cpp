@@ -347,6 +347,7 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
         add_undo_trans(item, tran_xoff, tran_yoff);
         translate_floater(item);
     }
+    canvas::main_buffer->dirty = true; // also when it was before: the thumbnails follow
     rec_float_delta_move(tran_xoff, tran_yoff);
     update_layer_corner_info(true);
     if (const int16_t hint = HintOfNudge(*canvas::main_buffer)) show_hint_until_rest(hint);

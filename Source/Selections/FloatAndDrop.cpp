@@ -367,12 +367,12 @@ void imprint_and_move(canvas* doc, bool masked) {
 
 // --- Moving
 
+// The caller makes the document dirty, once for all that move.
 void move_floater(cruiser* item, int16_t dh, int16_t dv) {
     canvas* doc = canvas::main_buffer;
     inval_floating_selection(doc, item);
     if (dh || dv) add_delta_group(item, dh, dv);
     inval_floating_selection(doc, item);
-    if (doc) doc->dirty = true; // also when it was before: the thumbnails follow
 }
 
 void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }

@@ -195,11 +195,9 @@ cruiser* first_selected_floater() {
 std::vector<cruiser*> selected_floaters() {
     std::vector<cruiser*> found;
     for_all_selected_floaters([&](cruiser* item) {
-        // What floats on a layer goes with it.
-        const auto holds = [item](cruiser* other) {
-            return as_container(other) && real_find_enclosing_group(as_container(other), item);
-        };
-        if (std::ranges::none_of(found, holds)) found.push_back(item);
+        // What floats on a layer goes with it, and comes directly after it.
+        cruiser_group* last = found.empty() ? nullptr : as_container(found.back());
+        if (!last || !real_find_enclosing_group(last, item)) found.push_back(item);
     });
     return found;
 }
