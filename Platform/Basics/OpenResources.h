@@ -29,6 +29,12 @@ struct Resource {
     std::optional<std::vector<uint8_t>> waiting; // data in stored order that the next update writes
 };
 
+// What a file holds, in its order.
+struct ResourceIndex {
+    std::unordered_map<uint64_t, Resource*> byID; // the first of each type and number
+    std::unordered_map<ResType, std::vector<Resource*>> byType;
+};
+
 struct ResourceFile {
     int16_t refNum = -1;
     bool inCompanion = false;
@@ -36,8 +42,8 @@ struct ResourceFile {
     bool changed = false; // the file on disk is behind
     int file = -1;
     std::vector<std::unique_ptr<Resource>> resources;
-    std::vector<StoredResource> onDisk;           // what the file held when it was last read or written
-    std::unordered_map<uint64_t, Resource*> byID; // the first of each type and number; empty after a change
+    std::vector<StoredResource> onDisk; // what the file held when it was last read or written
+    std::optional<ResourceIndex> index; // made when it is needed; gone after a change
 
     ~ResourceFile() {
         if (file >= 0) close(file);

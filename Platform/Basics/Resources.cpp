@@ -62,13 +62,6 @@ Handle Deliver(Resource* resource) {
 
 // --- Searching ---
 
-template <typename Matches>
-Resource* FindIn(const ResourceFile* file, Matches matches) {
-    if (!file) return nullptr;
-    const auto found = std::ranges::find_if(file->resources, [&](const auto& resource) { return matches(*resource); });
-    return found == file->resources.end() ? nullptr : found->get();
-}
-
 // Looks in the current file and then in those opened before it.
 template <typename Find>
 Resource* SearchChain(Find find) {
@@ -83,32 +76,53 @@ Resource* SearchChain(Find find) {
 
 uint64_t KeyOf(ResType type, int16_t id) { return uint64_t{type} << 16 | static_cast<uint16_t>(id); }
 
+void Enter(ResourceIndex& index, Resource& resource) {
+    index.byID.try_emplace(KeyOf(resource.stored.type, resource.stored.id), &resource);
+    index.byType[resource.stored.type].push_back(&resource);
+}
+
+const ResourceIndex& IndexOf(ResourceFile& file) {
+    if (!file.index) {
+        file.index.emplace();
+        for (const auto& resource : file.resources)
+            Enter(*file.index, *resource);
+    }
+    return *file.index;
+}
+
 Resource* FindID(ResourceFile* file, ResType type, int16_t id) {
     if (!file) return nullptr;
-    if (file->byID.empty())
-        for (const auto& resource : file->resources)
-            file->byID.try_emplace(KeyOf(resource->stored.type, resource->stored.id), resource.get());
-    const auto found = file->byID.find(KeyOf(type, id));
-    return found == file->byID.end() ? nullptr : found->second;
+    const auto& byID = IndexOf(*file).byID;
+    const auto found = byID.find(KeyOf(type, id));
+    return found == byID.end() ? nullptr : found->second;
+}
+
+std::span<Resource* const> OfType(ResourceFile* file, ResType type) {
+    if (!file) return {};
+    const auto& byType = IndexOf(*file).byType;
+    const auto found = byType.find(type);
+    return found == byType.end() ? std::span<Resource* const>() : found->second;
 }
 
 // The very same letters first, then any case.
-Resource* FindName(const ResourceFile* file, ResType type, ConstStr255Param name) {
-    const auto named = [&](const Resource& r) { return r.stored.type == type && r.stored.name; };
-    if (Resource* exact = FindIn(file, [&](const Resource& r) { return named(r) && *r.stored.name == TextOf(name); }))
-        return exact;
-    return FindIn(file,
-                  [&](const Resource& r) { return named(r) && EqualString(PStr(*r.stored.name), name, false, true); });
+Resource* FindName(ResourceFile* file, ResType type, ConstStr255Param name) {
+    const std::span<Resource* const> all = OfType(file, type);
+    auto found = std::ranges::find_if(all, [&](const Resource* r) { return r->stored.name == TextOf(name); });
+    if (found == all.end())
+        found = std::ranges::find_if(all, [&](const Resource* r) {
+            return r->stored.name && EqualString(PStr(*r->stored.name), name, false, true);
+        });
+    return found == all.end() ? nullptr : *found;
 }
 
-Resource* FindIndex(const ResourceFile* file, ResType type, int& index) {
-    return FindIn(file, [&](const Resource& r) { return r.stored.type == type && --index == 0; });
+Resource* FindIndex(ResourceFile* file, ResType type, int& index) {
+    const std::span<Resource* const> all = OfType(file, type);
+    if (index <= std::ssize(all)) return all[static_cast<size_t>(index) - 1];
+    index -= static_cast<int>(all.size());
+    return nullptr;
 }
 
-int CountIn(const ResourceFile* file, ResType type) {
-    return static_cast<int>(
-        std::ranges::count_if(file->resources, [&](const auto& r) { return r->stored.type == type; }));
-}
+int CountIn(ResourceFile* file, ResType type) { return static_cast<int>(OfType(file, type).size()); }
 
 Resource* CurrentAt(int16_t index, ResType type) {
     int left = index;
@@ -156,7 +170,7 @@ int16_t CountResources(ResType type) {
 }
 int16_t Count1Resources(ResType type) {
     Result(noErr);
-    return static_cast<int16_t>(The().current ? std::min(CountIn(The().current, type), INT16_MAX) : 0);
+    return static_cast<int16_t>(std::min(CountIn(The().current, type), INT16_MAX));
 }
 
 namespace {
@@ -200,7 +214,7 @@ void SetResInfo(Handle handle, int16_t id, ConstStr255Param name) {
     Resource* resource = ResourceOf(handle);
     if (!resource) return;
     resource->stored.id = id;
-    resource->home->byID.clear();
+    resource->home->index.reset();
     if (name) resource->stored.name = TextOf(name);
     resource->home->changed = true;
 }
@@ -242,8 +256,8 @@ void AddResource(Handle handle, ResType type, int16_t id, ConstStr255Param name)
     if (name && name[0]) resource->stored.name = TextOf(name);
     resource->changed = true;
     Attach(*resource, handle);
+    if (file->index) Enter(*file->index, *resource);
     file->resources.push_back(std::move(resource));
-    file->byID.clear();
     Result(noErr);
 }
 
@@ -274,7 +288,7 @@ void WriteResource(Handle handle) {
 
 namespace {
 void Forget(Resource& resource) {
-    resource.home->byID.clear();
+    resource.home->index.reset();
     std::erase_if(resource.home->resources, [&](const auto& other) { return other.get() == &resource; });
 }
 } // namespace

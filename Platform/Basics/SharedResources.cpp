@@ -91,7 +91,7 @@ void TakeInChanges(ResourceFile& file, int newFile, Records theirs) {
         added.id = static_cast<int16_t>(added.id + distance);
         file.resources.push_back(std::make_unique<Resource>(Resource{&file, std::move(added), nullptr, true, {}, {}}));
     }
-    file.byID.clear();
+    file.index.reset();
     close(file.file);
     file.file = newFile;
 }

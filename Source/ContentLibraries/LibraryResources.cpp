@@ -17,9 +17,13 @@ namespace {
 bool is_scrambled(ResType type) { return type == get_library_item_ostype(LibraryKind::Papers); }
 
 std::optional<int16_t> id_of(int16_t file, ResType type, const std::string& name) {
-    const std::vector<LibraryEntry> entries = library_entries(file, type);
-    const auto found = std::ranges::find(entries, name, &LibraryEntry::name);
-    return found == entries.end() ? std::nullopt : std::optional(found->id);
+    if (file == -1 || name.empty()) return std::nullopt;
+    const ResFileScope library(file);
+    const ResLoadScope names_only(false);
+    Str255 known = {};
+    int16_t id = 0;
+    if (const Handle record = Get1NamedResource(type, PStr(name))) GetResInfo(record, &id, nullptr, known);
+    return TextOf(known) == name ? std::optional(id) : std::nullopt; // any case would do for the call
 }
 
 // In the order of bytes that the program works with.
@@ -37,12 +41,8 @@ bool write(int16_t file, ResType type, int16_t id, const std::string& name, cons
 }
 
 int16_t fresh_id(int16_t file, ResType type) {
-    constexpr int16_t kFirstOwnId = 1024; // those below are for what ships
-    const std::vector<LibraryEntry> entries = library_entries(file, type);
-    int16_t id = kFirstOwnId;
-    while (std::ranges::count(entries, id, &LibraryEntry::id))
-        ++id;
-    return id;
+    const ResFileScope library(file);
+    return Unique1ID(type); // from 1024 on: those below are for what ships
 }
 
 } // namespace
