@@ -65,13 +65,15 @@ void MeanColour::Add(std::span<const uint32_t> pixels) {
 
 uint32_t MeanColour::Get() const { return sums_[2] / count_ << 16 | sums_[1] / count_ << 8 | sums_[0] / count_; }
 
+uint32_t checkerboard(size_t v, size_t h) { return (v / 4 + h / 4) % 2 ? 0xFFFFFF : 0xCCCCCC; }
+
 // A pixel shows the mean of its share. Where most of that is bare ground it shows what lies on it, or thin letters and
 // lines would vanish. That is mixed with the ground, or a fine pattern would hide it.
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,
                 std::optional<uint32_t> colour, std::span<uint32_t> line,
                 const std::function<void(int row, std::span<uint32_t> line)>& source) {
     const int looks = std::min(kMostLooks, rows.Count(v));
-    const auto ground = [v, colour](size_t h) { return colour.value_or((v / 4 + h / 4) % 2 ? 0xFFFFFF : 0xCCCCCC); };
+    const auto ground = [v, colour](size_t h) { return colour ? *colour : checkerboard(static_cast<size_t>(v), h); };
     const auto share = [&](size_t h) {
         const auto column = static_cast<int>(h);
         return line.subspan(columns.First(column), columns.Count(column));

@@ -29,6 +29,8 @@ private:
     uint32_t count_ = 0;
 };
 
+uint32_t checkerboard(size_t v, size_t h); // behind what is clear in a small picture
+
 // A row of the small picture. `line` has room for one of the large, which `source` puts onto the ground; without a
 // colour that is a checkerboard.
 void reduce_row(int v, std::span<uint32_t> shown, const Shares& rows, const Shares& columns,

@@ -39,9 +39,10 @@ private:
     using Sizes = std::map<int16_t, std::unique_ptr<PixMap*, MapDisposer>>;
     // Composites a row of the document over the line.
     using LineSource = std::function<void(int row, std::span<uint32_t> line)>;
-    // On a ground of one colour, or on a checkerboard.
+    // On a ground of one colour, or on a checkerboard. The rows may be those of a document that is so much smaller.
     PixMapHandle Get(Sizes& sizes, const canvas* document, int16_t size, std::optional<uint32_t> ground,
-                     const LineSource& source);
+                     const LineSource& source, int16_t reduction = 1);
+    PixMapHandle GetDrawn(cruiser* item, int16_t size); // a shape or text
 
     canvas* document_;
     std::map<const void*, Sizes> owners_;
