@@ -10,6 +10,7 @@
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -143,6 +144,20 @@ Rect view_of_outline(const UmbrEditArea& area) {
     return view;
 }
 
+// Where the view lies in the picture, with two pixels of the window around it.
+std::array<Fixed, 4> bounds_in_picture(const UmbrEditArea& area, const Rect& view) {
+    std::array<Fixed, 4> bounds;
+    null_bounds(bounds.data());
+    for (const int h : {view.left - 2, view.right + 2})
+        for (const int v : {view.top - 2, view.bottom + 2}) {
+            const Fixed window[] = {h * kFixedOne, v * kFixedOne};
+            Fixed place[2];
+            area.window_fixed_to_picture_fixed(window, place);
+            add_point_to_bounds(place, bounds.data());
+        }
+    return bounds;
+}
+
 void render_outline(const UmbrEditArea& area, const Rect& view) {
     const canvas& doc = *area.GetCanvas();
     const int width = RectWidthOf(view);
@@ -157,9 +172,11 @@ void render_outline(const UmbrEditArea& area, const Rect& view) {
         if (doc.angle == 0 && p.v == doc.image_rect.bottom) --p.v;
         return p;
     };
+    const auto [left, top, right, bottom] = bounds_in_picture(area, view);
     OutlineProgress progress(doc.marquee_edges.size());
     for (const marquee_edge& edge : doc.marquee_edges) {
         progress.NextEdge();
+        if (edge.x1 < left || edge.x0 > right || edge.y1 < top || edge.y0 > bottom) continue; // they run right and down
         const Point a = in_window(edge.x0, edge.y0), b = in_window(edge.x1, edge.y1);
         if (std::max(a.h, b.h) < view.left || std::min(a.h, b.h) >= view.right || std::max(a.v, b.v) < view.top ||
             std::min(a.v, b.v) >= view.bottom)

@@ -15,7 +15,6 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeRaster.h"
@@ -77,7 +76,6 @@ void deselect_before(canvas* doc, const undo_stack_entry& next) {
 
 void show_change(canvas* doc, const undo_stack_entry& step) {
     step.kind == kUndoFriskets ? note_selection_change(doc) : void(doc->dirty = true);
-    inval_marquee_bits();
 }
 
 void show_clone_source(const canvas& doc) {
