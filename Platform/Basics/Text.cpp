@@ -301,13 +301,14 @@ void UppercaseText(char* text, int16_t length, int16_t) {
 }
 
 bool NameSortsBefore(std::string_view a, std::string_view b) {
-    const auto lower = [](std::string_view text) {
-        std::u32string out = UTF32FromUTF8(text);
-        std::ranges::transform(out, out.begin(), [](char32_t c) { return c == U'.' ? U'\1' : ToLower(c); });
-        return out;
+    const auto next = [](std::string_view name, size_t& at) {
+        if (at == name.size()) return U'\0';
+        const char32_t c = NextCharacter(name, at);
+        return c == U'.' ? U'\1' : ToLower(c);
     };
-    const std::u32string lowerA = lower(a), lowerB = lower(b);
-    return lowerA == lowerB ? a < b : lowerA < lowerB;
+    for (size_t i = 0, k = 0; i < a.size() || k < b.size();)
+        if (const char32_t left = next(a, i), right = next(b, k); left != right) return left < right;
+    return a < b;
 }
 
 void PascalFromUnicode(const UniChar* text, size_t length, unsigned char* out) {

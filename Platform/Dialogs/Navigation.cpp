@@ -59,13 +59,19 @@ struct Place {
 
 Place extraPlace;
 
+// One that opens.
+bool isFolder(const std::string& path) {
+    std::error_code error;
+    const std::filesystem::directory_iterator first(path, error);
+    return !error;
+}
+
 std::vector<Place> usualPlaces() {
     std::vector<Place> places;
     const std::string home = FolderPath(kCurrentUserFolderType, false);
-    std::vector<FolderEntry> entries;
     const auto add = [&](std::string title, const std::string& path) {
         const bool isNew = std::ranges::find(places, path, &Place::path) == places.end();
-        if (isNew && !path.empty() && (LeadsAway(home, path) || ListFolder(path, &entries) == noErr))
+        if (isNew && !path.empty() && (LeadsAway(home, path) || isFolder(path)))
             places.push_back({std::move(title), path});
     };
     add("Home", home);
@@ -96,11 +102,6 @@ std::string pathOf(const AEDesc* location) {
     FSSpec spec;
     if (location->descriptorType != typeFSS || AEGetDescData(location, &spec, sizeof spec) != noErr) return {};
     return spec.name[0] == 0 ? PathFromParts(spec.vRefNum, spec.parID, nullptr) : PathFromSpec(spec);
-}
-
-bool isFolder(const std::string& path) {
-    std::vector<FolderEntry> entries;
-    return !path.empty() && ListFolder(path, &entries) == noErr;
 }
 
 OSErr describe(const std::string& path, AEDesc* descriptor) {
@@ -173,18 +174,19 @@ struct NavChooser {
         const bool visible = !name.starts_with('.');
         if (!visible && !(options.dialogOptionFlags & kNavAllowInvisibleFiles)) return false;
         if (purpose == Purpose::folder && !folder) return false;
-        if (!filter && folder) return true;
+        const auto isListed = [this](OSType type) { return std::ranges::find(types, type) != types.end(); };
+        if (!filter && (folder || types.empty() || isListed('****'))) return true;
         NavFileOrFolderInfo info{.isFolder = folder, .visible = visible};
-        if (!folder) GetFileInfo(path, &info.fileInfo);
-        if (filter) {
+        const auto isOfUse = [&] {
+            if (!filter) return isListed(info.fileInfo.fdType);
             AEDesc item;
             if (describe(path, &item) != noErr) return false;
             const bool answer = filter(&item, &info, data, 0);
             AEDisposeDesc(&item);
             return answer;
-        }
-        return types.empty() || std::ranges::find(types, OSType{'****'}) != types.end() ||
-               std::ranges::find(types, info.fileInfo.fdType) != types.end();
+        };
+        // Most names say enough. Only the other files are opened, which takes its time on a distant disk.
+        return isOfUse() || (!folder && GetFileInfo(path, &info.fileInfo) == noErr && isOfUse());
     }
 
     // --- The window
