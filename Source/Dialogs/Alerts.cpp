@@ -57,7 +57,6 @@ int16_t Log(const std::string& line) {
     std::ofstream(FolderPath(kPreferencesFolderType) + "/alert_log.txt", std::ios::app) << line << '\n';
     return kStdOkItemIndex;
 }
-int16_t LogText(ConstStr255Param text) { return Log("Alert: " + UTF8FromPascal(text)); }
 
 // The fixed part of an 'ALRT' record; the items follow from another resource.
 struct AlertTemplate {
@@ -127,12 +126,10 @@ int16_t ShowListed(AlertCall show, int16_t id, int16_t message) {
 }
 
 // Alerts that may come before the program has found its screen.
-void ShowPlain(ConstStr255Param text) {
-    if (NoAlerts) {
-        LogText(text);
-        return;
-    }
-    ParamText(text, nullptr, nullptr, nullptr);
+void ShowPlain(ConstStr255Param message) {
+    const std::string text = SubstituteParamText(UTF8FromPascal(message));
+    if (NoAlerts) return void(Log("Alert: " + text));
+    ParamTextUTF8(0, text);
     Run(StopAlert, kGeneralAlert, {});
 }
 

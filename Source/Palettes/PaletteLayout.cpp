@@ -169,7 +169,7 @@ std::vector<int16_t> layouts_in_menu; // their ids
 bool has_saved_layouts() { return !saved_layouts().empty(); }
 
 void CMDSavePaletteLayout(const CMDParams&) {
-    constexpr int16_t kDialog = 1318, kFirst = 128, kReplace = 28, kLayout = 359;
+    constexpr int16_t kDialog = 1318, kFirst = 128, kReplace = 28, kLayout = 359, kTooManyLayouts = 589;
     std::string name;
     if (NameDialog asking(kDialog, ""); asking.DoModal()) name = asking.name;
     if (name.empty()) return;
@@ -177,7 +177,7 @@ void CMDSavePaletteLayout(const CMDParams&) {
     const auto same = std::ranges::find(layouts, name, &SavedLayout::name);
     ParamText(PStr(IndexedString(kTextList, kLayout)), nullptr, nullptr, nullptr);
     if (same != layouts.end() && caution_alrt(kReplace) != 1) return;
-    if (same == layouts.end() && std::ssize(layouts) >= kMostLayouts) return SysBeep(1);
+    if (same == layouts.end() && std::ssize(layouts) >= kMostLayouts) return void(stop_alert(kTooManyLayouts));
     int16_t id = kFirst;
     while (std::ranges::find(layouts, id, &SavedLayout::id) != layouts.end())
         ++id;

@@ -67,6 +67,8 @@ type "87"
 item "Wide"
 key return
 """
+# There is room for 33. The next one is refused with a message.
+LAYOUTS = "".join(f'menu "Window" "Palette Layout" "Save Layout…"\ntype "Layout {i}"\nkey return\n' for i in range(1, 35))
 
 
 def comes_back(choices, look="key p", after=""):
@@ -106,6 +108,8 @@ if not comes_back(LETTERING, "key t", 'control "Reset Text Tool"\ncontrol "Set T
     sys.exit("the font, its size and the alignment do not come back")
 if not comes_back(INFORMATION, "new 900 900\nkey i"):
     sys.exit("what the Info card tells does not come back")
+if not comes_back(LAYOUTS + 'item "OK"\n', after='menu "Window" "Palette Layout" "Layout 33"\n'):
+    sys.exit("saved palette layouts do not come back")
 if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
 if not recent_after("home") or recent_after("temporary/browser"):

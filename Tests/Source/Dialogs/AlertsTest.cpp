@@ -63,8 +63,12 @@ TEST_F(AlertLog, HasMessagesWithTheirNames) {
     ASSERT_NE(FSpOpenResFile(&file, fsRdPerm), -1);
     NoAlerts = true;
     ParamText(nullptr, nullptr, nullptr, PStr("harbour.rif"));
+    constexpr int16_t kCannotPerform = 40;
     stop_alert(21);
-    EXPECT_NE(TextIn(FolderPath(kPreferencesFolderType) + "/alert_log.txt").find("harbour.rif"), std::string::npos);
+    error_scripting(kCannotPerform);
+    const std::string log = TextIn(FolderPath(kPreferencesFolderType) + "/alert_log.txt");
+    EXPECT_NE(log.find("harbour.rif"), std::string::npos);
+    EXPECT_NE(log.find("the command “harbour.rif”"), std::string::npos);
 }
 
 TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
