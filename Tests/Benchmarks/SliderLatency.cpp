@@ -8,6 +8,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Benchmarks/AllPalettes.h"
+#include "Tests/Benchmarks/OwnProcess.h"
 
 #include <benchmark/benchmark.h>
 
@@ -68,14 +69,13 @@ private:
 void PointerToThumb(benchmark::State& state) {
     std::vector<double> delays;
     for (auto _ : state)
-        RunUmbrane(std::make_unique<Hand>(delays));
+        delays = InOwnProcess([](std::vector<double>& found) { RunUmbrane(std::make_unique<Hand>(found)); });
     if (delays.size() < kMoves / 2) return state.SkipWithError("the slider did not follow");
     std::ranges::sort(delays);
     state.counters["moves"] = static_cast<double>(delays.size());
     state.counters["median_ms"] = delays[delays.size() / 2] * 1000;
     state.counters["p99_ms"] = delays[delays.size() * 99 / 100] * 1000;
 }
-// The program starts once in a process.
 BENCHMARK(PointerToThumb)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 } // namespace
