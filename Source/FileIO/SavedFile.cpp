@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 
 #include <cerrno>
 #include <fcntl.h>
@@ -25,9 +26,13 @@ bool tell_lost_paint() {
     constexpr int16_t kPaintIsLost = 74;
     if (!RIP_GetTempFileOverflow()) return false;
     RIP_SetTempFileOverflow(false);
-    // Nobody knows whose it was. Movies have no other file to go to, and are only kept from writing this time.
-    for (canvas* doc : buffers)
-        if (!doc->frame_stack) doc->save_state = 0;
+    // Nobody knows whose it was. Movies have no other file to go to, and ask before they write.
+    for (canvas* doc : buffers) {
+        if (doc->frame_stack)
+            doc->frame_stack->may_have_lost_paint = true;
+        else
+            doc->save_state = 0;
+    }
     stop_alert(kPaintIsLost);
     return true;
 }

@@ -4,6 +4,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/LayerTree.h"
@@ -86,7 +87,8 @@ void ExpectFreshWindow(Stage& stage, StageWords&) {
 void SetDisk(Stage&, StageWords& words) {
     static std::optional<FullDisk> full;
     if (words.Take("full")) return void(full.emplace(0));
-    if (!words.Take("free")) throw StageFailure{"a disk is full or free"};
+    if (words.Take("overflowed")) return RIP_SetTempFileOverflow(true);
+    if (!words.Take("free")) throw StageFailure{"a disk is full, free or overflowed"};
     full.reset();
 }
 

@@ -332,7 +332,7 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
     const bool read = frames.file->Read(frame, [&](int16_t y, std::span<uint32_t> row) {
         target->color_plane->pb_put(y, 0, target->width, row.data());
     });
-    if (read && target == frames.document) frames.document->dirty = false;
+    if (read && target == frames.document) frames.document->dirty = frames.may_have_lost_paint = false;
     return read;
 }
 
@@ -350,6 +350,14 @@ static bool is_untouched_paper(const multiframe_file& frames) {
     return true;
 }
 
+// Paint that was lost doesn't replace the frame that is stored, unless the user says so.
+static bool may_store_frame(multiframe_file& frames) {
+    constexpr int16_t kStoreAllTheSame = 834;
+    tell_lost_paint();
+    if (frames.may_have_lost_paint) frames.may_have_lost_paint = stop_cancel_alert(kStoreAllTheSame) != 1;
+    return !frames.may_have_lost_paint;
+}
+
 bool save_current_frame(multiframe_file* frames, bool also_empty) {
     canvas* doc = frames->document;
     // It doesn't run on in another frame, unless a script is in the midst of its stroke.
@@ -357,7 +365,7 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     if (doc->dirty) frames->layers_are_saved = false;
     const bool is_new = frames->current == frames->count();
     const bool changes = is_new ? also_empty || !is_untouched_paper(*frames) : doc->dirty;
-    if (changes && tell_lost_paint()) return false;
+    if (changes && !may_store_frame(*frames)) return false;
     const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color, frames->sheet_count};
     OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);

@@ -26,10 +26,11 @@ struct multiframe_file {
     int16_t thumb_height = 0, thumb_width = 0;
     std::vector<uint32_t> thumbnails[kMostSlots];
     FrameLayers layers;
-    bool layers_are_saved = false; // as they are, in the file of a picture
-    std::string pictures_folder;   // where frames were last saved as pictures
-    int16_t drawing_mode = 0;      // for all frames that have a selection
-    int rate = MovieNotes().rate;  // while the movie is current, movie_rate() knows it
+    bool may_have_lost_paint = false; // the document's frame, since it was read
+    bool layers_are_saved = false;    // as they are, in the file of a picture
+    std::string pictures_folder;      // where frames were last saved as pictures
+    int16_t drawing_mode = 0;         // for all frames that have a selection
+    int rate = MovieNotes().rate;     // while the movie is current, movie_rate() knows it
     std::optional<MovieNotes> stored;
 
     ~multiframe_file();
