@@ -153,7 +153,7 @@ public:
 
 private:
     layer* WithWhatFloats(layer& item);
-    void PlanHiddenFloating(layer& holder);
+    void PlanFloating(layer& holder, bool hidden);
     void PlanText(text_cruiser& item, bool hidden);
     void TellApart(int16_t message);
     void Plan(const queue& items, bool top, bool hidden);
@@ -201,11 +201,11 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
     return copy;
 }
 
-// What floats on a layer and is hidden becomes a hidden layer of its own, so that it isn't lost.
-void LayerWriter::PlanHiddenFloating(layer& holder) {
+// What floats on a layer becomes one of its own when it is hidden, or would be by that layer's mask.
+void LayerWriter::PlanFloating(layer& holder, bool hidden) {
     for (cruiser* above : listed<cruiser>(holder.children))
-        if (auto* floating = dynamic_cast<layer*>(above); floating && floating->is_hidden())
-            records.push_back({record::Layer, floating, true, next_id++, floating});
+        if (auto* floating = dynamic_cast<layer*>(above); floating && (floating->is_hidden() || mask_in_force(&holder)))
+            records.push_back({record::Layer, floating, hidden || floating->is_hidden(), next_id++, floating});
 }
 
 void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
@@ -250,11 +250,11 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
         for (layer* part : parts) {
             if (!part) continue;
             if (part->kind == CruiserKind::Layer) recompute_mask_bounds(part, true);
-            layer* shown = emptyqueue(&part->children) ? part : WithWhatFloats(*part);
+            layer* shown = emptyqueue(&part->children) || mask_in_force(part) ? part : WithWhatFloats(*part);
             if (!shown) continue;
             records.push_back({record::Layer, item, hides, next_id++, shown});
             if (parts.size() > 1 && parts.front() && part == parts.back()) TellApart(kOutline);
-            PlanHiddenFloating(*part);
+            PlanFloating(*part, hides);
         }
     }
 }
