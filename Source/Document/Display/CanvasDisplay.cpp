@@ -284,10 +284,13 @@ COffsetAffine2D to_band(const CanvasTransforms& view, const Rect& band, const cr
     return map;
 }
 
-// By how much averaged pixels reach beyond the paint that is in them. A layer that shows its clear pixels ends sharply.
+// Such a layer ends sharply at its bounds.
+bool shows_clear_pixels(const layer& item) { return !item.mask_on || item.mask_inverted; }
+
+// By how much averaged pixels reach beyond the paint that is in them.
 int averaged_rim(const cruiser& item, Fixed zoom) {
     const auto* pixels = item.has_pixels() ? static_cast<const layer*>(&item) : nullptr;
-    return pixels && pixels->mask_on && !pixels->mask_inverted ? reduction_at(zoom).span() - 1 : 0;
+    return pixels && !shows_clear_pixels(*pixels) ? reduction_at(zoom).span() - 1 : 0;
 }
 
 bool BandPainter::PaintItem(cruiser* item) {
@@ -340,7 +343,7 @@ bool BandPainter::PaintItem(cruiser* item) {
 bool is_clear(const layer& item, const VisibleTile& tile) {
     const ITileControl* control = item.color_plane->GetTileControl(tile.index(*item.color_plane));
     const bool unseen = control->IsConstant() && control->GetConstValue() >> 24 == 255;
-    return unseen && item.mask_on && !item.mask_inverted && !item.view_mask && !item.digital_wet;
+    return unseen && !shows_clear_pixels(item) && !item.view_mask && !item.digital_wet;
 }
 
 bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int h, int v) {
@@ -353,8 +356,11 @@ bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int
     user_mask* mask = as_mask ? get_visible_user_mask(item) : nullptr;
     const bool finished = ForTiles(*item, h, v, common_part(area, shown), [&](const VisibleTile& tile) {
         if (!mask) {
-            if (!is_clear(*item, tile)) DrawLayerTile(item, is_current, tile);
-            return;
+            if (is_clear(*item, tile)) return;
+            VisibleTile within = tile;
+            if (shows_clear_pixels(*item))
+                within.local = common_part(tile.local, offset_rect(area, -h - tile.rect.left, -v - tile.rect.top));
+            return DrawLayerTile(item, is_current, within);
         }
         const bool transferred = transfers && !doc.current_layer;
         const TileMode mode = transferred ? TileMode::MaskCombineTransfer : TileMode::MaskCombine;
