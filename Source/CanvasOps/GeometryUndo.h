@@ -14,6 +14,7 @@ struct layer_mask;
 // A change of places, in pixels.
 struct Place {
     double x, y;
+    bool operator==(const Place&) const = default;
 };
 using place_map = std::function<Place(Place)>;
 

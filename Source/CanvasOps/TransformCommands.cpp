@@ -212,7 +212,8 @@ void CMDDistort(const CMDParams&) {
         bool smooth = false;
         {
             DistortDialog asking(*UmbrEditArea::GetCurrent(), selected_floaters_rect());
-            if (!asking.Run()) return false;
+            const quad as_it_was = asking.corners;
+            if (!asking.Run() || asking.corners == as_it_was) return false; // computed anew, all would lose sharpness
             corners = asking.corners;
             smooth = asking.smooth;
         }
