@@ -8,6 +8,7 @@
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
@@ -69,6 +70,7 @@ bool has_sides(canvas& doc) {
     constexpr int16_t kPluginRefuses = 574;
     cruiser* item = doc.current_layer;
     if (!item) return !doc.frame_stack;
+    if (is_held(item)) return show_hint(LayerHint::Locked), false;
     if (const auto* plugin = dynamic_cast<cruiser_plugin*>(item); plugin && plugin->plugin_flags & kPluginFixedSize)
         return stop_alert(kPluginRefuses), false;
     return item->kind == CruiserKind::Group || !layers_in(item).empty() || commit_to_floater_dialog(item);

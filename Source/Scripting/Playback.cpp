@@ -30,6 +30,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/brushcontrols/ColourVariability.h"
+#include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeTokens.h"
 
 #include <algorithm>
@@ -75,6 +76,7 @@ Verdict check_conditions(uint16_t conditions, canvas* document) {
         {kClipboard, copied},
         {kUndoStep, !emptyqueue(&document->undo_queue)},
         {kWatercolourLayer, has_watercolour_layer(*document)},
+        {kFreeLayer, !IsLayerLocked()},
     };
     const bool missing = std::ranges::any_of(met, [=](auto& row) { return conditions & row.first && !row.second; });
     return missing ? Verdict::Skip : Verdict::Play;

@@ -29,6 +29,7 @@ enum TokenConditions : uint16_t {
     kUndoStep = 0x0040,
     kWatercolourLayer = 0x0080,
     kSteppedOver = 0x0100, // no condition: playing step by step does not pause after it
+    kFreeLayer = 0x0200,   // the current layer, if there is one, is not locked; other handlers see to that themselves
     kTokenTaken = 0x4000   // no condition: the number is in use, with or without a handler
 };
 enum TokenFlags : uint16_t {

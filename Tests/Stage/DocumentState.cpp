@@ -163,37 +163,41 @@ void AddText(Facts& facts, const std::string& name, const CText& text) {
             facts[name + "curve"].text += numbers(point.x, point.y);
 }
 
+void AddItem(Facts& facts, const std::string& path, const cruiser* item, const Rect& page);
+
 // Items are numbered from the bottom.
 void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& group, const Rect& page) {
     int number = 0;
-    for (const cruiser* item : listed<const cruiser>(group.children)) {
-        const std::string path = prefix + std::to_string(++number), name = path + " ";
-        facts[name + "kind"] = Listed(item->kind);
-        facts[name + "name"] = UTF8FromPascal(item->name);
-        facts[name + "note"] = item->note ? UTF8FromPascal(item->note.get()) : "";
-        facts[name + "hidden, locked"] = Listed(item->is_hidden(), (item->flags & kCruiserLocked) != 0);
-        facts[name + "place in web maps"] = Listed(item->flags & kMapBits);
-        if (const layer_mask* mask = item->layer_mask) {
-            facts[name + "mask enabled, outside"] = Listed(mask->enabled, mask->Outside());
-            const int outside = mask->view_masked ? 255 - mask->Outside() : mask->Outside();
-            facts[name + "mask"] = OfMask(*mask, mask->GetFullRect(), page, static_cast<uint8_t>(outside));
-        }
-        if (const auto* l = dynamic_cast<const layer*>(item)) {
-            facts[name + "colour"] = OfPlane(*l, l->color_plane, kAllBits, kTopByte, kTopByte);
-            facts[name + "paint beyond its bounds"] = BeyondBounds(*l);
-            facts[name + "method, depth method, opacity"] =
-                Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
-            facts[name + "masking, feather"] = Listed(l->mask_on, l->mask_inverted, l->feather);
-            facts[name + "reference"] = l->is_reference() ? "yes" : "";
-            AddPicture(facts, name, *l);
-        } else if (const auto* s = dynamic_cast<const shape*>(item)) {
-            AddShape(facts, name, *s);
-        } else if (const auto* t = dynamic_cast<const text_cruiser*>(item)) {
-            facts[name + "bounds"] = Listed(item->bounds);
-            AddText(facts, name, *t->text);
-        }
-        if (const auto* members = dynamic_cast<const cruiser_group*>(item)) AddItems(facts, path + ".", *members, page);
+    for (const cruiser* item : listed<const cruiser>(group.children))
+        AddItem(facts, prefix + std::to_string(++number), item, page);
+}
+
+void AddItem(Facts& facts, const std::string& path, const cruiser* item, const Rect& page) {
+    const std::string name = path + " ";
+    facts[name + "kind"] = Listed(item->kind);
+    facts[name + "name"] = UTF8FromPascal(item->name);
+    facts[name + "note"] = item->note ? UTF8FromPascal(item->note.get()) : "";
+    facts[name + "hidden, locked"] = Listed(item->is_hidden(), (item->flags & kCruiserLocked) != 0);
+    facts[name + "place in web maps"] = Listed(item->flags & kMapBits);
+    if (const layer_mask* mask = item->layer_mask) {
+        facts[name + "mask enabled, outside"] = Listed(mask->enabled, mask->Outside());
+        const int outside = mask->view_masked ? 255 - mask->Outside() : mask->Outside();
+        facts[name + "mask"] = OfMask(*mask, mask->GetFullRect(), page, static_cast<uint8_t>(outside));
     }
+    if (const auto* l = dynamic_cast<const layer*>(item)) {
+        facts[name + "colour"] = OfPlane(*l, l->color_plane, kAllBits, kTopByte, kTopByte);
+        facts[name + "paint beyond its bounds"] = BeyondBounds(*l);
+        facts[name + "method, depth method, opacity"] = Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
+        facts[name + "masking, feather"] = Listed(l->mask_on, l->mask_inverted, l->feather);
+        facts[name + "reference"] = l->is_reference() ? "yes" : "";
+        AddPicture(facts, name, *l);
+    } else if (const auto* s = dynamic_cast<const shape*>(item)) {
+        AddShape(facts, name, *s);
+    } else if (const auto* t = dynamic_cast<const text_cruiser*>(item)) {
+        facts[name + "bounds"] = Listed(item->bounds);
+        AddText(facts, name, *t->text);
+    }
+    if (const auto* members = dynamic_cast<const cruiser_group*>(item)) AddItems(facts, path + ".", *members, page);
 }
 
 double Distance(const Fact& a, const Fact& b) {
@@ -250,6 +254,22 @@ DocumentState::DocumentState(canvas& doc) {
         facts_["vertical guides"].text += Listed(guide->position);
     for (const one_guide_rec* guide : listed<const one_guide_rec>(doc.guides->horizontal_guides))
         facts_["horizontal guides"].text += Listed(guide->position);
+}
+
+DocumentState::DocumentState(const canvas& doc, const cruiser& item) {
+    AddItem(facts_, "item", &item, doc.whole());
+    const bool with_members = item.kind == CruiserKind::Group; // what floats on a layer is no part of it
+    std::erase_if(facts_, [&](const auto& fact) {
+        constexpr std::string_view kAttributes[] = {"name",
+                                                    "note",
+                                                    "method, depth method, opacity",
+                                                    "masking, feather",
+                                                    "mask enabled, outside",
+                                                    "hidden, locked",
+                                                    "place in web maps"};
+        return (!with_members && fact.first.starts_with("item.")) ||
+               std::ranges::any_of(kAttributes, [&](std::string_view name) { return fact.first.ends_with(name); });
+    });
 }
 
 std::string DocumentState::DifferencesFrom(const DocumentState& wanted) const { return Differences(wanted, nullptr); }

@@ -6,11 +6,13 @@
 #include <string>
 
 struct canvas;
+struct cruiser;
 
 class DocumentState {
 public:
     DocumentState() = default;
     explicit DocumentState(canvas& doc);
+    DocumentState(const canvas& doc, const cruiser& item); // the work on that item, without its attributes
 
     // A line for each fact that is not as in `wanted`; empty when there is none.
     std::string DifferencesFrom(const DocumentState& wanted) const;

@@ -1,6 +1,7 @@
 #include "Tests/Stage/RoundTrip.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -12,10 +13,12 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Tests/Stage/DocumentState.h"
 
@@ -119,6 +122,7 @@ struct Start {
     std::array<int, std::extent_v<decltype(canvas::name_counters)>> nameCounters;
     int16_t maskNameCounter;
     std::tuple<bool, int16_t, int16_t> tiles; // of a pattern, across whose edges strokes go on
+    uint32_t undone;                          // a step that waits for Redo
     void* checkpoint;
     std::unique_ptr<session_channel> recording;
 
@@ -140,6 +144,18 @@ int UndoTo(const Start& start) {
     }
     Expect(start.state, "after Undo");
     return count;
+}
+
+// The first change of the document drops it, in whatever way it is made. Returns its stamp, 0 for none.
+uint32_t LeaveStepToRedo(canvas& doc) {
+    if (!emptyqueue(&doc.redo_queue) || flowing_layer(doc)) return 0;
+    const CChangesBool was_changed = doc.dirty;
+    if (!init_other_undo(&doc, kUndoRecords, token_fill, false)) return 0;
+    done_with_undo();
+    const uint32_t stamp = newest_undo_stamp(&doc);
+    undo(false);
+    doc.dirty = was_changed;
+    return stamp;
 }
 
 void Drop(session_channel& recording) {
@@ -174,15 +190,42 @@ void LetLastWaterFlow() {
         WetWatercolour()->FlowAndShow();
 }
 
+// Whatever the script does, a locked layer stays as it is.
+void PlayOnLocked(const Start& start, int16_t script) {
+    canvas& doc = Document();
+    UndoTo(start);
+    start.Restore(doc);
+    cruiser* item = doc.current_layer;
+    if (!item || is_held(item)) return;
+    const std::vector<cruiser*> members = with_members(item);
+    std::ranges::for_each(members, set_lock_proc);
+    const DocumentState locked(doc, *item);
+    playback_session(script, kScriptSession);
+    done_with_undo();
+    if (!real_find_enclosing_group(&doc, item)) throw StageFailure{"the script takes a locked layer away"};
+    if (const std::string changes = DocumentState(doc, *item).DifferencesFrom(locked); !changes.empty())
+        throw StageFailure{"the script changes a locked layer:" + changes};
+    std::ranges::for_each(members, set_unlock_proc);
+}
+
 void Check(const Start& start, const std::set<std::string>& without) {
     const int16_t script = Store(*start.recording);
     done_with_undo();
     const DocumentState end(Document());
     const bool ends_dry = !WetWatercolour();
-    if (end.DifferencesFrom(start.state).empty()) throw StageFailure{"nothing has changed since the start"};
+    const std::string changes = end.DifferencesFrom(start.state);
+    if (changes.empty()) throw StageFailure{"nothing has changed since the start"};
+    // Such changes are for all of the picture, whatever is locked.
+    const bool changes_page =
+        std::ranges::any_of(std::array{"size:", "resolution:", "canvas colour:"}, [&](const char* fact) {
+            return changes.find(std::string("\n    ") + fact) != std::string::npos;
+        });
 
     const bool undoable = !without.contains("undo");
     if (undoable) {
+        for (const undo_stack_entry* step : listed<undo_stack_entry>(Document().redo_queue))
+            if (step->stamp == start.undone)
+                throw StageFailure{"what was undone before the change can still be redone"};
         for (int steps = UndoTo(start); steps > 0; --steps)
             redo();
         Expect(end, "after Redo");
@@ -206,6 +249,7 @@ void Check(const Start& start, const std::set<std::string>& without) {
     };
     if (without.contains("script")) return;
     const int16_t read = without.contains("text") ? int16_t{-1} : ThroughText(script);
+    if (undoable && !without.contains("lock") && !changes_page) PlayOnLocked(start, script);
     replay(script, "played from its script,", true);
     if (read != -1) replay(read, "played from the text of its script,", !without.contains("digits"));
 }
@@ -244,12 +288,14 @@ void StartRoundTrip(Stage& stage, StageWords&) {
         canvas& doc = Document();
         if (started) Drop(*std::exchange(started, std::nullopt)->recording);
         done_with_undo();
+        const uint32_t undone = LeaveStepToRedo(doc);
         SaveCopy(kStartFile);
         started = {DocumentState(doc),
                    Chosen(doc),
                    std::to_array(doc.name_counters),
                    doc.mask_name_counter,
                    {doc.wrap_on, doc.wrap_kind, doc.wrap_shift},
+                   undone,
                    get_undo_checkpoint(),
                    std::unique_ptr<session_channel>(start_recording_session(true))};
         if (!started->recording) throw StageFailure{"nothing can be recorded"};

@@ -419,6 +419,12 @@ void shape_fill_changeproc(bool on) {
 
 bool new_feather_value(layer* item, Fixed feather, bool with_undo) {
     constexpr int16_t kNotFromPaths = 348;
+    if (is_locked(item)) {
+        show_hint(LayerHint::Locked);
+        note_change(Change::layers);
+        set_floater_feather(old_feather);
+        return false;
+    }
     const bool possible = !with_undo || follows_paths(item);
     if (!possible || (with_undo && !open_feather_step(item))) {
         stop_alert(possible ? kCannotUndoMessage : kNotFromPaths);

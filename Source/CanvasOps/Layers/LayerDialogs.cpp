@@ -260,6 +260,7 @@ void do_item_options(cruiser* item) {
 
 void change_float_item(cruiser* item, const unsigned char* name, int16_t dv, int16_t dh, int16_t method) {
     canvas* doc = canvas::main_buffer;
+    if (is_held(item)) dv = dh = 0;
     const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
     dv = reached.v;
     dh = reached.h;
