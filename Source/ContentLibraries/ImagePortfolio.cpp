@@ -88,9 +88,9 @@ void link_into(canvas& doc, cruiser& item) {
     if (!current) return;
     if (cruiser_group* holder = holder_of(&doc, current)) {
         remqueue(&item);
-        if (drop_floater_on_layer(&doc, static_cast<picture*>(current), false))
-            holder = static_cast<picture*>(doc.current_layer); // a layer with handles has become another
-        const bool can_float = item.kind == CruiserKind::Layer;
+        const bool merged = drop_floater_on_layer(&doc, static_cast<picture*>(current), false);
+        if (merged) holder = static_cast<picture*>(doc.current_layer); // a layer with handles has become another
+        const bool can_float = merged && item.kind == CruiserKind::Layer;
         if (can_float) SetPascal(item.name, IndexedString(kTextList, kFloatingObject), sizeof item.name - 1);
         insqueue(can_float ? holder->children.prev : holder, &item);
     }

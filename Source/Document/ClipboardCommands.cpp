@@ -349,6 +349,8 @@ void insert_pasted_floater(cruiser* item, Point corner) {
             place = static_cast<layer*>(doc->current_layer)->children.prev;
             name_floating_object(item);
         }
+    } else if (layer* holder = holder_of(doc, doc->current_layer)) {
+        place = holder; // which is locked, and takes nothing in
     }
     deselect_all_floaters(doc);
     insqueue(place, item);

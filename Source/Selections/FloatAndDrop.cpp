@@ -262,11 +262,17 @@ Rect page_area_of(const canvas& doc, const std::vector<cruiser*>& items) {
     return area;
 }
 
+// Onto its layer, which is chosen since. The same key then takes that to the canvas.
+bool has_dropped_piece(const undo_stack_entry* step) {
+    return step && step->kind == kUndoLayersDropped && step->layer_step;
+}
+
 // The items come from the bottom up.
 void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command, int16_t title, bool with_undo) {
     if (items.empty()) return;
     const RecordingPause pause;
     const WaitCursor wait;
+    const bool follows_pieces = command == token_drop && has_dropped_piece(newest_undo_step(doc));
     const Rect area = page_area_of(*doc, items);
     std::optional<CMetaUndo> one_step;
     if (drop_store_mask && with_undo) {
@@ -300,8 +306,10 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     recompute_group_rects(doc);
     if (drop_store_mask) show_dropped_selection(doc);
     doc->dirty = true;
-    constexpr int16_t kHiddenIsGone = 302;
-    if (with_undo) loses_hidden ? show_hint(kHiddenIsGone) : tell_if_hidden(doc);
+    constexpr int16_t kHiddenIsGone = 302, kWholeLayers = 382;
+    if (!with_undo) return;
+    if (loses_hidden || follows_pieces) return show_hint(loses_hidden ? kHiddenIsGone : kWholeLayers);
+    tell_if_hidden(doc);
 }
 
 // Every chosen piece becomes part of the layer that it floats on, and those layers are chosen then.
@@ -309,6 +317,8 @@ bool drop_pieces(canvas* doc) {
     if (!holder_of(doc, doc->current_layer)) return false;
     std::vector<cruiser*> pieces = selected_floaters();
     std::erase_if(pieces, [doc](cruiser* item) { return !holder_of(doc, item); });
+    if (std::ranges::any_of(pieces, [doc](cruiser* item) { return is_locked(holder_of(doc, item)); }))
+        return show_hint(LayerHint::Locked), true;
     const CMetaUndo one_step(doc, L"Undo", L"Drop");
     for (cruiser* piece : pieces)
         if (!drop_floater_on_layer(doc, static_cast<picture*>(piece), false)) break;
@@ -355,7 +365,7 @@ bool imprint_on_layer(canvas* doc) {
 }
 
 void imprint_and_move(canvas* doc, bool masked) {
-    if (!doc->current_layer || imprint_on_layer(doc)) return;
+    if (!doc->current_layer || imprint_on_layer(doc) || holder_of(doc, doc->current_layer)) return;
     const Rect area = doc->current_layer->bounds;
     save_for_undo(doc, &area, token_drop_selection);
     masked ? imprint_floating_selection_mask(doc) : imprint_floating_selection(doc);

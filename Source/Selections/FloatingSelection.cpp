@@ -262,10 +262,11 @@ void select_coverage_of(canvas* doc, layer& item) {
     show_dropped_selection(doc);
 }
 
-// The topmost that isn't hidden, or null.
-picture* last_shown_floater(cruiser_group& holder) {
+// The topmost that is neither hidden nor locked, or null.
+picture* last_loose_floater(cruiser_group& holder) {
     for (queue* at = holder.children.prev; at != &holder.children; at = at->prev)
-        if (auto* item = static_cast<cruiser*>(at); !item->is_hidden()) return dynamic_cast<picture*>(item);
+        if (auto* item = static_cast<cruiser*>(at); !item->is_hidden() && !is_locked(item))
+            return dynamic_cast<picture*>(item);
     return nullptr;
 }
 
@@ -313,7 +314,7 @@ void imprint_floating_selection_mask(canvas* doc) {
 bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     cruiser* chosen = floating ? floating : doc->current_layer;
     layer* holder = holder_of(doc, chosen);
-    if (!holder) return false;
+    if (!holder || is_locked(holder)) return false;
     const RecordingPause pause;
     std::optional<CMetaUndo> one_step;
     if (drop_store_mask || holder->is_reference()) one_step.emplace(doc, L"Undo", L"Drop");
@@ -370,7 +371,7 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
 }
 
 cruiser* settle_floaters(canvas* doc, cruiser* item) {
-    if (!item || item->is_document || item->kind != CruiserKind::Layer) return item;
+    if (!item || item->is_document || item->kind != CruiserKind::Layer || is_locked(item)) return item;
     if (layer* holder = item->is_hidden() ? holder_of(doc, item) : nullptr) {
         select_floater(doc, holder, {.record = true});
         return settle_floaters(doc, holder);
@@ -381,7 +382,7 @@ cruiser* settle_floaters(canvas* doc, cruiser* item) {
         rec_token(token_drop);
         return settle_floaters(doc, doc->current_layer); // more may float there
     }
-    picture* last = last_shown_floater(*container);
+    picture* last = last_loose_floater(*container);
     if (!last) return item;
     select_floater(doc, last, {.record = true}); // for scripts, which drop what is current
     return settle_floaters(doc, last);

@@ -26,10 +26,10 @@ uint16_t opacity_within(const layer& holder, const layer& floating);
 
 layer* holder_of(canvas* doc, cruiser* item); // the layer on which it floats, or null
 // Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
-// its holder becomes current. False when it floats on no layer.
+// its holder becomes current. False when it floats on no layer, or on a locked one.
 bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
 // Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels
-// then. What is hidden was put aside and goes on floating.
+// then. What is hidden was put aside and goes on floating; so does what is locked, or floats on a locked layer.
 cruiser* settle_floaters(canvas* doc, cruiser* item);
 
 // Unlinks an item; with_undo, the open step owns it, else the caller. Its neighbour becomes current in its place.

@@ -164,7 +164,7 @@ void drop_layers_again(step& entry) {
     deselect(entry.canvas);
     for_moves(entry, false, [&](layer_move& move) { move.predecessor = relink(move.item, entry.removed.prev); });
     recompute_group_rects(entry.canvas);
-    if (entry.layer_step) entry.target->selected = true;
+    if (entry.layer_step) choose(entry.canvas, entry.target, entry.chosen);
     if (entry.canvas->selection_pixels) retrace_marquee(entry.canvas); // what is dropped may be the selection
     redo_floating_picture();
 }
