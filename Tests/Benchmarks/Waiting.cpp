@@ -109,7 +109,6 @@ void Paint(picture& p, const Rect& r, uint32_t seed) {
 // Each layer covers a quarter of the page. Three are in a group, and every eighth has a mask.
 void MakePicture(Stage&, StageWords& words) {
     std::filesystem::current_path(std::getenv("HOME")); // it will be saved there
-    std::filesystem::remove("Documents/waiting.rif");
     const auto count = static_cast<uint32_t>(words.Number());
     const auto scale = static_cast<int16_t>(words.Number());
     new_file(static_cast<int16_t>(6000 * scale), static_cast<int16_t>(4000 * scale), 300, 1, 1, 1, 0xFFFFFF, 0,
@@ -120,7 +119,7 @@ void MakePicture(Stage&, StageWords& words) {
         layer* item = create_floater(doc, left, top, 3000 * scale, 2000 * scale, false, false, 0xFF000000, false);
         Paint(*item, offset_rect(item->bounds, -item->offset_h, -item->offset_v), i);
         if (i % 8 == 4) new_layer_mask(item, {}, 0xC0);
-        if (i + 5 == count) SetPascal(item->name, "In sight"); // of the layer panel
+        if (i + 10 == count) SetPascal(item->name, "In sight"); // of the layer panel, below the chosen one
     }
     set_float_path(PStr("/1,2,3"));
     group_items(true);
