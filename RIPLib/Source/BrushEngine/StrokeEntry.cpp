@@ -33,8 +33,7 @@ std::unique_ptr<CDeformableBitmapBrush> deformable_brush;
 
 CBrush* computed_brush() {
     CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
-    const bool paints = brush().is_computed_brush() && brush().stroke_type != StrokeType::Rake; // which has dabs
-    return paints && globals ? globals->current : nullptr;
+    return brush().is_computed_brush() && globals ? globals->current : nullptr;
 }
 
 bool UseDeformableBitmapBrush() {

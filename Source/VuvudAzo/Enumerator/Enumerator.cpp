@@ -1,6 +1,7 @@
 #include "Source/VuvudAzo/Enumerator/Enumerator.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/RakeBrush.h"
 
 #include <array>
 #include <functional>
@@ -17,7 +18,6 @@ bool has_sizes(const B& b) { return b.dab_type != DabType::SinglePixel && !b.is_
 bool has_spacing(const B& b) { return !b.is_computed_brush() || b.is_liquid_ink_bristle_brush(); }
 bool fixed_bristles(const B& b) { return b.dab_type == DabType::StaticBristle; }
 bool draws_depth(const B& b) { return b.z_drawing_mask & DepthDrawingMask::DrawDepth; }
-bool rakes(const B& b) { return b.stroke_type == StrokeType::Rake && !b.is_computed_brush(); }
 bool several_strokes(const B& b) { return b.stroke_type == StrokeType::Multi || b.stroke_type == StrokeType::Rake; }
 bool clones(const B& b) { return b.clone_sample; }
 bool is_wet(const B& b) { return b.wet || b.is_water_color_brush(); }

@@ -243,6 +243,15 @@ TEST_F(Strokes, StoredOnesAreWholeWhenARakePaintsThem) {
     }
 }
 
+// A brush file may ask for both.
+TEST_F(Strokes, OfComputedDabsInARakeAreSingle) {
+    bdef.dab_type = DabType::Rendered;
+    bdef.stroke_type = StrokeType::Rake;
+    rendered_brush_update();
+    Draw({At(100, 100), At(150, 100), At(200, 100)});
+    EXPECT_NE(Pixel(doc, 150, 100), 0xFFFFFFu);
+}
+
 TEST_F(Strokes, WarnOfBrushesThatDoNotSuitTheLayer) {
     layer* item = AddLayer({0, 0, 240, 480}, 0xFF000000);
     set_floating_picture(doc, item);
