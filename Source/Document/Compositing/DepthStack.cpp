@@ -2,6 +2,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
@@ -71,7 +72,7 @@ void combine_depth(layer* item, const Span& local, const uint32_t* colors, const
 }
 
 // Paint with relief opens the lighting where it covers, on its own slopes; paint without closes it.
-void cover(uint32_t* out, const uint32_t* colors, int count, bool opens) {
+[[gnu::optimize("O3")]] EACH_PROCESSOR void cover(uint32_t* out, const uint32_t* colors, int count, bool opens) {
     for (int i = 0; i < count; ++i) {
         const uint32_t weight = out[i] >> 24, covered = 255 - (colors[i] >> 24);
         const uint32_t changed = opens ? std::max(weight, covered) : std::min(weight, 255 - covered);

@@ -248,15 +248,15 @@ void light_row(const Sampling& s, const RowExtent& e, const TileSource& source, 
     Fixed x = e.x, y = e.y;
     for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
         const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(y >> 16) * s.stride + (x >> 16);
+        const uint32_t lets_in = *p >> 24;
+        if (lets_in == 0) continue;
         const auto [gx, gy] = side > kFixedOne ? mean_slopes(s.pixels, s.stride, under(x, right), under(y, bottom))
                                                : slopes_at(p, s.stride);
         const uint32_t color = out[i];
-        const uint32_t lets_in = *p >> 24;
         const int steep = Renderer::kWhollyLevel - Renderer::levelled(*p);
         const auto weighted = [&](uint32_t lit) {
             return lets_in == 255 ? lit : mix_colors(color, lit, static_cast<uint16_t>(lets_in * 257));
         };
-        if (lets_in == 0) continue;
         if (steep == 0 || (gx == 0 && gy == 0)) {
             out[i] = weighted(light.OnLevel(color));
             continue;
