@@ -39,6 +39,20 @@ void suit_source_to_dab() {
         set_brush_source(BrushSource::Color);
 }
 
+// A brush that was saved as another kind may hold nothing of what this one needs, and would leave no paint.
+void suit_settings_to_kind() {
+    constexpr struct {
+        int16_t parameter;
+        double usual;
+    } kNeeded[] = {
+        {parameter_flow_slider, 60},   {parameter_spread_slider, 0.5},         {parameter_feature_size_slider, 2},
+        {parameter_njitter_slider, 8}, {parameter_contact_angle_slider, 1.75}, {parameter_bristle_scale_slider, 8}};
+    for (const auto& [parameter, usual] : kNeeded)
+        if (const BrushSlider& slider = slider_of_parameter(parameter);
+            brush_uses(slider.used_by) && *slider.value == 0)
+            set_brush_slider(slider, to_fixed(usual));
+}
+
 void tip_changed() {
     draw_brush_preview(false);
     show_brush_tips();
@@ -54,6 +68,7 @@ void set_dab_type(int16_t type) {
         bdef.dab_type = dab_type;
         if (bdef.is_computed_brush()) bdef.stroke_type = StrokeType::Single;
         suit_source_to_dab();
+        suit_settings_to_kind();
         rendered_brush_update();
         return standard_build_test(true) <= 0;
     };
@@ -68,6 +83,7 @@ void set_dab_type(int16_t type) {
 
 void set_stroke_type(int16_t type) {
     bdef.stroke_type = bdef.is_computed_brush() ? int16_t{StrokeType::Single} : type; // a script may ask for more
+    suit_settings_to_kind();
     standard_build_test(true);
     rec_short_parameter_change(parameter_stroke_type, bdef.stroke_type);
     inval_method_popup();

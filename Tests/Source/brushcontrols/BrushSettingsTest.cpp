@@ -164,6 +164,17 @@ TEST_F(BrushSettings, SuitTheKindOfDab) {
     set_dab_type(DabType::Circular);
     set_dab_type(DabType::Captured);
     EXPECT_EQ(bdef.dab_type, DabType::Circular);
+    // A brush saved as one kind may have nothing of what the others paint with.
+    bdef.flow = bdef.spread = bdef.feature_size = 0;
+    bdef.njitter = 0;
+    update_brush_globals();
+    set_dab_type(DabType::Airbrush);
+    EXPECT_TRUE(bdef.flow > 0 && bdef.spread > 0);
+    set_dab_type(DabType::LiquidInkAirbrush);
+    EXPECT_GT(bdef.feature_size, 0);
+    set_dab_type(DabType::Circular);
+    set_stroke_type(StrokeType::Multi);
+    EXPECT_GT(bdef.njitter, 0);
 
     set_resat_taper(kNeverRunsOut - 1);
     EXPECT_NEAR(bdef.resat_taper_dist, 22026, 1);
