@@ -8,6 +8,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/ContentLibraries/CapturedDab.h"
@@ -48,6 +49,13 @@ int16_t standard_build_test(bool reset_cursor) {
     if (reset_cursor) set_arrow_cursor();
     if (result == BuildResult::Built) rec_build();
     return result;
+}
+
+int16_t prepare_brush() {
+    for (const BrushField& field : brush_fields())
+        if (std::holds_alternative<float BrushDefinitionRecord::*>(field.member))
+            read_field(bdef, field, field_text(bdef, field), [](auto...) {});
+    return standard_build_test(true);
 }
 
 bool build_btn_proc() {

@@ -1,9 +1,7 @@
 #include "Source/BrushLibrary/BrushCache.h"
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Basics/Rounding.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
@@ -45,16 +43,6 @@ std::optional<HeldBrush> changed_brush(const BrushKeys& keys) {
     return held;
 }
 
-// Files have a few decimals of a setting, scripts its nearest 1/65536: a stroke is painted with what they will play.
-void take_changes_as_scripts_do(BrushDefinition& changed, const BrushDefinition& stored) {
-    for (const BrushField& field : brush_fields()) {
-        const auto* member = std::get_if<float BrushDefinitionRecord::*>(&field.member);
-        if (!member || changed.**member == stored.**member) continue;
-        float& value = changed.**member;
-        value = static_cast<float>(Truncate<int32_t>(value * double{kFixedOne} + 0.5)) / kFixedOne;
-    }
-}
-
 bool is_as_stored(const HeldBrush& held, const BrushDefinition& stored) {
     return !held.dab && with_colours_of(held.brush, stored) == stored;
 }
@@ -84,12 +72,9 @@ void update_brush_cache() {
 }
 
 std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush) {
-    auto stored = open_base_variant_file(brush);
-    if (variants_as_stored || !has_variant_file(brush, VariantFile::Cached, ContentDomain::User)) return stored;
-    auto changed = open_cached_variant_file(brush);
-    if (!changed) return stored;
-    if (stored) take_changes_as_scripts_do(*changed, *stored);
-    return changed;
+    const bool changed = !variants_as_stored && has_variant_file(brush, VariantFile::Cached, ContentDomain::User);
+    if (auto as_left = changed ? open_cached_variant_file(brush) : std::nullopt) return as_left;
+    return open_base_variant_file(brush);
 }
 
 void forget_changes_of(const BrushKeys& brush) {

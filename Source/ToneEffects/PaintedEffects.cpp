@@ -1,9 +1,11 @@
 #include "Source/ToneEffects/PaintedEffects.h"
 
 #include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -80,6 +82,7 @@ bool LightMap::LowPass(int radius) {
 
 bool can_paint_or_say_why() {
     constexpr int16_t kNothingToPaint = 606;
+    if (prepare_brush() != BuildResult::Built) return false;
     set_pen_type();
     if (set_drawing_buffer()) return true;
     stop_alert(kNothingToPaint);

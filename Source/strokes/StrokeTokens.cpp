@@ -362,6 +362,7 @@ bool begin_played_stroke(playback_state& state) {
     state.skip_stroke = false;
     if (state.version >= kPlacesOnPage) played_page_angle = std::exchange(state.page_angle, 0);
     BrushSubstitution::instance().switchToSubstitution();
+    prepare_brush();
     if (pdef_modified()) state.skip_stroke = build_btn_proc();
     AutoPainting::follow_source_layer();
     if (brush_clones() && !clone_source) {

@@ -18,7 +18,7 @@ public:
         target_picture_ = target;
         target_canvas_ = document;
         target_mask_ = mask;
-        DoSetUp();
+        SetUp();
         set_brush_state_opacity(to_fixed(brush().opacity));
         set_brush_state_grain(to_fixed(brush().grain), to_fixed(brush_radius()));
     }

@@ -38,7 +38,6 @@ Expression::Expression(Fixed (*fraction)(BrushTrackingState*), int8_t animator, 
 void CBristleBrush::SetUp() {
     const KeepRandomNumbers keep(*globals_->random);
     DoSetUp();
-    if (brush().is_deformable_brush() && !bristles_.empty()) InitializeDeformableMedia(bristles_);
 }
 
 TBristlePoint CBristleBrush::NewBristle(float weight) {

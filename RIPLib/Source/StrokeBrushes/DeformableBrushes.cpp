@@ -23,8 +23,7 @@ void CDeformableBrush::BuildHead(std::span<const CVector2D> bristles) {
                                 .length = b.dm_length,
                                 .rigidity = b.dm_rigidity,
                                 .friction = b.dm_friction};
-    if (!media_ || media_->Settings() != settings || media_->BristleCount() != bristles.size())
-        media_.emplace(settings, bristles);
+    media_.emplace(settings, bristles);
 }
 
 // Without pressure the hairs hang just clear of the paper.

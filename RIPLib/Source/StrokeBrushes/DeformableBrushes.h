@@ -12,7 +12,7 @@ public:
     void TerminateDeformableMedia() { media_.reset(); }
 
 protected:
-    void BuildHead(std::span<const CVector2D> bristles); // keeps one that has these settings already
+    void BuildHead(std::span<const CVector2D> bristles); // anew for each stroke: nothing of another one bends it
     // Without a point the head is lifted and upright.
     HeadPoint HeadPosition(const BrushSavePnt*) const;
     static HeadPose Pose(const BrushSavePnt*);

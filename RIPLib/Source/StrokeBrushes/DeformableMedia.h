@@ -13,7 +13,6 @@ struct HeadSettings {
 
     bool IsKnife() const;
     bool IsFlat() const;
-    friend bool operator==(const HeadSettings&, const HeadSettings&) = default;
 };
 
 struct HeadPose { // shares of their whole ranges

@@ -117,7 +117,7 @@ bool IsMask(const mask_entry* mask) {
 
 bool BrushIsBuilt() {
     constexpr int16_t kBuildNow = 3;
-    if (standard_build_test(true) != BuildResult::Built) return false;
+    if (prepare_brush() != BuildResult::Built) return false;
     if (!pdef_modified()) return true;
     if (caution_alrt(kBuildNow) == 1) build_btn_proc();
     return false;

@@ -1,5 +1,7 @@
 #include "Source/DocumentView/Tools/StrokePlayback.h"
 
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Picture.h"
@@ -68,6 +70,7 @@ bool proc_a_stroke_playback(int16_t mode, session_channel* channel, token_header
         if (!brush_can_paint_on(canvas::main_buffer, false)) return false;
         {
             const ToolBrushInForce brush;
+            if (prepare_brush() != BuildResult::Built) return false;
             play_stroke_at(read.point, read.centered);
         }
         done_with_undo();
