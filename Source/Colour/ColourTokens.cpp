@@ -7,6 +7,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -22,7 +23,10 @@ struct former_paper_color : undo_item {
     uint32_t rgb;
 
     explicit former_paper_color(uint32_t rgb) : rgb(rgb) {}
-    void replay(undo_stack_entry& step, bool) override { std::swap(rgb, step.canvas->paper_color); }
+    void replay(undo_stack_entry& step, bool) override {
+        std::swap(rgb, step.canvas->paper_color);
+        CThumbnails::Forget(step.canvas);
+    }
     bool shows_itself() const override { return true; }
 };
 

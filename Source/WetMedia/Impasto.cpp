@@ -12,6 +12,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -132,6 +133,7 @@ struct former_light : undo_item {
     void replay(undo_stack_entry& step, bool) override {
         std::swap(light, lighting_of(step.canvas));
         recompute_all_liquid_ink_layers();
+        if (step.canvas->thumbnails) step.canvas->thumbnails->Empty();
         step.canvas->Invalidate();
     }
     bool shows_itself() const override { return true; }

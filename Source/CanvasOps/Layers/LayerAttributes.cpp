@@ -20,6 +20,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -196,6 +197,7 @@ struct layer_masking : undo_item {
     void replay(undo_stack_entry&, bool) override {
         std::swap(on, item->mask_on);
         std::swap(inverted, item->mask_inverted);
+        CThumbnails::Forget(item);
         show_masking(item);
     }
     bool shows_itself() const override { return true; }

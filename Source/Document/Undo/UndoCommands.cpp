@@ -4,6 +4,7 @@
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -41,7 +42,10 @@ void restore(canvas* doc, undo_stack_entry* step) {
     undo_redo_inner(step);
     note_step(*step);
     if (step->kind == kUndoPixels || step->kind == kUndoFriskets) return;
-    if (doc->thumbnails) doc->thumbnails->Empty(); // of more than one layer, perhaps
+    if (doc->thumbnails && items_show_themselves(*step) && !undo_frame_has_ud(step))
+        doc->thumbnails->DirtyCombined();
+    else if (doc->thumbnails)
+        doc->thumbnails->Empty(); // of more than one layer, perhaps
     doc->InvalidateEmbeddedCloneSource();
     note_change(Change::document);
 }

@@ -6,10 +6,12 @@
 #include <utility>
 
 #include "Platform/Basics/Memory.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
@@ -53,6 +55,8 @@ struct translated : undo_item {
         tran_xoff = static_cast<int16_t>(undoing ? -dx : dx);
         tran_yoff = static_cast<int16_t>(undoing ? -dy : dy);
         translate_floater(item);
+        for (const cruiser* moved : with_members(item))
+            CThumbnails::Forget(moved), CThumbnails::Forget(moved->layer_mask);
     }
     bool shows_itself() const override { return true; }
 };
