@@ -46,7 +46,7 @@ void suit_settings_to_kind() {
         double usual;
     } kNeeded[] = {
         {parameter_flow_slider, 60},   {parameter_spread_slider, 0.5},         {parameter_feature_size_slider, 2},
-        {parameter_njitter_slider, 8}, {parameter_contact_angle_slider, 1.75}, {parameter_bristle_scale_slider, 8}};
+        {parameter_njitter_slider, 8}, {parameter_contact_angle_slider, 1.75}, {parameter_bristle_scale_slider, 3}};
     for (const auto& [parameter, usual] : kNeeded)
         if (const BrushSlider& slider = slider_of_parameter(parameter);
             brush_uses(slider.used_by) && *slider.value == 0)
