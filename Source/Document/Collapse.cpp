@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -52,13 +53,18 @@ bool is_drawn(const shape& item) {
 
 const layer_mask* mask_of(const cruiser* item, bool apply_masks) { return apply_masks ? mask_in_force(item) : nullptr; }
 
-// The mask works on the rows, so that the layer stays as it is for an undo.
+// The mask works on the rows, so that the layer stays as it is for an undo. So does what it shows of its transparency:
+// the layers that are merged know only the usual way.
 void merge(layer* source, picture* target, const layer_mask* mask) {
     Rect area = target->whole();
     OffsetRect(&area, target->offset_h, target->offset_v);
     if (!SectRect(&area, &source->bounds, &area)) return;
     const int widest = std::min<int>(RectWidthOf(area), kLongestSpan);
-    std::vector<uint32_t> from(widest), to(widest);
+    std::vector<uint32_t> from(widest), shown(widest), to(widest);
+    const uint32_t kept = source->mask_on ? UINT32_MAX : ~kTopBits;
+    const uint32_t flipped = source->mask_on && source->mask_inverted ? kTopBits : 0;
+    const ScopedValue on(source->mask_on, true), inverted(source->mask_inverted, false);
+    float_combine_setup(source, true);
     ReliefMerge relief(*source, *target);
     for (int row = area.top; row < area.bottom; ++row)
         by_parts({false, row, area.left, RectWidthOf(area)}, widest, [&](const Span& at, int) {
@@ -67,14 +73,14 @@ void merge(layer* source, picture* target, const layer_mask* mask) {
             read_wet_combined(source, own, from.data());
             if (mask) mask_span(*mask, at, from.data());
             read_span(target->color_plane, there, to.data());
-            collapse_scan(*source, from.data(), to.data(), at.count, at.col, at.row);
+            std::ranges::transform(from, shown.begin(), [&](uint32_t pixel) { return (pixel & kept) ^ flipped; });
+            collapse_scan(*source, shown.data(), to.data(), at.count, at.col, at.row);
             target->color_plane->pb_put(there.row, there.col, at.count, to.data());
             relief.Row(at, std::span(from).first(at.count), mask);
         });
 }
 
 void merge_as_shown(layer* item, picture* target, const layer_mask* mask, bool progress) {
-    float_combine_setup(item, true);
     merge(item, target, mask);
     count_merge(progress);
 }

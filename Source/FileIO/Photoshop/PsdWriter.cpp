@@ -13,6 +13,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -131,9 +132,12 @@ struct record {
     layer* pixels = nullptr; // of Layer
     std::string name = std::string(TextOf(item->name));
     size_t lengths = 0; // where those of its channels stand in the records
+    bool has_mask = true;
 
     bool IsGroup() const { return kind == GroupStart || kind == GroupEnd; }
-    const layer_mask* Mask() const { return kind == Layer || kind == GroupEnd ? item->layer_mask : nullptr; }
+    const layer_mask* Mask() const {
+        return has_mask && (kind == Layer || kind == GroupEnd) ? item->layer_mask : nullptr;
+    }
     Rect Area() const { return pixels ? pixels->bounds : kind == Background ? item->bounds : Rect{}; }
     int Channels() const { return (kind == Background ? 3 : 4) + (Mask() != nullptr); }
 };
@@ -152,8 +156,8 @@ public:
     void Write();
 
 private:
-    layer* WithWhatFloats(layer& item);
-    void PlanFloating(layer& holder, bool hidden);
+    layer* AsShown(layer& item);
+    void PlanFloating(layer& holder, bool hidden, bool apart);
     void PlanText(text_cruiser& item, bool hidden);
     void TellApart(int16_t message);
     void Plan(const queue& items, bool top, bool hidden);
@@ -170,8 +174,8 @@ private:
     std::vector<uint32_t> pixels;
 };
 
-// A copy of a layer with what floats on it and shows dropped.
-layer* LayerWriter::WithWhatFloats(layer& item) {
+// A copy of a layer as it shows, its mask applied, with what floats on it and shows dropped.
+layer* LayerWriter::AsShown(layer& item) {
     Rect area = item.bounds;
     for (const cruiser* above : listed<const cruiser>(item.children))
         UnionRect(&area, &above->bounds, &area);
@@ -187,6 +191,8 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
     for (int y = item.bounds.top; y < item.bounds.bottom; ++y) {
         pb_get_layer_rendered(&doc, &item, static_cast<int16_t>(y - item.offset_v),
                               static_cast<int16_t>(item.bounds.left - item.offset_h), width, pixels.data());
+        if (const layer_mask* mask = mask_in_force(&item))
+            mask_span(*mask, {false, y, item.bounds.left, width}, pixels.data());
         for (uint32_t& pixel : pixels)
             pixel = !item.mask_on ? pixel & ~kClearPixel : item.mask_inverted ? pixel ^ kClearPixel : pixel;
         copy->color_plane->pb_put(y - copy->offset_v, item.bounds.left - copy->offset_h, width, pixels.data());
@@ -202,9 +208,9 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
 }
 
 // What floats on a layer becomes one of its own when it is hidden, or would be by that layer's mask.
-void LayerWriter::PlanFloating(layer& holder, bool hidden) {
+void LayerWriter::PlanFloating(layer& holder, bool hidden, bool apart) {
     for (cruiser* above : listed<cruiser>(holder.children))
-        if (auto* floating = dynamic_cast<layer*>(above); floating && (floating->is_hidden() || mask_in_force(&holder)))
+        if (auto* floating = dynamic_cast<layer*>(above); floating && (floating->is_hidden() || apart))
             records.push_back({record::Layer, floating, hidden || floating->is_hidden(), next_id++, floating});
 }
 
@@ -250,11 +256,15 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
         for (layer* part : parts) {
             if (!part) continue;
             if (part->kind == CruiserKind::Layer) recompute_mask_bounds(part, true);
-            layer* shown = emptyqueue(&part->children) || mask_in_force(part) ? part : WithWhatFloats(*part);
+            // There, a mask hides also what an inverse shows.
+            const bool masked = mask_in_force(part), applies_mask = masked && (!part->mask_on || part->mask_inverted);
+            const bool as_it_is = !applies_mask && (masked || emptyqueue(&part->children));
+            layer* shown = as_it_is ? part : AsShown(*part);
             if (!shown) continue;
             records.push_back({record::Layer, item, hides, next_id++, shown});
+            records.back().has_mask = !applies_mask;
             if (parts.size() > 1 && parts.front() && part == parts.back()) TellApart(kOutline);
-            PlanFloating(*part, hides);
+            PlanFloating(*part, hides, as_it_is);
         }
     }
 }
