@@ -49,6 +49,13 @@ canvas* with_layer() {
     return nullptr;
 }
 
+// The same, unless something locked is chosen, or held by what is; a hint says so.
+canvas* with_free_layers() {
+    canvas* doc = with_layer();
+    if (doc && is_held(doc->current_layer)) return show_hint(LayerHint::Locked), nullptr;
+    return doc && chosen_layers_are_free() ? doc : nullptr;
+}
+
 // Several may be chosen where a command takes but the current one.
 void tell_if_others_stay() {
     constexpr int16_t kOneHasChanged = 305;
@@ -148,11 +155,11 @@ void ungroup_btn_proc() {
 }
 
 void collapse_btn_proc() {
-    if (canvas* doc = with_layer()) collapse(doc, true);
+    if (canvas* doc = with_free_layers()) collapse(doc, true);
 }
 
 void drop_btn_proc() {
-    canvas* doc = with_layer();
+    canvas* doc = with_free_layers();
     if (!doc) return;
     drop(doc, true);
     rec_token(token_drop);
@@ -171,7 +178,7 @@ void toggle_layer_lock(cruiser* item) {
 }
 
 void trim_btn_proc() {
-    canvas* doc = with_layer();
+    canvas* doc = with_free_layers();
     if (doc && trim_proc(doc->current_layer)) rec_token(token_trim);
 }
 
@@ -182,7 +189,7 @@ void expand_btn_proc() {
 }
 
 void general_commit() {
-    canvas* doc = with_layer();
+    canvas* doc = with_free_layers();
     if (!doc) return;
     cruiser* item = doc->current_layer;
     if (item->kind == CruiserKind::Group && collapsable_group(static_cast<cruiser_group*>(item)))
