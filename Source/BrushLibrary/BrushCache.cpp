@@ -9,7 +9,7 @@
 
 #include <filesystem>
 
-bool variants_as_stored = false;
+bool variants_as_stored = false, variants_as_shipped = false;
 
 namespace {
 
@@ -72,6 +72,7 @@ void update_brush_cache() {
 }
 
 std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush) {
+    if (auto shipped = variants_as_shipped ? open_variant_file(brush) : std::nullopt) return shipped;
     const bool changed = !variants_as_stored && has_variant_file(brush, VariantFile::Cached, ContentDomain::User);
     if (auto as_left = changed ? open_cached_variant_file(brush) : std::nullopt) return as_left;
     return open_base_variant_file(brush);

@@ -24,3 +24,4 @@ void played_brush_is_taken();
 
 // While this is set, variants are taken as they are stored, and the brushes that come and go are not the user's.
 extern bool variants_as_stored;
+extern bool variants_as_shipped; // likewise, whatever the user has saved under their names

@@ -23,6 +23,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Selections/SelectionState.h"

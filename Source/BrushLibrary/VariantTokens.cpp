@@ -9,17 +9,20 @@
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/brushcontrols/WaterControls.h"
@@ -57,13 +60,14 @@ bool abort_playback() {
     return false;
 }
 
-// A recording tells how its brush differs from the stored one. What it sets is not the user's doing, unless it is a
-// look that he has chosen.
+// A recording tells how its brush differs from the one that ships, or from the user's own. What it sets is not the
+// user's doing, unless it is a look that he has chosen.
 bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
     update_brush_cache();
     bool taken = false;
     {
         const ScopedValue recorded(variants_as_stored, true);
+        const ScopedValue shipped(variants_as_shipped, state.version >= kShippedBrushes);
         taken = address_variant(brush.library, brush.category, brush.variant, true);
     }
     if (state.kind != kBrushLookSession) {
@@ -113,7 +117,8 @@ void rec_current_variant_complete() {
     SetPascal(names.category, brush.category);
     SetPascal(names.variant, brush.variant);
     rec_fields(token_variant_change, kVariant, &names);
-    const auto stored = open_base_variant_file(brush);
+    if (bdef.dab_type == DabType::Captured) rec_captured_dab();
+    const auto shipped = open_variant_file(brush), stored = shipped ? shipped : open_base_variant_file(brush);
     if (!stored) return;
     bdef.encode_modified_fields(
         *stored,
@@ -121,6 +126,24 @@ void rec_current_variant_complete() {
          .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
          .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
     if (bdef.diffuse_direction != stored->diffuse_direction) rec_wind_direction_change();
+}
+
+std::function<void()> keep_brush() {
+    update_brush_cache();
+    const BrushDefinition& brush = *BrushSubstitution::instance().getMainBrush();
+    const DabFile dab = brush.dab_type == DabType::Captured ? captured_dab_file() : nullptr;
+    return [keys = CurrentBrushSelection::keys(), own = brush, dab] {
+        using Tessary::Umbrane::Tools::CToolSelector;
+        if (!brush_is_the_scripts() && *BrushSubstitution::instance().getMainBrush() == own) return;
+        brush_is_played(); // nothing of it is remembered
+        const ScopedValue tool(keep_current_tool, CToolSelector::CurrentTool() != ToolNumber::Brush &&
+                                                      !CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool());
+        const ScopedValue lent(colours_are_lent, true); // the brush keeps its own
+        address_variant(keys.library, keys.category, keys.variant, false);
+        if (dab) take_dab_file(dab);
+        if (bdef.clone_sample != own.clone_sample) toggle_use_clone_color();
+        if (!(bdef == own)) set_current_brush(own);
+    };
 }
 
 void rec_method() {

@@ -27,7 +27,9 @@ struct duplication {
     double h_offset = 0, v_offset = 0;
     Fixed h_scale = kFixedOne, v_scale = kFixedOne;
     double slant = 0, angle = 0; // degrees
+    bool operator==(const duplication&) const = default;
 };
+duplication get_duplicate_transform();
 void set_duplicate_transform(const duplication& values); // and records it
 void rec_duplicate_transform();
 

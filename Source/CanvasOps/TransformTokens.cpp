@@ -154,6 +154,8 @@ bool proc_set_duplicate_transform(int16_t mode, session_channel* channel, token_
 
 static duplication duplicate_values{.h_offset = 100, .v_offset = 100};
 
+duplication get_duplicate_transform() { return duplicate_values; }
+
 void rec_duplicate_transform() { rec_fields(token_set_duplicate_transform, kDuplication, &duplicate_values); }
 
 void set_duplicate_transform(const duplication& values) {

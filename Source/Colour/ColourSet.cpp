@@ -71,6 +71,32 @@ std::span<crec> color_set_records() {
 
 std::string_view color_name(const crec& record) { return names.c_str() + record.name_offset; }
 
+whole_color_set current_color_set() {
+    const auto records = color_set_records();
+    return {{records.begin(), records.end()},
+            names,
+            ct_layout,
+            global_sorttype,
+            color_set_locked,
+            color_set_changes,
+            own_swatches};
+}
+
+void take_color_set(const whole_color_set& set) {
+    if (!empty_color_set()) return;
+    for (const crec& record : set.colors)
+        if (!add_color_to_set({}, {record.color})) break;
+    std::ranges::copy(std::span(set.colors).first(color_set_records().size()), color_set_records().begin());
+    names = set.names;
+    ct_layout = set.layout;
+    global_sorttype = set.order;
+    color_set_locked = set.locked;
+    color_set_changes = set.changes;
+    own_swatches = set.own;
+    show_color_set();
+    mark_color_in_hand();
+}
+
 // --- Searching
 
 int16_t lookup_color2(uint32_t color, bool* exact) {
@@ -227,6 +253,7 @@ void delete_color_from_color_set(int16_t index) {
     std::ranges::copy(records.subspan(static_cast<size_t>(index) + 1), records.begin() + index);
     --n_colors_in_set;
     color_set_changes = own_swatches = true;
+    rec_color_set();
     show_swatches();
     ShowEntry(std::min<int16_t>(index, static_cast<int16_t>(n_colors_in_set - 1)));
 }
@@ -255,6 +282,7 @@ void sort_colors(int16_t order) {
         }
     });
     color_set_changes = true;
+    rec_color_set();
     show_swatches();
     mark_color_in_hand();
 }

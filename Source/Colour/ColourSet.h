@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 inline constexpr uint32_t kNoAlternateColor = 0xFFFFFFFF;
 
@@ -30,6 +31,7 @@ struct crec {
     uint32_t alternate = kNoAlternateColor;
     uint32_t name_offset = 0;
     color_variability variability;
+    friend bool operator==(const crec&, const crec&) = default;
 };
 
 extern Handle color_set_handle; // the records; null while there is no set
@@ -44,6 +46,7 @@ struct color_set_layout {
     int16_t width = 36, height = 32; // of a swatch
     int16_t textheight = 18;         // above 5 names are shown
     int16_t spacing = 2;             // 1 shows the grid
+    friend bool operator==(const color_set_layout&, const color_set_layout&) = default;
 };
 extern color_set_layout ct_layout;
 
@@ -54,6 +57,18 @@ extern int16_t global_sorttype;
 extern bool color_set_locked;
 extern bool color_set_changes; // that the user's default file doesn't have yet
 extern bool own_swatches;      // swatches of the user's that no file but that one holds
+
+// All of that, to be put back.
+struct whole_color_set {
+    std::vector<crec> colors;
+    std::string names;
+    color_set_layout layout;
+    int16_t order = ColorSetOrder::Saved;
+    bool locked = false, changes = false, own = false;
+    friend bool operator==(const whole_color_set&, const whole_color_set&) = default;
+};
+whole_color_set current_color_set();
+void take_color_set(const whole_color_set& set);
 
 // --- Searching
 

@@ -14,7 +14,7 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -246,8 +246,6 @@ bool complain_of_line(const std::string& path, int line) {
     return complain(kBadLine, std::to_string(line) + " of “" + name_of(path) + "”");
 }
 
-void rec_color_set_change() { rec_pascal_string(token_color_set_change, PStr(default_file_name())); }
-
 } // namespace
 
 color_set_contents parse_color_set(std::string_view text, bool appending) {
@@ -272,6 +270,18 @@ std::string color_set_text() {
     return text;
 }
 
+static bool fill_color_set(const color_set_contents& set) {
+    if (!empty_color_set()) return false;
+    for (const color_set_contents::line& line : set.colors) {
+        if (!add_color_to_set(display_string(line.name), line.color)) break;
+        color_set_records().back().saved_index = static_cast<int16_t>(n_colors_in_set - 1);
+    }
+    ct_layout = set.layout;
+    color_set_locked = false;
+    global_sorttype = ColorSetOrder::Saved;
+    return true;
+}
+
 bool read_color_set(const std::string& given) {
     constexpr int16_t kReplaceChangedSet = 545, kCancel = 2, kAppend = 3;
     if (!full_playback && !test_color_set_changes()) return false;
@@ -288,16 +298,9 @@ bool read_color_set(const std::string& given) {
     if (set->bad_line) return complain_of_line(path, set->bad_line);
     if (set->layout.rows * set->layout.cols > kMostCells) return complain(kUnreadable, name_of(path));
 
-    if (!empty_color_set()) return false;
-    for (const color_set_contents::line& line : set->colors) {
-        if (!add_color_to_set(display_string(line.name), line.color)) break;
-        color_set_records().back().saved_index = static_cast<int16_t>(n_colors_in_set - 1);
-    }
-    ct_layout = set->layout;
+    if (!fill_color_set(*set)) return false;
     color_set_changes = set->modified;
     own_swatches = is_default && set->modified;
-    color_set_locked = false;
-    global_sorttype = ColorSetOrder::Saved;
     if (is_default) on_disk = lines_of_set();
     if (given.empty()) save_color_set(true);
     make_csw();
@@ -362,13 +365,13 @@ void restore_default_color_set() {
     if (!read_color_set(ShippedFile(default_file_name())))
         own_swatches = were_own;
     else if (save_color_set(true))
-        rec_color_set_change();
+        rec_color_set();
 }
 
 void open_existing_color_set(const std::string& path) {
     if (!read_color_set(path)) return;
     if (!path.empty()) save_color_set(true);
-    rec_color_set_change();
+    rec_color_set();
 }
 
 void append_existing_color_set(const std::string& path) {
@@ -378,7 +381,35 @@ void append_existing_color_set(const std::string& path) {
 // --- Scripts
 
 namespace {
+
 constexpr token_field kIndex[] = {{"index", kShortField, 0, 0, INT16_MAX, {70}}};
+
+constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 10000000, {0, list_row::kNone}}};
+constexpr body_token kColorSet{token_color_set, kSize}; // the text of a file
+
+} // namespace
+
+void rec_color_set() {
+    const std::string text = color_set_text();
+    const auto size = static_cast<int32_t>(text.size());
+    rec_body(kColorSet, &size, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+}
+
+// It doesn't become the user's.
+bool proc_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+    int32_t size = 0;
+    std::vector<uint8_t> text;
+    if (!handle_head(kColorSet.token, kSize, &size, mode, channel, cursor) ||
+        !handle_body(kColorSet, &size, size, text, mode, channel, header, cursor))
+        return false;
+    if (mode != kPlayMode) return true;
+    const color_set_contents set = parse_color_set({reinterpret_cast<const char*>(text.data()), text.size()}, false);
+    if (set.bad_line || set.layout.rows * set.layout.cols > kMostCells || !fill_color_set(set)) return true;
+    color_set_changes = own_swatches = false;
+    show_color_set();
+    mark_color_in_hand();
+    rec_color_set();
+    return true;
 }
 
 void rec_color_set_square_store(int16_t index) { rec_fields(token_color_set_square_store, kIndex, &index); }
@@ -401,7 +432,7 @@ bool proc_color_set_change(int16_t mode, session_channel* channel, token_header*
     if (const std::string path = in_user_folder(std::string(TextOf(name))); path.empty())
         complain(kUnreadable, UTF8FromPascal(name));
     else if (read_color_set(path))
-        rec_color_set_change();
+        rec_color_set();
     return true;
 }
 

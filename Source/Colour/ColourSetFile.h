@@ -31,3 +31,4 @@ void open_existing_color_set(const std::string& path = {}); // from then on it i
 void append_existing_color_set(const std::string& path = {});
 
 void rec_color_set_square_store(int16_t index);
+void rec_color_set(); // whole

@@ -9,7 +9,7 @@
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/VuvudAzo/BLView/BLView.h"
@@ -44,6 +44,40 @@ bool take_dab_file(const DabFile& file) {
     penpic_ncols = picture.columns;
     penpic_body = picture.pixels.release();
     file_of_dab = file;
+    return true;
+}
+
+// --- In scripts, which can't count on what is captured where they play
+
+namespace {
+struct dab_size {
+    int16_t rows = 0, columns = 0;
+};
+constexpr token_field kSize[] = {
+    {"rows", kShortField, offsetof(dab_size, rows), 1, INT16_MAX, {0, list_row::kNone}},
+    {"columns", kShortField, offsetof(dab_size, columns), 1, INT16_MAX, {0, list_row::kNone}}};
+constexpr body_token kDab{token_captured_dab, kSize};
+} // namespace
+
+void rec_captured_dab() {
+    const dab_size size{penpic_nrows, penpic_ncols};
+    if (penpic_body) rec_body(kDab, &size, HandleBytes(penpic_body));
+}
+
+bool proc_captured_dab(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+    dab_size size;
+    std::vector<uint8_t> pixels;
+    if (!handle_head(kDab.token, kSize, &size, mode, channel, cursor) ||
+        !handle_body(kDab, &size, size.rows * size.columns, pixels, mode, channel, header, cursor))
+        return false;
+    if (mode != kPlayMode || pixels.empty()) return true;
+    zap_penpic();
+    penpic_body = NewHandle(static_cast<int32_t>(pixels.size()));
+    if (!penpic_body) return false;
+    std::ranges::copy(pixels, HandleBytes(penpic_body).begin());
+    penpic_nrows = size.rows;
+    penpic_ncols = size.columns;
+    rec_captured_dab();
     return true;
 }
 

@@ -15,6 +15,7 @@ void zap_penpic(); // there is none any more
 using DabFile = std::shared_ptr<const std::vector<uint8_t>>;
 DabFile captured_dab_file();
 bool take_dab_file(const DabFile& file);
+void rec_captured_dab(); // the picture itself
 // From a selected rectangle of the canvas or the current layer, where dark parts paint most.
 void capture_penpic(bool from_script = false);
 void build_brush_notify_change(); // the dabs of the brush are being built anew

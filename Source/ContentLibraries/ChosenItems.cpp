@@ -44,17 +44,6 @@ void recall_paper(const std::string& name) {
     update_selector_picture(Papers, name);
 }
 
-void recall_gradient(const std::optional<ramp_record>& ramp) {
-    if (!ramp) return;
-    global_ramp = ramp;
-    ramp_type_index = ramp->type;
-    ramp_angle = ramp->angle;
-    ramp_spirality = ramp->spirality;
-    ramp_changed = true;
-    select_two_point_ramp();
-    init_grads();
-}
-
 void recall_pattern_settings(BigReader& in) {
     if (const Fixed scale = buildable_scale(in.Int()); scale != kFixedOne) rescale_pattern(scale);
     picture* pattern = GetCurrentPatternFromLibrary();
@@ -106,7 +95,7 @@ bool take_chosen_item(LibraryKind kind, const std::vector<uint8_t>& choice) {
         return true;
     }
     if (name.empty() || !goto_library_item(kind, name)) return false;
-    if (kind == Gradients) recall_gradient(unpack_ramp(in.Bytes(in.Left())));
+    if (const auto ramp = kind == Gradients ? unpack_ramp(in.Bytes(in.Left())) : std::nullopt) take_ramp(*ramp);
     if (kind == Patterns) recall_pattern_settings(in);
     if (kind == Nozzles) recall_nozzle_settings(in);
     if (kind == Weaves) recall_threads(unpack_weaving(in.Bytes(in.Left())), name);

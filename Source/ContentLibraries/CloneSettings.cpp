@@ -139,6 +139,7 @@ void reset_clone_cp() {
 
 void set_clone_src_cp_to_corners() {
     if (!clone_source) return reset_clone_cp();
+    if (points_lie_in_place()) clone_awaiting = clone_max; // nobody has moved them from the last corners
     // A pattern's corners are those that it has at its own size.
     const auto far = [](int side) {
         const bool scaled = clone_source == GetCurrentPatternFromLibrary();
@@ -192,7 +193,6 @@ bool points_lie_in_place() {
 // --- The source
 
 void use_as_clone_source(canvas* document) {
-    if (points_lie_in_place()) clone_awaiting = clone_max; // nobody has moved them from the last one's corners
     change_clone_source(document);
     set_clone_src_cp_to_corners();
 }

@@ -88,7 +88,11 @@ void place_clone_source_point(canvas* doc, Point p) {
 }
 
 void rec_clone_points() {
-    if (!canvas::main_buffer || clone_cnt == 0 || points_lie_in_place()) return;
+    if (!canvas::main_buffer) return;
+    if (clone_cnt == 0 || points_lie_in_place()) { // a pattern that is played may have moved them
+        if (clone_max > 1) rec_short_parameter_change(parameter_clone_type, bdef.clone_type);
+        return;
+    }
     const canvas* source = stamp_in_hand() ? canvas::main_buffer : as_document(clone_source);
     const auto name = [](const canvas& doc) { return doc.getFileName().StrGet(); };
     if (source && *name(*source)) { // a picture's own source has no name, and its points are the corners

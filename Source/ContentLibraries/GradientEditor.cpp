@@ -269,7 +269,7 @@ private:
 void edit_gradation() {
     const ramp_record before = current_ramp();
     const std::string name = global_ramp_name;
-    if (GradientEditor().DoModal()) return;
+    if (GradientEditor().DoModal()) return rec_gradient_colors();
     // Another one may have been chosen meanwhile.
     name == global_ramp_name ? take_colours_of(before) : set_ramp(std::string(global_ramp_name));
 }

@@ -11,7 +11,7 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/TextWriter.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/ChangedSettings.h"
@@ -97,6 +97,9 @@ constexpr token_field kOptions[] = {
     {"spirality", kFixedField, offsetof(gradation_options, spirality), -10, 10, {170, list_row::kSlider}},
 };
 
+constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 100000, {0, list_row::kNone}}};
+constexpr body_token kColours{token_gradient_colors, kSize};
+
 // In text the angle is in degrees.
 bool parse_options(session_channel* channel, char** cursor) {
     gradation_options options;
@@ -135,6 +138,25 @@ void rec_gradation_options() {
     if (!global_ramp) return;
     const gradation_options options{ramp_type_index, global_ramp->order, ramp_angle, ramp_spirality};
     rec_fields(token_gradation_options, kOptions, &options);
+}
+
+void take_ramp(const ramp_record& ramp) {
+    global_ramp = ramp;
+    ramp_type_index = ramp.type;
+    ramp_angle = ramp.angle;
+    ramp_spirality = ramp.spirality;
+    ramp_changed = true;
+    select_two_point_ramp();
+    init_grads();
+}
+
+// Its name alone may mean another one elsewhere, and an edited one may not have been saved. The two-point gradient has
+// the colours in hand.
+void rec_gradient_colors() {
+    if (!global_ramp || global_ramp->two_point) return;
+    const std::vector<uint8_t> packed = pack_ramp(*global_ramp);
+    const auto size = static_cast<int32_t>(packed.size());
+    rec_body(kColours, &size, packed);
 }
 
 void drag_grad_ring(const Rect& ring, Point start, bool twist) {
@@ -197,5 +219,18 @@ bool proc_gradation_options(int16_t mode, session_channel* channel, token_header
     init_grads();
     show_colours(false);
     rec_gradation_options();
+    return true;
+}
+
+bool proc_gradient_colors(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+    int32_t size = 0;
+    std::vector<uint8_t> packed;
+    if (!handle_head(kColours.token, kSize, &size, mode, channel, cursor) ||
+        !handle_body(kColours, &size, size, packed, mode, channel, header, cursor))
+        return false;
+    const auto ramp = mode == kPlayMode ? unpack_ramp(packed) : std::nullopt;
+    if (!ramp) return true;
+    take_ramp(*ramp);
+    rec_gradient_colors();
     return true;
 }

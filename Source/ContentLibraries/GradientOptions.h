@@ -2,11 +2,13 @@
 // fill and is recorded.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/ContentLibraries/GradientRecord.h"
 
 void external_set_ramp_type(int16_t type);
 void external_set_ramp_grad_order(int16_t order);
 void rec_gradation_options();
+void take_ramp(const ramp_record& ramp); // in place of the library's, under its name
+void rec_gradient_colors();
 
 // Follows a drag that began at a point of the angle's ring, in the current port. With `twist` a spiral is wound
 // instead, by one turn for each of the pointer's.

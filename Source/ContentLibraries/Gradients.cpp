@@ -52,6 +52,7 @@ void set_ramp(const std::string& name) {
     external_set_fill_with(kFillGradient);
     set_up_new_brushes();
     rec_library_change(LibraryKind::Gradients);
+    rec_gradient_colors();
     update_selector_picture(LibraryKind::Gradients, name);
 }
 

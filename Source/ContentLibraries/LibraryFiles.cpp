@@ -197,7 +197,7 @@ void init_libraries() {
 }
 
 void init_weaves() {
-    if (GetWeavingRsrcid() != -1 || std::exchange(weaves_tried, true)) return;
+    if (!contents().IsInitialized() || GetWeavingRsrcid() != -1 || std::exchange(weaves_tried, true)) return;
     open_as_left(Weaves);
 }
 

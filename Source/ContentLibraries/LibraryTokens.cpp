@@ -179,27 +179,23 @@ void put_back_scale(int16_t parameter, Fixed recorded) {
 }
 
 void take_item(LibraryKind kind, const std::string& name, const playback_state& state) {
-    const bool other = name != current_item_name(kind);
     if (kind == Gradients) return take_gradient(name);
     if (kind == Weaves) return static_cast<void>(goto_library_item(Weaves, name));
     if (kind == Papers) {
-        if (other) new_paper_grain(name);
+        if (name != cur_grain_name) new_paper_grain(name);
         if (state.mapping) {
             set_paper_scale(state.scale_x);
             reload_paper(false);
         }
         rec_library_change(Papers);
     } else if (kind == Patterns) {
-        if (other || clone_source != GetCurrentPatternFromLibrary()) new_pattern(name);
+        new_pattern(name); // at its own size, also when it was chosen before
         if (state.mapping) {
             rescale_pattern(state.scale_x);
             put_back_scale(parameter_pattern_scale_slider, kFixedOne);
         }
     } else {
-        if (other || structured_clone_source != GetCurrentNozzleFromLibrary())
-            new_nozzle(name);
-        else
-            set_hose_source(structured_clone_source, structured_clone_layout); // from its first item again
+        new_nozzle(name);
         if (state.mapping) {
             rescale_nozzle(state.scale_x);
             put_back_scale(parameter_nozzle_scale_slider, kFixedOne);
@@ -210,13 +206,7 @@ void take_item(LibraryKind kind, const std::string& name, const playback_state& 
 
 void fill_again_with(int16_t fill) { update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false); }
 
-bool play_change(LibraryKind kind, const item_names& names, playback_state& state) {
-    const bool begins = state.settings == playback_state::Settings::Playing;
-    playback_state& whole = outermost(state);
-    if (begins)
-        whole.libraries.try_emplace(kind, current_library(kind));
-    else
-        whole.libraries.erase(kind);
+bool play_change(LibraryKind kind, const item_names& names, const playback_state& state) {
     if (kind == Portfolio) {
         switch_for_script(kind, names.library_name());
         return true;
@@ -229,16 +219,11 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
         if (!in_container(kind)) rec_library_change(kind);
         return true;
     }
-    if (begins && kind == Papers && whole.papers.empty()) whole.papers = all_paper_states();
-    if (begins)
-        whole.items.try_emplace(kind, chosen_item(kind));
-    else
-        whole.items.erase(kind);
     if (!switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
     take_item(kind, *item, state);
     // What a look has, or a recording begins with, was chosen for no fill; each fill names its own.
-    if (state.kind == kBrushLookSession || begins) fill_again_with(fill);
+    if (state.kind == kBrushLookSession || state.begins()) fill_again_with(fill);
     return true;
 }
 
@@ -344,29 +329,20 @@ void rec_library_change(LibraryKind kind) {
     changed_mask |= tokens_of(kind).changed_setting;
 }
 
-void put_back_library_items(const playback_state& state) {
-    const int16_t fill = fill_with;
-    bool taken = false;
-    if (auto papers = state.papers; !papers.empty()) {
-        if (!state.items.contains(Papers)) papers[cur_grain_name] = paper_state; // the script's choice
-        taken = take_paper_states(std::move(papers));
-    }
-    for (const auto& [kind, own] : state.libraries) {
-        // Papers are copied over the user's own.
-        if (kind == Papers || own.name.empty() || own == current_library(kind)) continue;
-        const RecordingPause pause;
-        taken |= switch_library(kind, own);
-    }
-    for (const auto& [kind, own] : state.items) {
-        if (own.empty() || own == chosen_item(kind)) continue;
-        const RecordingPause pause;
-        taken |= take_chosen_item(kind, own);
-    }
-    if (!taken) return;
-    fill_again_with(fill);
-    rec_current_paper();
-    rec_current_library_items();
-    rec_current_library_options();
+std::function<void()> keep_papers() {
+    return [states = all_paper_states(), own = chosen_item(Papers), position = grain_position()] {
+        take_paper_states(states);
+        if (!own.empty() && own != chosen_item(Papers)) take_chosen_item(Papers, own);
+        if (position != grain_position()) set_grain_position(position);
+    };
+}
+
+std::function<void()> keep_library_item(LibraryKind kind) {
+    if (kind == Weaves) init_weaves();
+    return [=, library = current_library(kind), own = chosen_item(kind)] {
+        if (!library.name.empty() && library != current_library(kind)) switch_library(kind, library);
+        if (!own.empty() && own != chosen_item(kind)) take_chosen_item(kind, own);
+    };
 }
 
 void rec_current_paper() {
@@ -377,19 +353,21 @@ void rec_current_paper() {
     rec_long_parameter_change(parameter_scale_slider, paper_state.scale);
     rec_long_parameter_change(parameter_pp_brightness_slider, paper_state.brightness);
     rec_long_parameter_change(parameter_pp_contrast_slider, paper_state.contrast);
+    rec_grain_position();
 }
 
-void rec_current_library_items() {
-    for (const LibraryKind kind : {Portfolio, Gradients, Weaves, Patterns})
-        rec_library_change(kind);
-    rec_current_nozzle();
-}
-
-void rec_current_library_options() {
-    rec_gradation_options();
+void rec_library_item(LibraryKind kind) {
+    if (kind == Nozzles) return rec_current_nozzle();
+    if (kind == Weaves) init_weaves(); // else the script would fill with what is chosen where it plays
+    rec_library_change(kind);
+    if (kind == Gradients) {
+        rec_gradient_colors();
+        rec_gradation_options();
+    }
+    if (kind == Weaves) rec_weaving_changes();
+    if (kind != Patterns) return;
     if (GetCurrentPatternFromLibrary()) rec_long_parameter_change(parameter_pattern_scale_slider, pattern_scale);
     rec_pattern_options();
-    rec_weaving_changes();
 }
 
 std::optional<std::string> find_library_item(LibraryKind kind, const std::string& library, const std::string& item) {

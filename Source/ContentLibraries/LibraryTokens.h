@@ -4,6 +4,7 @@
 
 #include "Source/ContentLibraries/LibraryKinds.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 
@@ -12,13 +13,12 @@ struct session_channel;
 
 // Records the current library of a kind with its current item.
 void rec_library_change(LibraryKind kind);
-// What a recording begins with: the paper with its settings; the other libraries' items; and those items' options.
+// The same with all that the user has set for the item.
 void rec_current_paper();
-void rec_current_library_items();
-void rec_current_library_options();
-
-// The user gets his own back, unless the script has chosen others after what its recording began with.
-void put_back_library_items(const playback_state& state);
+void rec_library_item(LibraryKind kind);
+// What these give puts the present library and its item back, as they are set.
+std::function<void()> keep_papers();
+std::function<void()> keep_library_item(LibraryKind kind);
 
 // The library is named as scripts do. Gives the name or key under which it holds the item; nothing when it does not.
 std::optional<std::string> find_library_item(LibraryKind kind, const std::string& library, const std::string& item);

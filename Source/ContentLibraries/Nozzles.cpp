@@ -130,7 +130,9 @@ void set_hose_grid(bool on) {
 void rec_current_nozzle() {
     if (!structured_clone_source) return;
     last_ranks = {}; // as a replay does when it takes up the nozzle
-    structured_clone_source == current_nozzle_from_library ? rec_library_change(kKind) : rec_nozzle_load();
+    const bool from_library = structured_clone_source == current_nozzle_from_library;
+    from_library ? rec_library_change(kKind) : rec_nozzle_load();
+    if (from_library) rec_long_parameter_change(parameter_nozzle_scale_slider, nozzle_scale);
     rec_short_parameter_change(parameter_hose_use_brush_grid_check_box, structured_clone_layout.grid);
 }
 

@@ -317,7 +317,7 @@ void new_paper_grain(const std::string& name) { choose_paper(name); }
 
 void set_paper(const std::string& name) {
     choose_paper(name);
-    rec_library_change(LibraryKind::Papers);
+    rec_current_paper();
     update_selector_picture(LibraryKind::Papers, cur_grain_name);
     auto_painting_follows_paper();
 }

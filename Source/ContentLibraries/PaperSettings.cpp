@@ -151,13 +151,20 @@ constexpr token_field kFields[] = {
     {"column", kShortField, offsetof(position, column), 0, kFarthest, {229}},
 };
 
-void set_grain_position(const position& place) {
-    grain_row_org = place.row;
-    grain_col_org = place.column;
-    rec_fields(token_grain_position_change, kFields, &place);
+} // namespace
+
+Point grain_position() { return {grain_row_org, grain_col_org}; }
+
+void set_grain_position(Point place) {
+    grain_row_org = place.v;
+    grain_col_org = place.h;
+    rec_grain_position();
 }
 
-} // namespace
+void rec_grain_position() {
+    const position place{.row = grain_row_org, .column = grain_col_org};
+    rec_fields(token_grain_position_change, kFields, &place);
+}
 
 void CMDSetGrainPosition(const CMDParams&) {
     constexpr int16_t kDialog = 1319;
@@ -165,7 +172,7 @@ void CMDSetGrainPosition(const CMDParams&) {
     FormDialog asking(kDialog);
     asking.AddNumber(3, place.column, 0, kFarthest);
     asking.AddNumber(4, place.row, 0, kFarthest);
-    if (asking.DoModal()) set_grain_position(place);
+    if (asking.DoModal()) set_grain_position({place.row, place.column});
 }
 
 bool proc_grain_position_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,
@@ -180,6 +187,6 @@ bool proc_grain_position_change(int16_t mode, session_channel* channel, token_he
     }
     if (!handle_fields(token_grain_position_change, kFields, &place, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) set_grain_position(place);
+    if (mode == kPlayMode) set_grain_position({place.row, place.column});
     return true;
 }

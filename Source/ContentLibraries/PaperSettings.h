@@ -8,6 +8,11 @@ void set_paper_scale(Fixed scale);
 void reload_paper(bool dragging);
 void paper_slider_respond(Fixed grain_state::*setting, Fixed value); // it has been let go; recorded
 
+// Where on the canvas the grain begins.
+Point grain_position();
+void set_grain_position(Point place); // recorded
+void rec_grain_position();
+
 // The view of the paper in a palette, which the user can drag about without moving the grain that brushes feel.
 void compute_paper_square(Handle pic, const Rect& area, int16_t message);
 void drag_paper_square();

@@ -132,6 +132,13 @@ void define_pattern(canvas& doc, int16_t token) {
     rec_token(token);
 }
 
+void end_pattern(canvas& doc) {
+    doc.wrap_on = false;
+    doc.dirty = true;
+    follow_clone_source(); // the library's pattern is the current one again
+    rec_token_and_flags(token_toggle_pattern, kAlternateToken);
+}
+
 struct pattern_options {
     int16_t type = 0;
     Fixed offset = 0;
@@ -299,9 +306,7 @@ void do_define_pattern() {
 void toggle_pattern() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    if (!std::exchange(doc->wrap_on, false)) return define_pattern(*doc, token_toggle_pattern);
-    doc->dirty = true;
-    follow_clone_source(); // the library's pattern is the current one again
+    doc->wrap_on ? end_pattern(*doc) : define_pattern(*doc, token_toggle_pattern);
 }
 
 // --- In scripts
@@ -327,9 +332,9 @@ bool proc_pattern_options(int16_t mode, session_channel* channel, token_header* 
 COMMAND_HANDLER(check_out_pattern, check_out_pattern)
 COMMAND_HANDLER(define_pattern, do_define_pattern)
 bool proc_toggle_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    // It was recorded when a picture became a pattern, never when it was one no longer.
-    const auto define = [] {
-        if (canvas::main_buffer) define_pattern(*canvas::main_buffer, token_toggle_pattern);
-    };
-    return handle_command(token_toggle_pattern, mode, channel, header, cursor, alternate, define);
+    if (!handle_bare_token(token_toggle_pattern, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode || !canvas::main_buffer) return true;
+    canvas& doc = *canvas::main_buffer;
+    header->flags& kAlternateToken ? end_pattern(doc) : define_pattern(doc, token_toggle_pattern);
+    return true;
 }

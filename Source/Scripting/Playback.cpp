@@ -4,18 +4,14 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushCache.h"
-#include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/BrushLibrary/VariantSelection.h"
-#include "Source/Colour/ColourState.h"
-#include "Source/ContentLibraries/LibraryTokens.h"
-#include "Source/Core/ScopedValue.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/Controls.h"
@@ -26,10 +22,8 @@
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeTokens.h"
 
@@ -106,6 +100,30 @@ bool copies_picture(int16_t token) {
     return token == token_clone || token == token_quick_clone || token == token_paste_into_picture;
 }
 
+// By hand these can't be done while the current layer is locked. Other commands see to locks themselves.
+bool is_for_free_layers(int16_t token) {
+    // clang-format off
+    constexpr int16_t kTokens[] = {
+        token_adjust_dye, token_apply_screen, token_blobs, token_color_overlay, token_posterize_using_color_set,
+        token_correction, token_distort, token_flip_vertical, token_flip_horizontal, token_fill,
+        token_k7_fill_with_opacity, token_umbrane3_fill, token_enforce_printables, token_equalize, token_drop,
+        token_trim, token_collapse, token_float_group, token_new_express_gradation, token_grid_paper,
+        token_express_texture, token_soften, token_highpass, token_sharpen, token_motion_blur, token_lighting,
+        token_marbleize, token_negative, token_adjust_color, token_adjust_selected_color, token_auto_clone, token_dry,
+        token_a_stroke_playback, token_stroke_auto_playback, token_posterize, token_glass_distortion, token_rotate,
+        token_scale_selection, token_create_drop_shadow, token_express_in_image, token_surface_texture,
+        token_new_apply_surface_texture, token_auto_ostrelin, token_image_warp, token_video_legal,
+        token_rectangle_fill, token_free_transform, token_commit_transform, token_set_transform, token_quick_warp,
+        token_color_correction, token_depth_of_field, token_zoomblur, token_path_blur, token_maze,
+        token_place_elements, token_pop_art, token_custom_tile, token_commit_to_floater, token_diffuse_wet_layer,
+        token_impasto_clear, token_woodcut, token_image_processor, token_distress, token_spot_color, token_sketch,
+        token_drop_selection, token_float_kill, token_dry_water_color_layer, token_wet_entire_water_color_layer,
+        token_diffuse_water_color_layer, token_load_background_into_water_color_layer,
+        token_convert_to_floater, token_text_to_layers, token_text_to_shapes, token_wing_change, token_stroke_start};
+    // clang-format on
+    return is_stroke_token(token) || std::ranges::count(kTokens, token) > 0;
+}
+
 // What follows these is meant for the picture that they bring, and not for another one that is open.
 bool brings_picture(int16_t token) {
     return find_token(token)->flags & kMakesDocument || copies_picture(token) || token == token_clone_open;
@@ -162,6 +180,10 @@ bool play_token(token_header header, playback_state& state) {
     if ((header.token == token_undo || header.token == token_redo) && state.document &&
         !is_for_own_step(header.token, outermost(state)))
         return skip_token(state.channel.get(), &header);
+    if (is_for_free_layers(header.token) && state.document && IsLayerLocked()) {
+        outermost(state).has_worked = true; // or would have
+        return skip_token(state.channel.get(), &header);
+    }
     switch (check_conditions(entry.conditions, state.document)) {
     case Verdict::Abort:
         if (!belongs_to_open_picture(header.token)) return abort_with(kNoDocument);
@@ -183,11 +205,6 @@ bool play_token(token_header header, playback_state& state) {
         skip_token(state.channel.get(), &header);
         return false;
     }
-    using enum playback_state::Brush;
-    playback_state& whole = outermost(state);
-    if (header.token == token_variant_change) whole.in_hand = Chosen;
-    if (header.token == token_color_change) whole.colours = Chosen;
-    const uint32_t last_step = newest_undo_stamp(canvas::main_buffer);
     const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     if (brings_picture(header.token) && canvas::main_buffer == state.document) return false;
@@ -195,26 +212,8 @@ bool play_token(token_header header, playback_state& state) {
     if (state.mapping && copies_picture(header.token)) state.mapped.insert(canvas::main_buffer);
     if (state.mapping && (entry.flags & kMakesDocument || header.token == token_open))
         put_back_played_sizes(); // this picture is as large as it was
-    const bool works = entry.flags & kSwitchesDocument || newest_undo_stamp(canvas::main_buffer) != last_step;
-    for (playback_state::Brush* taken : {&whole.in_hand, &whole.colours})
-        if (works && *taken == Chosen) *taken = Used;
+    if (entry.flags & kSwitchesDocument) outermost(state).has_worked = true;
     return true;
-}
-
-// The user gets his own brush and colours back. Tools other than those that paint stay in hand: a change would drop a
-// text that is still empty.
-void put_back_brush(const playback_state& state) {
-    using Tessary::Umbrane::Tools::CToolSelector;
-    const bool brush_too = state.in_hand != playback_state::Brush::Users && brush_is_the_scripts();
-    if (!brush_too && state.colours != playback_state::Brush::Used) return;
-    const bool paints =
-        CToolSelector::CurrentTool() == ToolNumber::Brush || CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool();
-    const ScopedValue tool(keep_current_tool, !paints);
-    const ScopedValue lent(colours_are_lent, true); // they are not for what is selected, and the brush keeps them
-    set_fg_bg_colors(state.foreground, state.background);
-    if (!brush_too) return;
-    address_variant(state.brush.library, state.brush.category, state.brush.variant, false);
-    if (bdef.clone_sample != state.source_colours) toggle_use_clone_color();
 }
 
 void end_top_playback() {
@@ -234,10 +233,8 @@ void end_top_playback() {
     full_playback = false;
     if (state->undo_levels && max_undo_vector == kMostUndoLevels) redo_max_undo_vector(state->undo_levels);
     put_back_played_sizes();
-    put_back_own_settings();
-    put_back_library_items(*state);
-    put_back_clone_source(*state);
-    put_back_brush(*state);
+    // Who plays a script that only chooses and sets wants that.
+    if (state->own) state->own->PutBack(state->has_worked || !state->has_ended);
 }
 
 } // namespace
@@ -256,11 +253,8 @@ bool playback_init(int16_t id, int16_t kind) {
     if (!state->channel) return false;
     state->previous = global_pbs;
     state->frame_tick = TickCount();
-    keep_clone_source(*state);
-    state->brush = CurrentBrushSelection::keys();
-    state->foreground = fore_rgb_color;
-    state->background = back_rgb_color;
-    state->source_colours = bdef.clone_sample;
+    state->clone_source = as_document(clone_source);
+    if (!state->previous) state->own.emplace();
     global_pbs = state.release();
     aborted = false;
     full_playback = true;
@@ -307,12 +301,15 @@ bool playback_step(playback_state* state, bool update_windows) {
     if (doc && !state->in_stroke) state->document->dirty.CommandEnds(last_step);
     token_header header;
     if (!read_header(state->channel.get(), &header)) {
-        using enum playback_state::Brush;
-        if (state->in_hand == Chosen) state->in_hand = Users; // that is what he played it for
+        follow_first_settings(*state, 0);
+        state->has_ended = true;
         return state == global_pbs && state->previous && playback_stop(false);
     }
     follow_first_settings(*state, header.token);
+    const auto newest_change = [] { return std::pair(newest_undo_stamp(canvas::main_buffer), open_undo_step); };
+    const auto last_change = newest_change();
     const bool goes_on = play_token(header, *state);
+    if (newest_change() != last_change) outermost(*state).has_worked = true;
     if (doc && doc == canvas::main_buffer) note_own_steps(outermost(*state), *doc, last_step);
     return goes_on;
 }

@@ -2,13 +2,12 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
-#include "Source/BrushLibrary/ContentPaths.h"
-#include "Source/ContentLibraries/LibraryKinds.h"
-#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/SessionChannel.h"
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -24,11 +23,12 @@ struct playback_state {
     Fixed target_x = 0, target_y = 0;
     bool mapping = false;           // on the present document
     std::set<const canvas*> mapped; // those on which it is on
-    enum class Settings : int8_t { Ahead, Playing, Played };
+    enum class Settings : int8_t { Ahead, Playing, Brush, Colours, Tool, Played };
     Settings settings = Settings::Ahead; // those that a recording begins with
-    bool saves_frames = false;           // in a movie
-    uint32_t frame_tick = 0;             // when the last movie frame was begun
-    uint32_t resume_tick = 0;            // steps do nothing before; 0 when nothing waits
+    bool begins() const { return settings == Settings::Playing || settings == Settings::Brush; }
+    bool saves_frames = false; // in a movie
+    uint32_t frame_tick = 0;   // when the last movie frame was begun
+    uint32_t resume_tick = 0;  // steps do nothing before; 0 when nothing waits
     canvas* document = nullptr;
     std::unique_ptr<session_channel> channel;
     int16_t kind = kScriptSession;
@@ -45,20 +45,12 @@ struct playback_state {
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
-    bool follows_movie = false;               // its frames went on with those of the picture
-    bool tracing = false;                     // tracing paper showed it
     bool told_of_missing = false;
 
-    // The user's, from before it.
-    BrushKeys brush;
-    uint32_t foreground = 0, background = 0;
-    bool source_colours = false; // in place of these
-    enum class Brush : int8_t { Users, Chosen, Used };
-    Brush in_hand = Brush::Users;                      // the others are the script's
-    Brush colours = Brush::Users;                      // likewise
-    std::map<LibraryKind, std::vector<uint8_t>> items; // that gave way to those the recording began with
-    std::map<LibraryKind, LibraryPlace> libraries;     // likewise
-    std::map<std::string, grain_state> papers;         // as the user had set them
+    // The user's, of the outermost playback.
+    std::optional<OwnSettings> own;
+    bool has_worked = false; // on pictures
+    bool has_ended = false;  // by itself
 
     // Kept by the player of strokes.
     bool in_stroke = false;

@@ -45,16 +45,6 @@ void put_back_played_sizes() {
         put_back();
 }
 
-static std::vector<std::function<void()>> own_settings;
-
-void put_back_at_end(std::function<void()> put_back) { own_settings.push_back(std::move(put_back)); }
-
-void put_back_own_settings() {
-    const RecordingPause pause;
-    for (const auto& put_back : std::exchange(own_settings, {}))
-        put_back();
-}
-
 void map_to_selection(playback_state& state, const Rect& reference) {
     bool rectangle = false;
     canvas* document = canvas::main_buffer;

@@ -127,34 +127,52 @@ canvas* find_recorded_document(const playback_state& state, const unsigned char*
 
 void follow_first_settings(playback_state& state, int16_t token) {
     using enum playback_state::Settings;
-    if (token == token_start_rnd && state.settings == Ahead) state.settings = Playing;
-    if (token == token_color_change) state.settings = Played;
+    switch (state.settings) {
+    case Ahead:
+        if (token == token_start_rnd) state.settings = Playing;
+        if (token == token_color_change) state.settings = Played; // it began without
+        return;
+    case Playing:
+        if (token == token_variant_change) state.settings = Brush;
+        if (token == token_color_change) state.settings = Played;
+        return;
+    case Brush:
+        if (token == token_color_change) state.settings = Colours;
+        return;
+    case Colours:
+        if (token == token_new_mode) state.settings = Tool;
+        if (token == token_new_mode || token == token_color_change) return;
+        break;
+    case Tool:
+        if (token == token_subtool) return;
+        break;
+    case Played:
+        return;
+    }
+    if (state.own) state.own->RecordingHasBegun();
+    state.settings = Played;
 }
 
 canvas* played_clone_source(playback_state& state, const unsigned char* name) {
     canvas* recorded = find_recorded_document(state, name);
     canvas* page = canvas::main_buffer;
     // Among the first settings is the source that the recording's picture had.
-    const bool begins = state.settings == playback_state::Settings::Playing;
-    if (!begins || recorded == page || state.clone_source == page || !is_open(state.clone_source)) return recorded;
+    if (!state.begins() || recorded == page || state.clone_source == page || !is_open(state.clone_source))
+        return recorded;
     const auto same = state.documents.find(page->getFileName().StrGet());
     if (recorded && same != state.documents.end() && same->second == page) return recorded;
     return state.documents[std::string(TextOf(name))] = state.clone_source; // another picture has its own
 }
 
-void keep_clone_source(playback_state& state) {
-    state.clone_source = as_document(clone_source);
-    state.follows_movie = clone_movie;
-    state.tracing = clone_tracing;
-}
-
-void put_back_clone_source(const playback_state& state) {
-    if (!is_open(state.clone_source)) return;
-    const bool paints_pattern = brush_clones() || bdef.brush_source >= BrushSource::Pattern;
-    if (clone_source == GetCurrentPatternFromLibrary() && !paints_pattern) use_as_clone_source(state.clone_source);
-    if (clone_source != state.clone_source) return;
-    clone_movie = clone_movie || state.follows_movie;
-    if (state.tracing && !clone_tracing) toggle_tracing_paper(false);
+std::function<void()> keep_clone_source() {
+    return [own = as_document(clone_source), follows_movie = clone_movie, traced = clone_tracing] {
+        if (!is_open(own)) return;
+        const bool paints_pattern = brush_clones() || bdef.brush_source >= BrushSource::Pattern;
+        if (clone_source == GetCurrentPatternFromLibrary() && !paints_pattern) use_as_clone_source(own);
+        if (clone_source != own) return;
+        clone_movie = clone_movie || follows_movie;
+        if (traced && !clone_tracing) toggle_tracing_paper(false);
+    };
 }
 
 DocumentWatch::DocumentWatch() : open_(buffers.size()) {}

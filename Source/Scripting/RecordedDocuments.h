@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <map>
 
 struct canvas;
@@ -44,10 +45,9 @@ canvas* find_recorded_document(const playback_state& state, const unsigned char*
 void follow_first_settings(playback_state& state, int16_t token);
 // What brushes are to clone from, where the script names that document. Null when it isn't open.
 canvas* played_clone_source(playback_state& state, const unsigned char* name);
-// The settings that a recording begins with put the pattern in the place of the picture's own source. It has that again
-// when the script ends, unless the brush in hand now paints with the pattern.
-void keep_clone_source(playback_state& state);
-void put_back_clone_source(const playback_state& state);
+// The settings that a recording begins with put the pattern in the place of the picture's own source. What this gives
+// puts that back, unless the brush in hand now paints with the pattern.
+std::function<void()> keep_clone_source();
 // Takes note of the documents that a token has opened.
 class DocumentWatch {
 public:

@@ -3,19 +3,11 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/BrushLibrary/VariantTokens.h"
-#include "Source/Colour/ColourState.h"
-#include "Source/Colour/ColourTokens.h"
-#include "Source/ContentLibraries/LibraryTokens.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Paths/PathLibrary.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
-#include "Source/brushcontrols/WaterControls.h"
 
 #include <new>
 #include <utility>
@@ -153,20 +145,4 @@ void rec_start_rnd() { rec_start_rnd_direct(nullptr); }
 void rec_playback_reference(session_channel* channel, const Rect* selection) {
     put_header(channel, token_playback_reference, 0, sizeof *selection);
     put(channel, selection, sizeof *selection, kItemShorts);
-}
-
-void record_state_stuff() {
-    rec_current_variant_complete();
-    rec_current_paper();
-    rec_current_library_items();
-    rec_frisket_library_change();
-    rec_current_library_options();
-    rec_short_parameter_change(parameter_preserve_transparency, get_prefs_preserve_transparency());
-    if (prefs.pick_up_underlying_color) rec_short_parameter_change(parameter_pick_up_underlying_color, 1);
-    rec_wind_direction_change();
-}
-
-void record_colours() {
-    rec_color_change(true, fore_rgb_color);
-    rec_color_change(false, back_rgb_color);
 }

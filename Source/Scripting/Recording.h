@@ -52,10 +52,11 @@ void rec_pascal_string(int16_t token, const unsigned char* text);
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text);
 
 // The tokens of scripts themselves.
-inline constexpr int16_t kScriptVersion = 5;
+inline constexpr int16_t kScriptVersion = 6;
 // What older sessions keep otherwise: names of libraries and numbers of methods before the first of these, places and
-// angles of the pen before the second, the eraser's opacity before the third.
-inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4, kEraserOfStrokes = 5;
+// angles of the pen before the second, the eraser's opacity before the third. Before the fourth a brush is told by how
+// it differed from the user's own of its name, not from the one that ships.
+inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4, kEraserOfStrokes = 5, kShippedBrushes = 6;
 void rec_script_version_number(int16_t version);
 void rec_script_version_number_direct(session_channel* channel, int16_t version);
 void rec_time(session_channel* channel, int16_t token, const DateTimeRec& time);
@@ -65,11 +66,6 @@ void rec_artist_name(session_channel* channel);
 void rec_start_rnd();
 void rec_start_rnd_direct(session_channel* channel);
 void rec_playback_reference(session_channel* channel, const Rect* selection);
-
-// The brush, its paper, the other libraries' items and the options as they are now, so that a recording can
-// start from them; and both colours.
-void record_state_stuff();
-void record_colours();
 
 // Single items, for tokens with a payload of their own: the header first, with the length of all that follows.
 void token_put(const void* data, int32_t size, int16_t type);

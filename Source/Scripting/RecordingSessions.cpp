@@ -2,17 +2,16 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -24,13 +23,6 @@
 #include <utility>
 
 session_channel* rec_chan = nullptr;
-
-// The colours before it have put erasing tools away. The wand and the crop tool would put the selection aside, and what
-// is done with them is recorded as a whole.
-static void rec_tool_in_hand() {
-    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
-    if (tool != ToolNumber::MagicWand && tool != ToolNumber::Crop) rec_new_mode(tool);
-}
 
 session_channel* start_recording_session(bool full) {
     constexpr int16_t kLockedOrFull = 563;
@@ -56,11 +48,7 @@ session_channel* start_recording_session(bool full) {
     if (full) { // playback knows these settings by the random numbers before them and the colours behind
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
-        record_state_stuff();
-        rec_clone_source(); // the pattern has taken its place
-        rec_duplicate_transform();
-        record_colours();
-        rec_tool_in_hand();
+        record_settings();
         rec_clone_points();
     }
     return channel;

@@ -23,7 +23,6 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -225,12 +224,6 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) try {
 
 // --- In scripts
 
-OwnSettings<wand_settings> own_settings([] { return wand; },
-                                        [](const wand_settings& own) {
-                                            wand = own;
-                                            update_wand_info();
-                                        });
-
 constexpr int16_t kAntialias = 1, kContiguous = 2;
 struct wand_options {
     Fixed tolerance = 0, feather = 0;
@@ -268,10 +261,14 @@ bool parse_options(session_channel* channel, char** cursor) {
     return true;
 }
 
-void rec_magic_wand_down(const picture& target, bool contiguous) {
+void rec_options(bool contiguous, SelectionStyle style) {
     const auto flags = static_cast<int16_t>((wand.antialias ? kAntialias : 0) | (contiguous ? kContiguous : 0));
-    const wand_options options{wand.tolerance, wand.feather, flags, wand_sel_style};
+    const wand_options options{wand.tolerance, wand.feather, flags, style};
     rec_fields(token_magic_wand_options, kOptionFields, &options);
+}
+
+void rec_magic_wand_down(const picture& target, bool contiguous) {
+    rec_options(contiguous, wand_sel_style);
     if (wand_rt_limit) rec_limit_rect(*wand_rt_limit);
     for (size_t i = sampled.size(); i-- > 0;) {
         const DocPoint place(sampled[i].h + target.offset_h, sampled[i].v + target.offset_v);
@@ -291,6 +288,8 @@ Point place_in(const picture& target, Point recorded, const playback_state& stat
 }
 
 } // namespace
+
+void rec_wand_options() { rec_options(wand.contiguous, SelectionStyle::replace); }
 
 void set_wand_tolerance(Fixed value) {
     wand.tolerance = std::clamp(value, 0, kLargestSetting);
@@ -375,7 +374,6 @@ bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_heade
     if (!handle_fields(token_magic_wand_options, kOptionFields, &read, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
-    own_settings.Keep();
     wand_sel_style = read.style;
     wand_rt_limit.reset();
     played_places.clear();
@@ -405,7 +403,6 @@ bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* 
     if (!start_sample(*target, place_in(*target, seed, played_state(cursor)))) return true;
     for (const DocPoint& place : also)
         sample_also(*target, place_in(*target, place, played_state(cursor)));
-    own_settings.Use();
     select_by_sample(canvas::main_buffer, *target, wand.contiguous);
     return true;
 }

@@ -11,8 +11,10 @@ struct wand_settings {
     Fixed feather = 0;
     bool antialias = true;
     bool contiguous = true;
+    bool operator==(const wand_settings&) const = default;
 };
 extern wand_settings wand;
+void rec_wand_options();
 
 void set_wand_tolerance(Fixed value);
 void set_wand_color_feather(Fixed value);

@@ -9,6 +9,8 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/PreferencePages.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -41,9 +43,14 @@ static void take(const BrushTracking& settings) {
     ppower = settings.pressure_power;
 }
 
-void write_brushtracking_settings(const BrushTracking& settings) {
+void use_brush_tracking(const BrushTracking& settings) {
     take(settings);
     CSpooler::getInstance().tableCalc(true);
+}
+
+void write_brushtracking_settings(const BrushTracking& settings) {
+    use_brush_tracking(settings);
+    rec_brush_tracking();
     std::array<uint8_t, sizeof(Fixed) * 4> record;
     for (size_t i = 0; i < 4; ++i)
         FieldWriter{record.data()}(i * sizeof(Fixed), *kValues[i]);
@@ -56,6 +63,26 @@ void get_BTST_resource() {
     for (size_t i = 0; i < 4 && !record.empty(); ++i)
         FieldReader{record.data()}(i * sizeof(Fixed), *kValues[i]);
     CSpooler::getInstance().tableCalc(true);
+}
+
+// --- In scripts
+
+static constexpr token_field kSpeed[] = {
+    {"speed", kFixedField, offsetof(BrushTracking, velocity_scale), 0, 100, {0, list_row::kNone}},
+    {"power", kFixedField, offsetof(BrushTracking, velocity_power), 0, 4, {0, list_row::kNone}}};
+
+void rec_brush_tracking() {
+    const BrushTracking settings = read_brushtracking_settings();
+    rec_fields(token_brush_tracking, kSpeed, &settings);
+}
+
+bool proc_brush_tracking(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    BrushTracking settings = read_brushtracking_settings();
+    if (!handle_fields(token_brush_tracking, kSpeed, &settings, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    use_brush_tracking(settings);
+    rec_brush_tracking();
+    return true;
 }
 
 // --- The page of the preferences

@@ -11,7 +11,10 @@ extern Fixed ppower;
 
 struct BrushTracking {
     Fixed velocity_scale, velocity_power, pressure_scale, pressure_power;
+    bool operator==(const BrushTracking&) const = default;
 };
 BrushTracking read_brushtracking_settings();
-void write_brushtracking_settings(const BrushTracking& settings); // and keeps them
-void get_BTST_resource();                                         // as they were kept
+void use_brush_tracking(const BrushTracking& settings);
+void write_brushtracking_settings(const BrushTracking& settings); // and keeps them; recorded
+void rec_brush_tracking(); // how speed counts: that of the pen is reckoned anew when a stroke is played
+void get_BTST_resource();  // as they were kept

@@ -61,7 +61,8 @@ static_assert(sizeof(BrushSavePnt) == kPointSize);
 Fixed full_at(int stored, int full, int scale) { return stored == full ? kFull : stored * scale; }
 
 std::vector<BrushSavePnt> waiting, parsed;
-cruiser* locked_plugin_layer = nullptr; // for the stroke that is played
+cruiser* locked_plugin_layer = nullptr;    // for the stroke that is played
+std::optional<BrushDefinition> tool_brush; // the user's, while a stroke is played with another size
 
 // --- Recording
 
@@ -159,7 +160,7 @@ static void rec_page_angle() {
 void rec_stroke_start() {
     waiting.clear();
     const BrushDefinition* tool_brush = BrushSubstitution::instance().getSubstitution();
-    if (tool_brush) rec_hard_mode();
+    if (tool_brush) rec_hard_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool());
     rec_loaded_paint();
     rec_page_angle();
     rec_token(token_stroke_start);
@@ -361,6 +362,7 @@ bool begin_played_stroke(playback_state& state) {
     state.in_stroke = state.first_point_pending = true;
     state.skip_stroke = false;
     if (state.version >= kPlacesOnPage) played_page_angle = std::exchange(state.page_angle, 0);
+    if (const BrushDefinition* own = BrushSubstitution::instance().getSubstitution()) tool_brush = *own;
     BrushSubstitution::instance().switchToSubstitution();
     prepare_brush();
     if (pdef_modified()) state.skip_stroke = build_btn_proc();
@@ -429,6 +431,8 @@ void stroke_end_playback(playback_state* state) {
     played_straight.reset();
     if (locked_plugin_layer) pf_unlock(std::exchange(locked_plugin_layer, nullptr));
     BrushSubstitution::instance().switchToMain();
+    const auto own = std::exchange(tool_brush, std::nullopt);
+    if (BrushDefinition* brush = BrushSubstitution::instance().getSubstitution(); own && brush) *brush = *own;
     return_ink_eraser_dab();
 }
 

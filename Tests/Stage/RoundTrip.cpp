@@ -11,6 +11,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -23,6 +24,7 @@
 #include "Tests/Stage/DocumentState.h"
 
 #include <filesystem>
+#include <fstream>
 #include <set>
 #include <sstream>
 
@@ -190,6 +192,80 @@ void LetLastWaterFlow() {
         WetWatercolour()->FlowAndShow();
 }
 
+// While it lives, the painter has set all that a recording begins with to something else.
+class OtherSettings {
+public:
+    OtherSettings() : before_(Recorded()) {
+        if (find_session(PStr("Others")) < 0) {
+            std::ofstream(kOthersText) << kOthers;
+            if (!import_session(kOthersText, PStr("Others"))) throw StageFailure{"other settings can't be read"};
+        }
+        if (!playback_session(find_session(PStr("Others")), kScriptSession))
+            throw StageFailure{"other settings can't be taken"};
+        others_ = Recorded();
+        constexpr std::string_view kAlike[] = {"image portfolio", "selection library", "clone source"};
+        Compare([&](std::string_view name, bool same) {
+            if (same && !std::ranges::count(kAlike, name))
+                throw StageFailure{std::string("no other setting is tried for the ").append(name)};
+        });
+    }
+    ~OtherSettings() { own_.PutBack(true); }
+
+    void ExpectStillThere(const std::string& when) {
+        before_ = Recorded();
+        Compare([&](std::string_view name, bool same) {
+            if (!same) throw StageFailure{(when + " the painter has lost his own setting of the ").append(name)};
+        });
+    }
+
+private:
+    using Bytes = std::vector<uint8_t>;
+    static constexpr const char* kOthersText = "others.txt";
+    static constexpr const char* kOthers = R"(variant "Umbrane Brushes" "Chalk and Charcoal" "Square Chalk"
+max_size_slider 23
+texture "Umbrane.papers" "Sandpaper"
+scale_slider 1.37
+grain_position oper 0 row 11 column 7
+gradation "Umbrane.gradients" "Sunset"
+gradation_options type 2 order 1 angle 33 spirality 1
+weaving "Umbrane.weaves" "Houndstooth"
+fiber_type checked
+pattern_change "Umbrane.patterns" "Brick Wall"
+pattern_scale_slider 0.73
+nozzle_change "Umbrane.nozzles" "Autumn Leaves"
+nozzle_scale_slider 0.73
+preserve_transparency checked
+mask_threshold_slider 7 percent
+paint_bucket_options_5 layer 1 with 0 tolerance 7 feather 5 antialias 0
+magic_wand_options tolerance 7 feather 3 antialias 0 sel_style 0
+set_duplicate_transform h_offset 7 v_offset 5 h_scale 1 v_scale 1 slant 0 angle 20
+brush_tracking speed 7 power 2
+color_set size 17
+  hex_data  523A20312C20473A20322C20423A20330A
+printable_colors_only checked
+color red 7 green 77 blue 177
+background_color red 177 green 77 blue 7
+sub_tool tool 25 subindex 1
+sub_tool tool 26 subindex 1
+new_tool 29
+)";
+
+    static std::vector<Bytes> Recorded() {
+        std::vector<Bytes> all;
+        std::ranges::transform(recorded_settings(), std::back_inserter(all), as_recorded);
+        return all;
+    }
+    template <class Tell>
+    void Compare(Tell tell) const {
+        for (size_t i = 0; i < before_.size(); ++i)
+            if (const std::string_view name = recorded_settings()[i].name; name != "tool") // some have to stay in hand
+                tell(name, before_[i] == others_[i]);
+    }
+
+    OwnSettings own_;
+    std::vector<Bytes> before_, others_;
+};
+
 // Whatever the script does, a locked layer stays as it is.
 void PlayOnLocked(const Start& start, int16_t script) {
     canvas& doc = Document();
@@ -237,9 +313,11 @@ void Check(const Start& start, const std::set<std::string>& without) {
 
     const auto replay = [&](int16_t played, const std::string& when, bool exact) {
         const auto play = [&] {
+            OtherSettings others;
             start.Restore(Document());
             if (!playback_session(played, kScriptSession)) throw StageFailure{when + " the playback has stopped"};
             done_with_undo();
+            others.ExpectStillThere(when);
             if (!exact && ends_dry) LetLastWaterFlow();
             Expect(end, when, exact ? nullptr : &start.state);
         };

@@ -36,7 +36,9 @@ float eraser_opacity_from_dabs(float opacity);
 
 // The eraser and the rubber stamp have a hard and a soft brush each.
 void SetHardMode(int16_t tool, bool hard);
-void rec_hard_mode(); // of the current tool, if it is one of them
+void rec_hard_mode(int16_t tool); // if it is one of them
+std::pair<bool, bool> hard_modes();
+void set_hard_modes(const std::pair<bool, bool>& modes);
 
 // The cloner tool has taken the brush library to its category: back to the one before.
 void leave_cloner_category();

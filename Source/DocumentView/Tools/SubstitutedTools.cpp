@@ -288,6 +288,7 @@ private:
         if (CToolSelector::GetCurrentTool() != this) return;
         SwitchOut();
         SwitchIn();
+        rec_hard_mode(id);
     }
 
     std::optional<Source> source; // while another tool is in its place
@@ -327,6 +328,7 @@ private:
         SwitchOut();
         inverted = false;
         SwitchIn();
+        rec_hard_mode(id);
     }
 
     bool inverted = false;
@@ -375,8 +377,13 @@ void SetHardMode(int16_t tool, bool hard) {
     if (tool == ToolNumber::RubberStamp) stamp_is_hard.setValue(hard);
 }
 
-void rec_hard_mode() {
-    const int16_t tool = CToolSelector::CurrentTool();
+std::pair<bool, bool> hard_modes() { return {eraser_is_hard.getValue(), stamp_is_hard.getValue()}; }
+void set_hard_modes(const std::pair<bool, bool>& modes) {
+    SetHardMode(ToolNumber::Eraser, modes.first);
+    SetHardMode(ToolNumber::RubberStamp, modes.second);
+}
+
+void rec_hard_mode(int16_t tool) {
     if (tool == ToolNumber::Eraser) rec_subtool(tool, eraser_is_hard.getValue());
     if (tool == ToolNumber::RubberStamp) rec_subtool(tool, stamp_is_hard.getValue());
 }

@@ -50,6 +50,7 @@ bool parse_subtool(tool_value& tool, char** cursor) {
 void rec_new_mode(int16_t id) {
     const tool_value tool{id};
     rec_fields(token_new_mode, kTool, &tool);
+    rec_hard_mode(id); // another edge is another brush, which forgets what the stamp clones
 }
 
 void rec_subtool(int16_t id, int16_t index) {

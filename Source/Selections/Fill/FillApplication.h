@@ -20,6 +20,7 @@ struct bucket_settings {
     bool do_lockout = false;
     uint32_t lockout_pix = 0;
     Fixed mask_threshold = kFixedOne * 3 / 5; // how clear a cel must be, 0 to 1: thin lines half cover two pixels
+    bool operator==(const bucket_settings&) const = default;
 };
 extern bucket_settings bucket;
 

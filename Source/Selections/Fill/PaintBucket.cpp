@@ -184,7 +184,7 @@ WhatToFill what_to_fill(const PixelTarget& target) {
     return is_rect ? WhatToFill::rectangle : WhatToFill::selection;
 }
 
-bool is_locked_out(const PixelTarget& target, Point seed) {
+static bool is_locked_out(const PixelTarget& target, Point seed) {
     if (!bucket.do_lockout || target.mask() || what_to_fill(target) != WhatToFill::region) return false;
     uint32_t pixel = 0;
     target.read(seed.v, seed.h, std::span(&pixel, 1));

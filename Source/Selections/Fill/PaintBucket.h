@@ -24,7 +24,7 @@ void pour_chosen_colour(); // when the user has chosen one
 // canvas.
 std::optional<PixelTarget> bucket_target(canvas* doc);
 WhatToFill what_to_fill(const PixelTarget& target);
-bool is_locked_out(const PixelTarget& target, Point seed);
+void rec_bucket_options();
 void rec_bucket_fill(Point seed, const Rect* limit); // with its options
 void rec_limit_rect(const Rect& limit);              // also of the magic wand's search
 void rec_mask_threshold();

@@ -9,7 +9,6 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -27,7 +26,6 @@
 #include "Source/strokes/StrokeDriver.h"
 
 #include <cstddef>
-#include <tuple>
 
 namespace {
 
@@ -66,15 +64,8 @@ constexpr token_field kLimitFields[] = {
 std::optional<Rect> played_limit;            // until the next options
 WhatToFill oldest_what = WhatToFill::region; // for the oldest click
 
-OwnSettings<std::pair<bucket_settings, int16_t>> own_settings([] { return std::pair(bucket, fill_with); },
-                                                              [](const auto& own) {
-                                                                  std::tie(bucket, fill_with) = own;
-                                                                  init_bucket_palette();
-                                                              });
-
 bool take_options(const bucket_options& options) {
     if (options.with < kFillColour || options.with > kFillWeave) return false;
-    own_settings.Keep();
     played_limit.reset();
     fill_with = options.with;
     bucket.layer_to_fill = options.layer;
@@ -112,9 +103,7 @@ bool play_click(int16_t token, Point click, const playback_state& state) {
     SetPt(&click, click.h + origin.h, click.v + origin.v);
     const Rect limit = played_limit.value_or(target->document().whole());
     const bool oldest = token == token_paintbucket_down;
-    own_settings.Use();
     if (oldest) bucket.tolerance = bucket.feather = bucket.antialias = false;
-    if (!oldest && is_locked_out(*target, click)) return true;
     const WhatToFill what = oldest ? oldest_what : what_to_fill(*target);
     // In older sessions colour between lines ran past a selection.
     const bool as_clicked = !oldest && (what != WhatToFill::cel || state.version >= kPlacesOnPage);
@@ -144,9 +133,14 @@ struct seed_fill_data {
 
 } // namespace
 
-void rec_bucket_fill(Point seed, const Rect* limit) {
+void rec_bucket_options() {
     const bucket_options options{bucket.layer_to_fill, fill_with, bucket.tolerance, bucket.feather, bucket.antialias};
+    rec_mask_threshold();
     rec_fields(token_umbrane5_paintbucket_options, kOptionFields, &options);
+}
+
+void rec_bucket_fill(Point seed, const Rect* limit) {
+    rec_bucket_options();
     if (limit) rec_limit_rect(*limit);
     rec_fields(token_umbrane3_paintbucket_down, kClickFields, &seed);
 }
@@ -223,7 +217,6 @@ bool proc_threshold_slider(int16_t mode, session_channel* channel, token_header*
                           cursor))
         return false;
     if (mode != kPlayMode) return true;
-    own_settings.Keep();
     bucket.mask_threshold = value;
     rec_mask_threshold();
     return true;

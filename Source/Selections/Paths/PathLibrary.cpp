@@ -246,6 +246,15 @@ void rec_frisket_library_change() {
     if (!frisket_file_name.empty()) rec_fields(token_frisket_library_change, kLibraryField, PStr(frisket_file_name));
 }
 
+std::function<void()> keep_frisket_library() {
+    return [own = frisket_file_name, folder = frisket_folder] {
+        if (own.empty() || own == frisket_file_name) return;
+        FSSpec file = folder;
+        SetPascal(file.name, own, sizeof file.name - 1);
+        open_frisket_file(file);
+    };
+}
+
 bool open_frisket_file(const FSSpec& file) {
     if (!take_as_library(library(), file)) return false;
     rec_frisket_library_change();

@@ -4,6 +4,8 @@
 #include "Platform/Basics/Files.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 
+#include <functional>
+
 struct playback_state;
 
 inline constexpr OSType kPathLibraryType = 'KVPF';
@@ -25,4 +27,5 @@ bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string&
 // The paths that a document's file holds beside its selection.
 void install_frisket_from_file(picture* p, std::span<const uint8_t> block);
 
-void rec_frisket_library_change(); // which library is open, if one is
+void rec_frisket_library_change();            // which library is open, if one is
+std::function<void()> keep_frisket_library(); // what it gives opens the present one again

@@ -1,0 +1,166 @@
+#include "Source/Scripting/RecordedSettings.h"
+
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/CanvasOps/Layers/LayerSettings.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Colour/ColourSetFile.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/ColourTokens.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/MagicWand.h"
+#include "Source/Selections/Paths/PathLibrary.h"
+#include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/BrushTracking.h"
+#include "Source/Shell/Preferences.h"
+
+namespace {
+
+using enum LibraryKind;
+
+// For what is read and set as one value.
+template <auto read, auto set>
+std::function<void()> keep() {
+    return [own = read()] {
+        if (!(read() == own)) set(own);
+    };
+}
+
+void record_transparency() {
+    rec_short_parameter_change(parameter_preserve_transparency, prefs.preserve_transparency);
+    if (prefs.pick_up_underlying_color) rec_short_parameter_change(parameter_pick_up_underlying_color, 1);
+}
+std::function<void()> keep_transparency() {
+    return keep<[] { return std::pair(prefs.preserve_transparency, prefs.pick_up_underlying_color); },
+                [](const auto& own) {
+                    pick_up_underlying_color_changeproc(own.second);
+                    preserve_transparency_changeproc(own.first);
+                }>();
+}
+
+std::function<void()> keep_bucket() {
+    return keep<[] { return std::pair(bucket, fill_with); },
+                [](const auto& own) {
+                    std::tie(bucket, fill_with) = own;
+                    init_bucket_palette();
+                }>();
+}
+
+std::function<void()> keep_wand() {
+    return keep<[] { return wand; },
+                [](const wand_settings& own) {
+                    wand = own;
+                    update_wand_info();
+                }>();
+}
+
+void record_printable_colours() { rec_short_parameter_change(parameter_printable_colors_check_box, printable_colors); }
+
+void record_colours() {
+    rec_color_change(true, fore_rgb_color);
+    rec_color_change(false, back_rgb_color);
+}
+std::function<void()> keep_colours() {
+    return keep<[] { return std::pair(fore_rgb_color, back_rgb_color); },
+                [](const auto& own) {
+                    const ScopedValue lent(colours_are_lent, true); // they are not for what is selected
+                    set_fg_bg_colors(own.first, own.second);
+                }>();
+}
+
+// The colours before it have put erasing tools away. The wand and the crop tool would put the selection aside, and what
+// is done with them is recorded as a whole.
+bool puts_selection_aside(int16_t tool) { return tool == ToolNumber::MagicWand || tool == ToolNumber::Crop; }
+void record_tool() {
+    if (const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool(); !puts_selection_aside(tool))
+        rec_new_mode(tool);
+}
+// With another tool an empty text would go, a line would end, and a free transform has no handles.
+bool is_needed(int16_t tool) {
+    return tool == ToolNumber::Text || draws_paths(tool) || (tool == ToolNumber::LayerAdjuster && current_reference());
+}
+std::function<void()> keep_tool() {
+    return [own = Tessary::Umbrane::Tools::CToolSelector::CurrentTool(), modes = hard_modes()] {
+        set_hard_modes(modes);
+        const int16_t now = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+        if (now != own && !is_needed(now) && !puts_selection_aside(own)) set_tool(own);
+    };
+}
+
+template <LibraryKind kind>
+constexpr recorded_setting library_row(const char* name) {
+    return {name, [] { rec_library_item(kind); }, [] { return keep_library_item(kind); }, true};
+}
+
+constexpr recorded_setting kSettings[] = {
+    {"brush", rec_current_variant_complete, keep_brush, true},
+    {"paper", rec_current_paper, keep_papers, true},
+    library_row<Portfolio>("image portfolio"),
+    library_row<Gradients>("gradient"),
+    library_row<Weaves>("weave"),
+    library_row<Patterns>("pattern"),
+    library_row<Nozzles>("nozzle"),
+    {"selection library", rec_frisket_library_change, keep_frisket_library, true},
+    {"transparency", record_transparency, keep_transparency, true},
+    {"clone source", rec_clone_source, keep_clone_source}, // the pattern has taken its place
+    {"paint bucket", rec_bucket_options, keep_bucket},     // the gradient and the pattern have become the fill
+    {"magic wand", rec_wand_options, keep_wand},
+    {"duplicates", rec_duplicate_transform, keep<get_duplicate_transform, set_duplicate_transform>},
+    {"brush tracking", rec_brush_tracking, keep<read_brushtracking_settings, use_brush_tracking>},
+    {"colour set", rec_color_set, keep<current_color_set, take_color_set>},
+    {"printable colours", record_printable_colours,
+     keep<[] { return printable_colors; }, use_printable_color_changeproc>},
+    {"colours", record_colours, keep_colours}, // after which playing knows that the recording has begun
+    {"tool", record_tool, keep_tool},
+};
+
+} // namespace
+
+std::span<const recorded_setting> recorded_settings() { return kSettings; }
+
+void record_settings() {
+    for (const recorded_setting& setting : kSettings)
+        setting.record();
+}
+
+void record_state_stuff() {
+    for (const recorded_setting& setting : kSettings)
+        if (setting.in_looks) setting.record();
+}
+
+std::vector<uint8_t> as_recorded(const recorded_setting& setting) {
+    session_channel memory;
+    const RecordingInto only(&memory);
+    setting.record();
+    return std::move(memory.data);
+}
+
+OwnSettings::OwnSettings() {
+    for (const recorded_setting& setting : kSettings)
+        put_back_.push_back(setting.keep());
+}
+
+void OwnSettings::RecordingHasBegun() {
+    for (const recorded_setting& setting : kSettings)
+        recording_.push_back(as_recorded(setting));
+}
+
+void OwnSettings::PutBack(bool all) {
+    std::vector<std::vector<uint8_t>> scripts;
+    std::ranges::transform(kSettings, std::back_inserter(scripts), as_recorded);
+    {
+        const RecordingPause pause;
+        for (size_t i = 0; i < put_back_.size(); ++i)
+            if (all || kSettings[i].keep == keep_clone_source || // which a pattern has only taken the place of
+                (!recording_.empty() && scripts[i] == recording_[i]))
+                put_back_[i]();
+    }
+    for (size_t i = 0; is_recording() && i < scripts.size(); ++i)
+        if (as_recorded(kSettings[i]) != scripts[i]) kSettings[i].record();
+}
