@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/WeaveLanguage.h"
+#include "Source/ContentLibraries/WeavingEditor.h"
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -209,6 +210,7 @@ void set_weaving(const std::string& name) {
     setup_fiber_scale_sliders();
     update_menu_category(kWeaveCommands, 0);
     rec_library_change(LibraryKind::Weaves);
+    rec_weaving_changes();
 }
 
 void compute_weaving_preview(Handle pic, const Rect&, int16_t message) {

@@ -1,5 +1,7 @@
 #include "Source/ContentLibraries/WeavingEditor.h"
 
+#include "Platform/Basics/ResourceQueries.h"
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -21,6 +23,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
@@ -286,9 +289,23 @@ void edit_weaving() {
     weaving_draft_update(*global_weaving);
 }
 
+// The user may have saved another one under its name.
+static std::optional<weaving> shipped_weaving(const std::string& name) {
+    constexpr LibraryKind kKind = LibraryKind::Weaves;
+    constexpr ContentDomain kDomain = ContentDomain::Resources;
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    const LibraryPlace place{default_library_name(kKind), contents.GetVolRefNum(kDomain), contents.GetDirID(kDomain)};
+    const bool was_open = IsResourceFileOpen(place.path());
+    const int16_t file = open_library_rsrc_file(place);
+    auto cloth = unpack_weaving(library_record(file, get_library_item_ostype(kKind), name));
+    if (file != -1 && !was_open) CloseResFile(file);
+    return cloth;
+}
+
 void rec_weaving_changes() {
-    const std::optional<weaving> stored = global_weaving ? open_weaving(global_weaving_name) : std::nullopt;
-    if (!stored || pack_weaving(*stored) == pack_weaving(*global_weaving)) return;
+    if (!global_weaving) return;
+    const auto shipped = shipped_weaving(global_weaving_name);
+    if (shipped && pack_weaving(*shipped) == pack_weaving(*global_weaving)) return;
     rec_weaving_draft(*global_weaving);
     rec_fibers();
 }

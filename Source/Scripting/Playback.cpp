@@ -151,16 +151,16 @@ bool play_parameter(const token_header& header, playback_state& state) {
     return false;
 }
 
-// A script takes back only what it has done. It may have been recorded on a picture with more steps to undo; those that
-// are passed over for them are passed over again on the way back.
+// A script takes back, and fades, only what it has done. It may have been recorded on a picture with more steps to
+// undo; those that are passed over for them are passed over again on the way back.
 bool is_for_own_step(int16_t token, playback_state& whole) {
     const canvas* doc = canvas::main_buffer;
     int& passed_over = whole.passed_over[doc];
-    const bool undoes = token == token_undo;
-    const queue& steps = undoes ? doc->undo_queue : doc->redo_queue;
-    if (!undoes && passed_over) return --passed_over, false;
+    const bool redoes = token == token_redo;
+    const queue& steps = redoes ? doc->redo_queue : doc->undo_queue;
+    if (redoes && passed_over) return --passed_over, false;
     const bool own = !emptyqueue(&steps) && whole.own_steps.contains(static_cast<undo_stack_entry*>(steps.next)->stamp);
-    if (undoes) passed_over = own ? 0 : passed_over + 1;
+    if (token == token_undo) passed_over = own ? 0 : passed_over + 1;
     return own;
 }
 
@@ -177,7 +177,7 @@ bool play_token(token_header header, playback_state& state) {
     const token_entry& entry = *find_token(header.token);
     if (entry.conditions & kDocument && !has_recorded_document(state))
         return skip_token(state.channel.get(), &header) && !aborted;
-    if ((header.token == token_undo || header.token == token_redo) && state.document &&
+    if ((header.token == token_undo || header.token == token_redo || header.token == token_fade) && state.document &&
         !is_for_own_step(header.token, outermost(state)))
         return skip_token(state.channel.get(), &header);
     if (is_for_free_layers(header.token) && state.document && IsLayerLocked()) {
