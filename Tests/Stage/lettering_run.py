@@ -10,7 +10,7 @@ import sys
 import tempfile
 
 WIDTH, HEIGHT = 320, 200
-FORMATS = "tif", "bmp", "psd"
+FORMATS = {"tif": "Save Merged", "bmp": "Save Merged", "psd": "Save"}  # and what to answer when it asks
 SCENARIO = f"""new {WIDTH} {HEIGHT}
 colour #203060 #e0a020
 control "Oval shape"
@@ -31,7 +31,7 @@ layers ""
 move 700 10
 picture shown
 """ + "".join(f'menu "File" "Save As…"\nkey a with command\ntype "out.{kind}"\nkey return\nwait 1\n'
-              "key return\nwait 1\nkey return\nwait 1\n" for kind in FORMATS) + "discard\n"
+              f'item "{answer}"\nwait 1\nkey return\nwait 1\n' for kind, answer in FORMATS.items()) + "discard\n"
 
 
 def damaged_font():

@@ -116,6 +116,8 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"AP Play Script", "the card's own buttons do these themselves"},
     {"AP Stop Script", "likewise"},
     {"Auto Painting Color", "likewise"},
+    {"Set Brush Min Feature Size", "no brush heeds it; scripts still set it"},
+    {"Set Min Spread", "likewise"},
     {"Reset Layer Adjuster", "it only clears the one check box of that bar"},
     {"Drop Floaters", "the Layers menu has commands for these"},
     {"Toggle Drop Floater With Mask", "likewise"},
