@@ -149,6 +149,7 @@ bool LeadsAway(const std::string& from, const std::string& path) {
 bool Answers(const std::string& path) {
     constexpr std::chrono::seconds kPatience(2);
     static std::map<std::string, std::future<void>> asked; // by their root folders
+    Mounts(true);                                          // it may have been mounted since
     const Mount& mount = MountOfPath(PathWithoutLinks(path));
     if (!mount.network) return true;
     std::future<void>& answer = asked[mount.path];

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FileTable.h"
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Mounts.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -66,7 +67,8 @@ std::string FolderPath(OSType folderType, bool create) {
         return {};
     }
     std::error_code error;
-    if (create && std::filesystem::create_directories(path, error) && folderType == kTemporaryFolderType)
+    if (create && Answers(path) && std::filesystem::create_directories(path, error) &&
+        folderType == kTemporaryFolderType)
         std::filesystem::permissions(path, std::filesystem::perms::owner_all, error);
     return path;
 }
@@ -82,9 +84,11 @@ std::string SystemTemporaryFolder() {
 
 OSErr FindFolder(int16_t, OSType folderType, Boolean create, int16_t* vRefNum, int32_t* dirID) {
     const std::string path = FolderPath(folderType, create);
-    return path.empty() ? fnfErr : FolderFromPath(path, vRefNum, dirID) == noErr ? noErr : fnfErr;
+    const bool isThere = !path.empty() && Answers(path) && FolderFromPath(path, vRefNum, dirID) == noErr;
+    return isThere ? noErr : fnfErr;
 }
 
 OSErr FSFindFolder(int16_t, OSType folderType, Boolean create, FSRef* ref) {
-    return RefFromPath(FolderPath(folderType, create), ref);
+    const std::string path = FolderPath(folderType, create);
+    return Answers(path) ? RefFromPath(path, ref) : OSErr{fnfErr};
 }

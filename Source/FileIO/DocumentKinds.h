@@ -65,4 +65,5 @@ void remove_extension(unsigned char* name);
 void append_extension(unsigned char* name, int16_t index, bool lowercase);
 // The type of a file that can be read; report: a message says why it cannot.
 bool get_cfs_type(const FSSpec* file, OSType* type, bool report);
+inline constexpr int16_t kNoAnswer = 833;  // of one on a network folder that is lost
 inline constexpr int16_t kFileGone = 1937; // what say_of_file says of a file that is not there

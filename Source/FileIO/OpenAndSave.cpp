@@ -467,8 +467,9 @@ SavingAttempt::~SavingAttempt() {
 }
 
 bool keeps_channels(const canvas& doc) {
-    if (doc.file_type->GetFileType() != UmbrFileType::Tiff) return true;
-    std::ifstream file(doc.getFullPathPOSIX().UTF8(), std::ios::binary);
+    const std::string path = doc.getFullPathPOSIX().UTF8();
+    if (doc.file_type->GetFileType() != UmbrFileType::Tiff || !Answers(path)) return true;
+    std::ifstream file(path, std::ios::binary);
     return file && TIFF_has_channel(file);
 }
 
@@ -483,6 +484,7 @@ bool save_keeping_everything(canvas& doc, const std::string& offered) {
 
 // The file that has everything; empty once others have changed it since the export, or put another in its place.
 static std::string still_kept_in(const canvas& doc) {
+    if (!Answers(doc.kept_in)) return {};
     struct stat kept {};
     struct stat exported {};
     if (stat(doc.kept_in.c_str(), &kept) != 0) return {};
@@ -509,6 +511,9 @@ static int16_t ask_about_template(const canvas& doc) {
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     tell_lost_paint();
     if (forceSaveAs || !doc->save_state) return save_as(doc);
+    // On a lost network it would wait for good, and all other pictures with it.
+    if (const std::string path = doc->getFullPathPOSIX().UTF8(); !Answers(path))
+        return say_of_file(kNoAnswer, path.c_str()), save_as(doc);
     const int16_t answer = ask_about_template(*doc);
     if (answer == kStdOkItemIndex) return save_as(doc);
     if (answer == kStdCancelItemIndex) return false;
@@ -522,9 +527,9 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
 
 // That has the picture as it is now, with everything; empty when there is none.
 static std::string file_that_keeps(const canvas& doc) {
-    if (!doc.save_state || doc.dirty) return {};
-    if (doc.file_type->GetFileType() != UmbrFileType::Riff) return still_kept_in(doc);
     const std::string path = doc.getFullPathPOSIX().UTF8();
+    if (!doc.save_state || doc.dirty || !Answers(path)) return {};
+    if (doc.file_type->GetFileType() != UmbrFileType::Riff) return still_kept_in(doc);
     return exists(path) ? path : std::string();
 }
 

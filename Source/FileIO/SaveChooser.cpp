@@ -1,6 +1,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/DocumentDialogs.h"
 
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/FileTypeMap.h"
@@ -285,6 +286,7 @@ NavDialogOptions OptionsWithKinds() {
 // Beside the document's own file; a document without one, or a template, goes where the user has saved last.
 SFDirectory StartingFolder(const canvas& doc) {
     const std::string own = doc.getPathPOSIX().UTF8();
+    if (!Answers(own)) return {}; // the chooser knows others
     int16_t volume = 0;
     int32_t folder = 0;
     FSRef file;

@@ -122,7 +122,6 @@ void open_recent_document(int16_t menuItem) {
 }
 
 void open_recent_document_at(size_t index) {
-    constexpr int16_t kNoAnswer = 833;
     if (index >= recent_documents().size()) return;
     if (const std::string path = recent_document_path(index); !Answers(path))
         return void(say_of_file(kNoAnswer, path.c_str()));
@@ -202,8 +201,9 @@ bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
         if (!save_current_frame(doc->frame_stack)) return false;
     } else {
         FSRef file;
-        const bool ask = askWhenMissing && getCanvasFSRef(doc, &file) != noErr;
-        if (ask && doc->save_state) say_of_file(kFileGone, doc->getFullPathPOSIX().UTF8().c_str());
+        const std::string path = doc->getFullPathPOSIX().UTF8();
+        const bool ask = askWhenMissing && Answers(path) && getCanvasFSRef(doc, &file) != noErr;
+        if (ask && doc->save_state) say_of_file(kFileGone, path.c_str());
         if (!write_file(doc, ask, keeps_channels(*doc), warnLosses)) return false;
         document_was_saved(*doc);
     }

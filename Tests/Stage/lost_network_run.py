@@ -1,0 +1,74 @@
+#!/usr/bin/env python3
+"""The server of a network folder stops answering, for good. The program still starts when the user's documents lie
+there, and a picture that was open from there can be saved elsewhere.
+
+lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
+"""
+import ctypes
+import os
+import subprocess
+import sys
+import tempfile
+
+from display import SKIPPED, wait_for
+
+NEW_NAME_SPACE, PRIVATE = 0x20000, 0x44000
+SAVED_THERE = """
+new 300 200
+menu "File" "Save As…"
+type "far"
+key return
+wait 1
+picture saved
+""" + "picture waiting\n" * 60
+SAVED_ELSEWHERE = """
+drag page 20 30 to 160 120
+key s with command
+item "OK" # the network doesn't answer
+key a with command
+type "~/near"
+key return
+wait 1
+expect front "near.rif @ 100%"
+picture done
+"""
+STARTED = "new 300 200\npicture done\n"
+
+libc = ctypes.CDLL(None)
+
+
+def goes_through(lines, mark=None):
+    with tempfile.TemporaryDirectory() as folder:
+        documents = f"{folder}/Documents"
+        os.mkdir(documents)
+        with open(f"{folder}/run.scenario", "w", encoding="utf-8") as text:
+            text.write(lines)
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+
+        def start():
+            return subprocess.Popen([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
+                                    env=dict(environment, HOME=folder))
+
+        run = start() if mark else None
+        if mark:
+            wait_for(lambda: os.path.exists(f"{folder}/{mark}"), "the picture is saved")
+        server = os.open("/dev/fuse", os.O_RDWR)  # nobody reads what is asked there
+        options = f"fd={server},rootmode=40000,user_id=0,group_id=0".encode()
+        if libc.mount(b"me@server:", documents.encode(), b"fuse.sshfs", 0, options):
+            sys.exit(SKIPPED)
+        run = run or start()
+        try:
+            wait_for(lambda: run.poll() is not None or os.path.exists(f"{folder}/done.png"), "the program answers", 60)
+            return os.path.exists(f"{folder}/done.png")
+        finally:
+            os.close(server)  # whoever still waits gets an error
+            run.wait()
+            libc.umount2(documents.encode(), 2)
+
+
+if not os.access("/dev/fuse", os.W_OK) or libc.unshare(NEW_NAME_SPACE) or libc.mount(None, b"/", None, PRIVATE, None):
+    sys.exit(SKIPPED)
+if not goes_through(STARTED):
+    sys.exit("the program does not start")
+if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png"):
+    sys.exit("the picture can not be saved elsewhere")
