@@ -8,7 +8,8 @@ import sys
 
 from resource_files import read_fork
 
-# The call, and what its arguments name: L a string list, S a string of it (of list 1 without L), or a resource type.
+# The call, and what its arguments name: L a string list, S a string of it (of list 1 without L), the list whose string
+# it is, or a resource type. The number behind the slash is how many arguments that form of the call has.
 CALLS = {
     "GetIndString": ["", "L", "S"],
     "getindstring": ["", "L", "S"],
@@ -33,9 +34,21 @@ CALLS = {
     "set_cursor": ["CURS"],
     "GetCCursor": ["crsr"],
     "GetString": ["STR "],
+    "ProgressScope": ["S"],
+    "ProgressTitle": ["S", "L"],
+    "AddSlider/6": ["", "", "", "", 2],
+    "AddSlider/7": ["", "", "", 2],
 }
-CALL = re.compile(r"(?<![\w:>.~])(?:\w+::)*(" + "|".join({c.split("/")[0] for c in CALLS}) + r")\(([^;{}]*)")
+CALL = re.compile(r"(?<![\w:>.~])(?:\w+::)*(" + "|".join({c.split("/")[0] for c in CALLS}) + r")(?: \w+)?[({]")
+STEP_NAMES, VALUE_NAMES = 17, 24  # string lists: of undo steps by their commands, and of the rows of the script list
+# A field without a keyword, which could name its row; a pop-up's row is named by its menu.
+LABEL = re.compile(r"\{nullptr, k\w+Field\b[^{};]*\{(\d+)(?:, (?!list_row::kPopup)[^{}]*)?\}")
+DOCUMENT_KIND = re.compile(r"\{'.{4,8}', \"\.\w+\", (\d+),")
+TAKES_COMMAND = re.compile(r"\b(\w+)\([^;{}()]*\bint16_t (?:undo_)?command\b")  # and names an undo step with it
+COMMAND = re.compile(r"\b(?:token_\w+|k\w+Command)\b")
 OPTIONAL = {("STR#", 31, 3)}  # an addition to printed pages
+# Rows that the script list still calls "Value".
+OPTIONAL |= {("STR#", 24, label) for label in (104, 114, 119, 120, 172, 173, 174, 175, 176, 179, 190, 320)}
 CONSTANT = re.compile(r"\b(k\w+)\s*=\s*(-?\d+)\b")
 
 
@@ -43,7 +56,7 @@ def arguments(text):
     """The arguments of a call, split at the commas of its own level."""
     depth, parts = 0, [""]
     for c in text:
-        depth += (c in "([") - (c in ")]")
+        depth += (c in "([{") - (c in ")]}")
         if depth < 0:
             return parts
         if c == "," and depth == 0:
@@ -53,17 +66,32 @@ def arguments(text):
     return parts
 
 
+def calls(pattern, text):
+    for call in pattern.finditer(text):
+        yield call, arguments(text[call.end() : call.end() + 2000])
+
+
 def asked_for(text):
     constants = shared | dict(CONSTANT.findall(text))
-    for call in CALL.finditer(text):
-        given = [constants.get(a.strip(), a.strip()) for a in arguments(call[2])]
-        kinds = CALLS.get(f"{call[1]}/{len(given)}") or CALLS[call[1]]
+    for call, given in calls(CALL, text):
+        given = [constants.get(a.strip(), a.strip()) for a in given]
+        kinds = CALLS.get(f"{call[1]}/{len(given)}") or CALLS.get(call[1], [])
         numbers = {k: int(g) for k, g in zip(kinds, given) if k and re.fullmatch(r"-?\d+", g)}
-        line = text.count("\n", 0, call.start()) + 1
-        if "S" in numbers and ("L" in numbers or "L" not in kinds):
-            yield line, "STR#", numbers.get("L", 1), numbers["S"]
+        if "S" in numbers and ("L" in numbers or "L" not in kinds or len(given) == 1):
+            yield call, "STR#", numbers.get("L", 1), numbers["S"]
         for kind in numbers.keys() - {"L", "S"}:
-            yield line, kind, numbers[kind], None
+            if isinstance(kind, str):
+                yield call, kind, numbers[kind], None
+            elif numbers[kind]:
+                yield call, "STR#", kind, numbers[kind]
+    for field in LABEL.finditer(text):
+        if field[1] != "0":
+            yield field, "STR#", VALUE_NAMES, int(field[1])
+    for kind in DOCUMENT_KIND.finditer(text):
+        yield kind, "STR#", 1, int(kind[1])
+    for call, given in calls(opens_step, text):
+        for command in {c for a in given for c in COMMAND.findall(a.split(",")[0])} & commands.keys():
+            yield call, "STR#", STEP_NAMES, commands[command]
 
 
 tree, folder = map(pathlib.Path, sys.argv[1:])
@@ -71,6 +99,14 @@ shared = {}
 for header in sorted((tree / "Source").rglob("*.h")):
     found = CONSTANT.findall(header.read_text(encoding="utf-8"))
     shared |= {name: number for name, number in found if name.endswith(("List", "Message"))}
+sources = {path: path.read_text(encoding="utf-8") for part in ("Source", "Platform")
+           for path in sorted((tree / part).rglob("*.cpp"))}
+openers = {name for text in sources.values() for name in TAKES_COMMAND.findall(text)} | {"run_effect", "apply_effect"}
+opens_step = re.compile(r"\b(?:" + "|".join(openers) + r")(?: \w+)?\(")
+vocabulary = (tree / "Source/Scripting/Vocabulary.inc").read_text(encoding="utf-8")
+commands = {f"token_{name}": int(number) for name, number in re.findall(r"^TOKEN\((\w+), (\d+)", vocabulary, re.M)}
+commands |= {name: int(number)
+             for name, number in CONSTANT.findall((tree / "Source/Document/Undo/StepCommands.h").read_text())}
 there = {}
 for path in sorted(folder.rglob("*.rsrc")):
     there |= {(code.decode("mac_roman"), number): data for code, number, _, _, data in read_fork(path.read_bytes())}
@@ -87,10 +123,11 @@ def is_there(kind, number, string):
 
 
 missing = 0
-for path in sorted(p for part in ("Source", "Platform") for p in (tree / part).rglob("*.cpp")):
-    for line, kind, number, string in asked_for(path.read_text(encoding="utf-8")):
+for path, text in sources.items():
+    for match, kind, number, string in asked_for(text):
         if not is_there(kind, number, string) and (kind, number, string) not in OPTIONAL:
             missing += 1
             what = f"string {string} of list {number}" if string is not None else f"'{kind}' {number}"
+            line = text.count("\n", 0, match.start()) + 1
             print(f"{path.relative_to(tree)}:{line}: error: no source in Resources/ holds {what}")
 sys.exit(missing > 0)
