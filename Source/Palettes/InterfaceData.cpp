@@ -22,13 +22,18 @@ constexpr int16_t kVersion = 7;
 constexpr size_t kHeaderSize = 34, kRecordSize = 142;
 
 template <class Field>
-void HeaderFields(Field field, int16_t& version, int16_t& count, save_interface_data_header& h) {
+constexpr void HeaderFields(Field field, int16_t& version, int16_t& count, save_interface_data_header& h) {
     field(0, version), field(2, count), field(12, h.colour_set), field(20, h.colour_set_visible);
     field(22, h.frame_stack), field(30, h.all_hidden), field(31, h.colour_layout);
 }
+static_assert(FieldsFit(kHeaderSize, [](auto field) {
+    int16_t version = 0, count = 0;
+    save_interface_data_header h;
+    HeaderFields(field, version, count, h);
+}));
 
 template <class Field>
-void RecordFields(Field field, save_palette_state_info& r) {
+constexpr void RecordFields(Field field, save_palette_state_info& r) {
     field(0, r.number), field(2, r.has_cards), field(4, r.zoomed), field(5, r.stepped_aside);
     field(6, r.visible), field(7, r.was_shown);
     field(8, r.state_id), field(10, r.bounds), field(138, r.scroll_offset), field(140, r.snapped_edges);
@@ -40,6 +45,10 @@ void RecordFields(Field field, save_palette_state_info& r) {
     }
     r.cards.erase(std::ranges::find(r.cards, 0, &saved_score_card::number), r.cards.end());
 }
+static_assert(FieldsFit(kRecordSize, [](auto field) {
+    save_palette_state_info r;
+    RecordFields(field, r);
+}));
 
 std::optional<interface_data> Parse(std::span<const uint8_t> bytes) {
     if (bytes.size() < kHeaderSize) return std::nullopt;

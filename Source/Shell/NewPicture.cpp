@@ -51,7 +51,7 @@ struct Remembered {
 constexpr size_t kRecordSize = 22;
 
 template <class Record, class Field>
-void VisitRemembered(Record& r, Field field) {
+constexpr void VisitRemembered(Record& r, Field field) {
     field(0, r.width);
     field(4, r.height);
     field(8, r.unused[0]);
@@ -60,6 +60,10 @@ void VisitRemembered(Record& r, Field field) {
     field(16, r.resolution_unit);
     field(18, r.paper_color);
 }
+static_assert(FieldsFit(kRecordSize, [](auto field) {
+    Remembered r;
+    VisitRemembered(r, field);
+}));
 
 // Before the first new picture the presets may say what it is to be like.
 std::vector<uint8_t> StoredChoice() {

@@ -14,10 +14,14 @@ constexpr ResType kType = 'PSTS';
 constexpr size_t kSize = 16;
 
 template <class Record, class Field>
-void Visit(Record& settings, Field field) {
+constexpr void Visit(Record& settings, Field field) {
     field(0, settings.options);
     field(12, settings.background);
 }
+static_assert(FieldsFit(kSize, [](auto field) {
+    palettes_settings settings;
+    Visit(settings, field);
+}));
 
 // The first record counts, whatever its number.
 int16_t RecordID() {

@@ -37,7 +37,7 @@ constexpr int kOldestVersion = 9;
 // --- The layouts: each field with its place, for reading and for writing.
 
 template <class Record, class Field>
-void VisitPrefs(Record& p, Field field) {
+constexpr void VisitPrefs(Record& p, Field field) {
     field(0, p.version);
     field(1, p.flags);
     field(2, p.cursor_index);
@@ -78,10 +78,15 @@ void VisitPrefs(Record& p, Field field) {
     field(709, p.tracing_paper_on);
     field(710, p.palette_mode);
 }
-constexpr size_t kScratchVolume = 132; // length-prefixed, 256 bytes
+constexpr size_t kScratchVolume = 132; // length-prefixed
+static_assert(FieldsFit(kPrefsSize, [](auto field) {
+    prefs_record p;
+    VisitPrefs(p, field);
+    field(kScratchVolume, p.scratch_volume, sizeof(Str255));
+}));
 
 template <class Record, class Field>
-void VisitShapes(Record& s, Field field) {
+constexpr void VisitShapes(Record& s, Field field) {
     field(0, s.tool_flags);
     field(4, s.default_flags);
     field(8, s.path_color);
@@ -101,6 +106,10 @@ void VisitShapes(Record& s, Field field) {
     field(56, s.snap_distance);
     field(60, s.snap_hidden);
 }
+static_assert(FieldsFit(kShapesSize, [](auto field) {
+    shapes_prefs s;
+    VisitShapes(s, field);
+}));
 
 template <class Libraries>
 auto LibrarySlots(Libraries& l) {

@@ -8,11 +8,25 @@
 #include <cstring>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 // Empty unless there is a record of this size; one of another size is removed.
 std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size);
 void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {});
+
+// Whether the fields that `visit` hands to its argument lie within a record of this size, and none over another. A
+// static_assert below each layout asks it, since readers and writers trust the places.
+template <class Visit>
+constexpr bool FieldsFit(size_t size, Visit visit) {
+    std::vector<uint8_t> taken(size);
+    bool fit = true;
+    visit([&]<class T>(size_t offset, const T&, size_t length = sizeof(T)) {
+        for (size_t at = offset; at < offset + length; ++at)
+            fit = fit && at < size && !std::exchange(taken[at], 1);
+    });
+    return fit;
+}
 
 // A record's layout is one function that visits each field with its place; these two read and write with it.
 struct FieldReader {

@@ -39,7 +39,8 @@ double to_angle(Fixed value) { return grid_angle(value * std::numbers::pi / kHal
 using Golden = GoldenGridParam;
 
 template <class Grid, class Field>
-requires std::same_as<std::remove_const_t<Grid>, Golden> size_t VisitPreset(Grid& g, Field field) {
+requires std::same_as<std::remove_const_t<Grid>, Golden>
+constexpr size_t VisitPreset(Grid& g, Field field) {
     field(0, g.orientation);
     field(2, g.size);
     field(10, g.angle);
@@ -59,7 +60,8 @@ requires std::same_as<std::remove_const_t<Grid>, Golden> size_t VisitPreset(Grid
 using Layout = LayoutGridParam;
 
 template <class Grid, class Field>
-requires std::same_as<std::remove_const_t<Grid>, Layout> size_t VisitPreset(Grid& g, Field field) {
+requires std::same_as<std::remove_const_t<Grid>, Layout>
+constexpr size_t VisitPreset(Grid& g, Field field) {
     field(0, g.mode);
     field(2, g.columns);
     field(4, g.rows);
@@ -79,7 +81,8 @@ requires std::same_as<std::remove_const_t<Grid>, Layout> size_t VisitPreset(Grid
 
 // Those of the perspective grid have 32 bits for everything.
 template <class Grid, class Field>
-requires std::same_as<std::remove_const_t<Grid>, grid_def> size_t VisitPreset(Grid& g, Field field) {
+requires std::same_as<std::remove_const_t<Grid>, grid_def>
+constexpr size_t VisitPreset(Grid& g, Field field) {
     size_t offset = 0;
     const auto wide = [&](auto& value) {
         auto stored = static_cast<int32_t>(value);
@@ -93,8 +96,19 @@ requires std::same_as<std::remove_const_t<Grid>, grid_def> size_t VisitPreset(Gr
 }
 
 template <class Grid>
+constexpr size_t preset_size(const Grid& grid) {
+    return VisitPreset(grid, [](size_t, const auto&) {});
+}
+
+template <class Grid>
+constexpr bool preset_fits(const Grid& grid) {
+    return FieldsFit(preset_size(grid), [&](auto field) { VisitPreset(grid, field); });
+}
+static_assert(preset_fits(Golden{}) && preset_fits(Layout{}) && preset_fits(grid_def{}));
+
+template <class Grid>
 std::vector<uint8_t> pack_preset(const Grid& grid) {
-    std::vector<uint8_t> record(VisitPreset(grid, [](size_t, const auto&) {}));
+    std::vector<uint8_t> record(preset_size(grid));
     VisitPreset(grid, FieldWriter{record.data()});
     return record;
 }

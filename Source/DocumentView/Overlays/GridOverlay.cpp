@@ -66,7 +66,7 @@ constexpr size_t kSize = 68;
 constexpr int16_t kRecord = 1;
 
 template <class Record, class Field>
-void Visit(Record& g, Field field) {
+constexpr void Visit(Record& g, Field field) {
     field(0, g.offset_x);
     field(4, g.offset_y);
     field(8, g.spacing_x);
@@ -94,6 +94,10 @@ void Visit(Record& g, Field field) {
     field(62, g.persp_reset);
     field(64, g.reserved_words);
 }
+static_assert(FieldsFit(kSize, [](auto field) {
+    grid_def g;
+    Visit(g, field);
+}));
 
 } // namespace
 

@@ -164,7 +164,7 @@ constexpr ResType kPageSetup = 'PGSU';
 constexpr size_t kPageSetupSize = 441, kNameSize = 128;
 
 template <class Format, class Printer, class Field>
-void VisitPageSetup(Format& format, Printer& printer, Field field) {
+constexpr void VisitPageSetup(Format& format, Printer& printer, Field field) {
     field(0, printer, kNameSize);
     field(128, format.paper.name, kNameSize);
     field(256, format.paper.title, kNameSize);
@@ -177,6 +177,11 @@ void VisitPageSetup(Format& format, Printer& printer, Field field) {
     field(432, format.scale);
     field(440, format.landscape);
 }
+static_assert(FieldsFit(kPageSetupSize, [](auto field) {
+    PMPageFormat format;
+    std::string printer;
+    VisitPageSetup(format, printer, field);
+}));
 
 void remember_page_setup(const PrintChoices& choices) {
     std::array<uint8_t, kPageSetupSize> record{};

@@ -24,7 +24,18 @@ namespace {
 
 constexpr int kBorder = 4;
 constexpr int kFootHeight = 20;
+
 constexpr size_t kStateSize = 12;
+
+template <class Field>
+constexpr void VisitState(CDropDownListControl::ControlState& state, Field field) {
+    field(0, state.mode);
+    field(4, state.view);
+}
+static_assert(FieldsFit(kStateSize, [](auto field) {
+    CDropDownListControl::ControlState state;
+    VisitState(state, field);
+}));
 
 void CDropDownListControl_list_proc(int16_t message, bool selected, Rect* rect, Cell cell, int16_t, int16_t,
                                     ListHandle list) {
@@ -424,19 +435,17 @@ void CDropDownListControl::ReadSettings() {
     if (settings_id == kNoSettings) return;
     const std::vector<uint8_t> record = LoadRecord('DDSS', settings_id, kStateSize);
     if (record.empty()) return;
-    const FieldReader read{record.data()};
     ControlState state;
-    read(0, state.mode), read(4, state.view);
+    VisitState(state, FieldReader{record.data()});
     SetState(state);
 }
 
 void CDropDownListControl::WriteSettings() const {
     if (settings_id == kNoSettings) return;
     std::vector<uint8_t> record(kStateSize);
-    const FieldWriter write{record.data()};
     ControlState state;
     GetState(state);
-    write(0, state.mode), write(4, state.view);
+    VisitState(state, FieldWriter{record.data()});
     if (record != LoadRecord('DDSS', settings_id, kStateSize)) WriteRecord('DDSS', settings_id, record, "DDSS");
 }
 
