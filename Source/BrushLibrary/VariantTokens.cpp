@@ -20,12 +20,14 @@
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/brushcontrols/WaterControls.h"
+
+#include <sstream>
 
 namespace {
 
@@ -60,7 +62,7 @@ bool abort_playback() {
     return false;
 }
 
-// A recording tells how its brush differs from the one that ships, or from the user's own. What it sets is not the
+// A recording tells how its brush differs from the one that ships, and all of a user's own. What it sets is not the
 // user's doing, unless it is a look that he has chosen.
 bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
     update_brush_cache();
@@ -79,17 +81,20 @@ bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
     return taken;
 }
 
+void follow_played_size(const playback_state& state) {
+    if (!state.mapping) return;
+    const Fixed recorded = to_fixed(bdef.radius);
+    bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
+    build_current_variant(true);
+    put_back_radius_after_playing(recorded);
+}
+
 bool play_variant(const variant_names& names, const playback_state& state) {
     constexpr int16_t kNoCloneSource = 114;
     BrushKeys brush = recorded_brush(names, state.version);
     if (test_variant_exists(brush) || is_legacy_variant(brush)) {
         if (!take_as_recorded(brush, state)) return abort_playback();
-        if (state.mapping) {
-            const Fixed recorded = to_fixed(bdef.radius);
-            bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
-            build_current_variant(true);
-            put_back_radius_after_playing(recorded);
-        }
+        follow_played_size(state);
     } else if (brush.library == brush_library_name
                    ? !handle_lost_lib_item(LibraryKind::BrushVariant, brush.category + '/' + brush.variant)
                    : !handle_lost_lib_item(LibraryKind::BrushLibrary, std::string(TextOf(names.library)))) {
@@ -100,6 +105,18 @@ bool play_variant(const variant_names& names, const playback_state& state) {
     if (!brush_clones() || clone_source || palette_mode_wants_source()) return true;
     stop_alrt(kNoCloneSource);
     return abort_playback();
+}
+
+constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 100000, {0, list_row::kNone}}};
+constexpr body_token kDefinition{token_brush_definition, kSize};
+
+// The user may have changed his own brush by the time that it is played, or another user may have one of its name.
+void rec_definition() {
+    std::ostringstream out;
+    bdef.save_to_XML(out, true);
+    const std::string text = out.str();
+    const auto size = static_cast<int32_t>(text.size());
+    rec_body(kDefinition, &size, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
 void take_method(int16_t pen_type) {
@@ -118,14 +135,14 @@ void rec_current_variant_complete() {
     SetPascal(names.variant, brush.variant);
     rec_fields(token_variant_change, kVariant, &names);
     if (bdef.dab_type == DabType::Captured) rec_captured_dab();
-    const auto shipped = open_variant_file(brush), stored = shipped ? shipped : open_base_variant_file(brush);
-    if (!stored) return;
+    const auto shipped = open_variant_file(brush);
+    if (!shipped) return rec_definition();
     bdef.encode_modified_fields(
-        *stored,
+        *shipped,
         {.short_out = [](void*, int16_t number, int16_t value) { rec_short_parameter_change(number, value); },
          .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
          .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
-    if (bdef.diffuse_direction != stored->diffuse_direction) rec_wind_direction_change();
+    if (bdef.diffuse_direction != shipped->diffuse_direction) rec_wind_direction_change();
 }
 
 std::function<void()> keep_brush() {
@@ -144,6 +161,21 @@ std::function<void()> keep_brush() {
         if (bdef.clone_sample != own.clone_sample) toggle_use_clone_color();
         if (!(bdef == own)) set_current_brush(own);
     };
+}
+
+bool proc_brush_definition(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+    int32_t size = 0;
+    std::vector<uint8_t> text;
+    if (!handle_head(kDefinition.token, kSize, &size, mode, channel, cursor) ||
+        !handle_body(kDefinition, &size, size, text, mode, channel, header, cursor))
+        return false;
+    if (mode != kPlayMode || text.empty()) return true;
+    std::istringstream in(std::string(text.begin(), text.end()));
+    BrushDefinition brush;
+    if (!brush.open_from_XML(in, CurrentBrushSelection::keys().variant.c_str())) return true;
+    set_current_brush(brush);
+    follow_played_size(played_state(cursor));
+    return true;
 }
 
 void rec_method() {
