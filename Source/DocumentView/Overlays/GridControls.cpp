@@ -214,7 +214,7 @@ struct GridCard {
                 t, row.name, [&, this] { return Active().*row.colour; },
                 [&, this](uint32_t colour) { Edit([&](Grid& grid) { grid.*row.colour = colour; }); });
         presets.AddRows(
-            t, name, [this] { return pack_preset(Active()); },
+            t, name, pack_preset(Grid{}), [this] { return pack_preset(Active()); },
             [this](std::span<const uint8_t> record) { Edit([=](Grid& grid) { unpack_preset(record, grid); }, false); });
         t.atStart([this] { Show(true); });
     }
@@ -319,7 +319,7 @@ void add_perspective_rows(ControlTables& t) {
             t, name, [stored = colour] { return *stored; },
             [stored = colour](uint32_t chosen) { *stored = chosen, PB_update_grid_controls(); });
     perspective_presets.AddRows(
-        t, "Grid", [&] { return pack_preset(grid); },
+        t, "Grid", pack_preset(grid_def{}), [&] { return pack_preset(grid); },
         [&](std::span<const uint8_t> record) {
             unpack_preset(record, grid);
             PB_update_grid_controls();

@@ -13,9 +13,9 @@
 
 namespace {
 
-// Empty unless it has that size.
+// Empty when it is longer.
 std::span<const std::byte> record_of(Handle resource, size_t size) {
-    if (!DecryptHandle(resource) || HandleBytes(resource).size() != size) return {};
+    if (!DecryptHandle(resource) || HandleBytes(resource).size() > size) return {};
     return std::as_bytes(HandleBytes(resource));
 }
 
@@ -46,8 +46,10 @@ bool PresetStore::Load(int index) {
     if (index < 0 || index >= std::ssize(keys_)) return false;
     const ResFileScope presets(PresetsFile());
     const std::span<const std::byte> record = record_of(Get1NamedResource(type_, PStr(keys_[index])), settings_.size());
+    if (record.empty()) return false;
+    std::ranges::copy(defaults_, settings_.begin());
     std::ranges::copy(record, settings_.begin());
-    return !record.empty();
+    return true;
 }
 
 bool PresetStore::Remove(int index) {
@@ -86,10 +88,11 @@ int PresetStore::Save() {
 
 // --- On a palette
 
-void PresetPopup::AddRows(ControlTables& t, const std::string& name, std::function<std::vector<uint8_t>()> pack,
+void PresetPopup::AddRows(ControlTables& t, const std::string& name, std::vector<uint8_t> defaults,
+                          std::function<std::vector<uint8_t>()> pack,
                           std::function<void(std::span<const uint8_t>)> unpack) {
-    record_ = pack();
-    store_.emplace(type_, std::as_writable_bytes(std::span(record_)));
+    record_ = std::move(defaults);
+    store_.emplace(type_, std::as_writable_bytes(std::span(record_)), std::as_bytes(std::span(record_)));
     t.menu(name + " Presets Popup", [this](popup_record* popup) { popup->menu = menu_ = NewMenu(0, PStr("")); });
     t.choice(name + " Presets Popup", [=, this](int16_t index) {
         if (store_->Load(index)) unpack(record_);

@@ -13,12 +13,14 @@ class Popup;
 
 class PresetStore {
 public:
-    PresetStore(ResType type, std::span<std::byte> settings) : type_(type), settings_(settings) {}
+    PresetStore(ResType type, std::span<std::byte> settings, std::span<const std::byte> defaults)
+        : type_(type), settings_(settings), defaults_(defaults.begin(), defaults.end()) {}
     template <class Settings>
-    PresetStore(ResType type, Settings& settings)
-        : PresetStore(type, std::as_writable_bytes(std::span(&settings, 1))) {}
+    PresetStore(ResType type, Settings& settings, const Settings& defaults = {})
+        : PresetStore(type, std::as_writable_bytes(std::span(&settings, 1)), std::as_bytes(std::span(&defaults, 1))) {}
 
-    // As they are shown, in the order of the file. Records of another size are left out.
+    // As they are shown, in the order of the file. A shorter record is from before the last settings were added, which
+    // then have their defaults; longer ones are left out.
     std::vector<std::string> Names();
     void Fill(Popup& popup); // with them
     // Both count from 0 in the names. False when nothing has changed.
@@ -30,6 +32,7 @@ public:
 private:
     ResType type_;
     std::span<std::byte> settings_;
+    std::vector<std::byte> defaults_;
     std::vector<std::string> keys_;
 };
 
@@ -39,8 +42,8 @@ public:
     PresetPopup(ResType type, int16_t category) : type_(type), category_(category) {}
 
     // Its functions are "NAME Presets Popup", "NAME Add Preset" and "NAME Delete Preset".
-    void AddRows(ControlTables& t, const std::string& name, std::function<std::vector<uint8_t>()> pack,
-                 std::function<void(std::span<const uint8_t>)> unpack);
+    void AddRows(ControlTables& t, const std::string& name, std::vector<uint8_t> defaults,
+                 std::function<std::vector<uint8_t>()> pack, std::function<void(std::span<const uint8_t>)> unpack);
     void List(); // anew, with none chosen
     void Deselect() { Choose(-1); }
 

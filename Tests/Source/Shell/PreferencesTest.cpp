@@ -6,6 +6,7 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/PresetStore.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/BrushTracking.h"
@@ -154,4 +155,24 @@ TEST_F(Preferences, LimitTheLevelsOfUndo) {
     EXPECT_EQ(load_undo_levels(), 32);
     Store('UNPR', 0, {5});
     EXPECT_EQ(load_undo_levels(), 5);
+}
+
+TEST_F(Preferences, PresetsOutliveASettingThatIsAddedBehindTheirs) {
+    struct {
+        int32_t size = 1, angle = 2;
+    } settings;
+    ASSERT_EQ(contents().GetUmbranePresets()->Open(PStr("Presets"), ContentDomain::User, 'KVST'), noErr);
+    const int32_t stored[] = {10, 20, 30};
+    for (const auto& [name, fields] : {std::pair{"Older", 1}, {"Whole", 2}, {"Newer", 3}}) {
+        int16_t id = -1;
+        ASSERT_TRUE(add_resource(PresetsFile(), fields * 4, stored, 'TEST', id, PStr(name), false));
+    }
+    PresetStore presets('TEST', settings);
+    EXPECT_EQ(presets.Names(), (std::vector<std::string>{"Older", "Whole"}));
+    EXPECT_TRUE(presets.Load(1));
+    EXPECT_EQ(settings.angle, 20);
+    EXPECT_TRUE(presets.Load(0));
+    EXPECT_EQ(settings.size, 10);
+    EXPECT_EQ(settings.angle, 2);
+    contents().GetUmbranePresets()->Close();
 }
