@@ -14,7 +14,7 @@ from display import SKIPPED, wait_for
 
 NEW_NAME_SPACE, PRIVATE = 0x20000, 0x44000
 SAVED_THERE = """
-new 300 200
+new 300 1600
 menu "File" "Save As…"
 type "far"
 key return
@@ -22,14 +22,14 @@ wait 1
 picture saved
 """ + "picture waiting\n" * 60
 SAVED_ELSEWHERE = """
-drag page 20 30 to 160 120
+drag page 20 10 to 160 10
 key s with command
 item "OK" # the network doesn't answer
 key a with command
 type "~/near"
 key return
 wait 1
-expect front "near.rif @ 100%"
+expect file near.rif
 picture done
 """
 STARTED = "new 300 200\npicture done\n"

@@ -1,5 +1,6 @@
 #include "Source/FileIO/Native/CodedRows.h"
 
+#include "Platform/Basics/Mounts.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include <algorithm>
@@ -149,7 +150,8 @@ const coded_rows* saved_rows::Find(uint64_t layout, std::span<const uint64_t> ba
     if (opened != where) {
         opened = where;
         Close();
-        file = open(where->path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); // it may be a pipe by now
+        // It may be a pipe by now, or on a lost network.
+        file = Answers(where->path) ? open(where->path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1;
     }
     return IsAsSaved() ? best : nullptr;
 }
