@@ -224,10 +224,8 @@ layer* with_handles(layer* old) {
     layer* made = create_reference(old, t, old->mask_on, false);
     if (!made) return nullptr;
     p32strcpy(made->name, old->name);
-    made->method = old->method;
-    made->depth_method = old->depth_method;
-    made->opacity = old->opacity;
-    made->mask_inverted = old->mask_inverted;
+    copy_layer_properties(*old, *made);
+    made->mask_on = true; // it masks what lies beside the turned picture
     made->feather = old->feather;
     made->feather_state = old->feather_state;
     if (old->note) made->AddNote(old->note.get());

@@ -14,6 +14,7 @@
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
+#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/DocumentKinds.h"
@@ -44,12 +45,8 @@ void copy_attributes(const picture& from, picture& to, Fixed scale) {
     to.wrap_shift = static_cast<int16_t>(scaled(from.wrap_shift, scale));
     to.bounds = to.whole();
     const auto* old_layer = dynamic_cast<const layer*>(&from);
-    if (auto* new_layer = dynamic_cast<layer*>(&to); new_layer && old_layer) {
-        new_layer->mask_on = old_layer->mask_on;
-        new_layer->mask_inverted = old_layer->mask_inverted;
-        new_layer->method = old_layer->method;
-        new_layer->opacity = old_layer->opacity;
-    }
+    if (auto* new_layer = dynamic_cast<layer*>(&to); new_layer && old_layer)
+        copy_layer_properties(*old_layer, *new_layer);
 }
 
 // Takes over `own`. `make` gives an empty picture of a height and width.

@@ -103,11 +103,7 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
         return nullptr;
     }
     const auto* from = dynamic_cast<const layer*>(selected.source);
-    made->mask_on = !from || from->mask_on;
-    made->mask_inverted = from && from->mask_inverted;
-    made->opacity = from ? from->opacity : UINT16_MAX;
-    made->method = from ? from->method : 0;
-    made->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
+    set_piece_properties(*doc, *selected.source, *made);
     // What a mask hides is not copied. Wet layers make their pixels anew, so that they keep the mask.
     if (from && mask_in_force(from) && copy_layer_mask(selected.source, made) && from->kind == CruiserKind::Layer)
         merge_layer_mask(made);

@@ -24,6 +24,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
@@ -152,11 +153,7 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
         dispose_cruiser(copy);
         return nullptr;
     }
-    copy->mask_inverted = item->mask_inverted;
-    copy->mask_on = item->mask_on;
-    copy->opacity = item->opacity;
-    copy->method = item->method;
-    copy->depth_method = item->depth_method;
+    copy_layer_properties(*item, *copy);
     copy->feather = item->feather;
     copy->feather_state = item->feather_state;
     copy->selection_pixels = item->selection_pixels;
@@ -321,6 +318,21 @@ layer* create_layer_from_canvas(canvas* doc) {
     if (doc->note) copy->AddNote(doc->note.get());
     p32strcpy(copy->name, doc->name);
     return copy;
+}
+
+void copy_layer_properties(const layer& from, layer& to) {
+    to.mask_on = from.mask_on;
+    to.mask_inverted = from.mask_inverted;
+    to.opacity = from.opacity;
+    to.method = from.method;
+    to.depth_method = from.depth_method;
+}
+
+void set_piece_properties(canvas& doc, const picture& source, layer& piece) {
+    if (const auto* from = dynamic_cast<const layer*>(&source)) return copy_layer_properties(*from, piece);
+    piece.mask_on = true;
+    piece.opacity = UINT16_MAX;
+    piece.depth_method = depth_method_of_piece(doc);
 }
 
 void convert_layer_to_floater(layer* item) {

@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -48,7 +49,6 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <ranges>
@@ -152,13 +152,10 @@ bool open_float_step(canvas* doc, picture* source, layer* item, bool copy) {
 }
 
 void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked) {
-    const auto* from = dynamic_cast<const layer*>(source);
+    set_piece_properties(*doc, *source, *item);
     item->mask_on = doc->floater_mask_on = true;
     item->mask_inverted = doc->floater_mask_inverted = false;
-    item->opacity = from ? from->opacity : UINT16_MAX;
-    item->method = from ? from->method : 0;
-    item->depth_method = from ? from->depth_method : depth_method_of_piece(*doc);
-    from ? name_floating_object(item) : make_item_name(item);
+    source == doc ? make_item_name(item) : name_floating_object(item);
     if (masked) return;
     force_floating_frisket(doc, item);
     item->selection_bounds = own_rect(*item, item->bounds);
