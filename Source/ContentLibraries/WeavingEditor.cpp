@@ -20,7 +20,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
-#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -289,6 +289,9 @@ void edit_weaving() {
     weaving_draft_update(*global_weaving);
 }
 
+static constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 100000, {0, list_row::kNone}}};
+static constexpr body_token kThreads{token_weave_threads, kSize}; // with their colours
+
 // The user may have saved another one under its name.
 static std::optional<weaving> shipped_weaving(const std::string& name) {
     constexpr LibraryKind kKind = LibraryKind::Weaves;
@@ -306,8 +309,9 @@ void rec_weaving_changes() {
     if (!global_weaving) return;
     const auto shipped = shipped_weaving(global_weaving_name);
     if (shipped && pack_weaving(*shipped) == pack_weaving(*global_weaving)) return;
-    rec_weaving_draft(*global_weaving);
-    rec_fibers();
+    const std::vector<uint8_t> packed = pack_weaving(*global_weaving);
+    const auto size = static_cast<int32_t>(packed.size());
+    rec_body(kThreads, &size, packed);
 }
 
 void save_weaving_btn() {
@@ -326,6 +330,22 @@ void save_weaving_btn() {
         show_new_library_item(kKind, name);
     else
         stop_alert(kNotStored);
+}
+
+bool proc_weave_threads(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+    int32_t size = 0;
+    std::vector<uint8_t> packed;
+    if (!handle_head(kThreads.token, kSize, &size, mode, channel, cursor) ||
+        !handle_body(kThreads, &size, size, packed, mode, channel, header, cursor))
+        return false;
+    auto cloth = mode == kPlayMode ? unpack_weaving(packed) : std::nullopt;
+    if (!cloth || !global_weaving) return true;
+    cloth->name = global_weaving_name;
+    global_weaving = std::move(cloth);
+    setup_fiber_scale_sliders();
+    weaving_was_changed();
+    rec_weaving_changes();
+    return true;
 }
 
 bool proc_weaving_draft(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {

@@ -127,12 +127,6 @@ void fiber_type_changeproc(bool shaded) {
     rec_short_parameter_change(parameter_fiber_type, shaded);
 }
 
-void rec_fibers() {
-    for (const SliderFacts& slider : sliders)
-        rec_long_parameter_change(slider.parameter, slider.value);
-    rec_short_parameter_change(parameter_fiber_type, global_weaving->fiber_type == weaving::kShaded);
-}
-
 void setup_fiber_scale_sliders() {
     using enum FiberSlider;
     if (!global_weaving) return;

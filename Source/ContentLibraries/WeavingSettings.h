@@ -10,7 +10,6 @@ Fixed& fiber_value(FiberSlider slider);
 void fiber_changeproc(FiberSlider slider);
 void fiber_respond_proc(FiberSlider slider, Fixed value);
 void fiber_type_changeproc(bool shaded);
-void rec_fibers();
 
 // The sliders take their values from the current weave, and all its controls show it.
 void setup_fiber_scale_sliders();

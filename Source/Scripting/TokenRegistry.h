@@ -37,7 +37,7 @@ enum TokenFlags : uint16_t {
     kMakesDocument = 0x0008
 };
 
-inline constexpr int16_t kLastToken = 349;
+inline constexpr int16_t kLastToken = 350;
 inline constexpr int16_t kLastParameter = 186;
 
 struct token_entry {
