@@ -9,3 +9,6 @@ inline constexpr char kFunctionKeyCharacter = 16, kDeleteCharacter = 127;
 
 // By their place on the keyboard.
 inline constexpr int kSpaceKey = 49, kPageUpKey = 0x74, kPageDownKey = 0x79;
+
+// They turn a movie's frames, also while a text is written.
+constexpr bool TurnsPages(int keyCode) { return keyCode == kPageUpKey || keyCode == kPageDownKey; }

@@ -286,15 +286,12 @@ bool TypingGoesOn() {
            !(next.modifiers & (cmdKey | controlKey)) && ChangesText(static_cast<int>(next.message & charCodeMask));
 }
 
-// They turn a movie's frames, also while a text is written.
-bool TurnsPages(const KeyEvent& key) { return KeyCode(key) == kPageUpKey || KeyCode(key) == kPageDownKey; }
-
 // Whatever was typed while a long text was being drawn goes in at once.
 bool ProcessTextTool(const KeyEvent& key) {
     constexpr size_t kMostAtOnce = 200;
     canvas* doc = canvas::main_buffer;
     const int character = Character(key);
-    if (!is_typing() || character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(key))
+    if (!is_typing() || character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(KeyCode(key)))
         return false;
     std::string typed(1, static_cast<char>(character));
     while (ChangesText(character) && typed.size() < kMostAtOnce && TypingGoesOn()) {

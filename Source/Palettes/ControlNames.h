@@ -6,6 +6,6 @@
 
 #include <string_view>
 
-int16_t NameToCommand(std::string_view name);  // 0 to 831
+int16_t NameToCommand(std::string_view name);
 int16_t NameToCategory(std::string_view name); // see UpdateCategories.inc
 int16_t NameToRadioButtonDoubleClick(std::string_view name);

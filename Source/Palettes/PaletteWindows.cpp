@@ -413,8 +413,7 @@ bool key_to_obj_with_focus(const EventRecord& event) {
     auto* field = dynamic_cast<focus_control*>(obj_with_focus);
     const bool typing = field && field->box.IsActive(),
                leaves = character == kTabCharacter || character == kEscapeCharacter;
-    const uint32_t key = (event.message & keyCodeMask) >> 8;
-    const bool turns_page = typing && (key == kPageUpKey || key == kPageDownKey); // of a movie
+    const bool turns_page = typing && TurnsPages(static_cast<int>((event.message & keyCodeMask) >> 8));
     const bool shortcut =
         (event.modifiers & cmdKey) &&
         !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
