@@ -34,6 +34,13 @@ bool IsPointerEvent(const EventRecord& event) {
     return event.what == nullEvent || event.what == mouseDown || event.what == mouseUp;
 }
 
+// Dialogs that share a handler needn't all have the item.
+ControlRef ControlIfThere(DialogRef dialog, int16_t item) {
+    ControlRef control = nullptr;
+    GetDialogItemAsControl(dialog, item, &control);
+    return control;
+}
+
 } // namespace
 
 CDialogHandler::CDialogHandler(int16_t id, WindowRef edit_window, const Point* position, WindowRef behind)
@@ -216,15 +223,15 @@ void CDialogHandler::PutDouble(int16_t item, double value, int16_t decimals) {
 }
 
 void CDialogHandler::SetControlValue(int16_t item, int16_t value) {
-    if (const ControlRef control = ItemControl(dialog, item)) ::SetControlValue(control, value);
+    if (const ControlRef control = ControlIfThere(dialog, item)) ::SetControlValue(control, value);
 }
 
 void CDialogHandler::Enable(int16_t item) {
-    if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlNoPart);
+    if (const ControlRef control = ControlIfThere(dialog, item)) HiliteControl(control, kControlNoPart);
 }
 
 void CDialogHandler::Disable(int16_t item) {
-    if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlInactivePart);
+    if (const ControlRef control = ControlIfThere(dialog, item)) HiliteControl(control, kControlInactivePart);
 }
 
 void CDialogHandler::ReportHits(int16_t item, bool report) {

@@ -11,6 +11,7 @@
 #include "Source/Fonts/TextDrawing.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace {
 
@@ -98,6 +99,12 @@ Rect ItemArea(DialogRef dialog, int16_t item) {
 ControlRef ItemControl(DialogRef dialog, int16_t item) {
     ControlRef control = nullptr;
     GetDialogItemAsControl(dialog, item, &control);
+    if (dialog && item > CountDITL(dialog)) {
+        Str255 title;
+        GetWTitle(GetDialogWindow(dialog), title);
+        throw std::out_of_range("The dialog \"" + UTF8FromPascal(title) + "\" has no item " + std::to_string(item) +
+                                ".");
+    }
     return control;
 }
 

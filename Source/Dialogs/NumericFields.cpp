@@ -170,7 +170,8 @@ void RefuseLetters(DialogRef dialog, int16_t item) {
             std::string_view("0123456789.,+-% ").find(static_cast<char>(*character)) != std::string::npos;
         return commands || belongs ? kControlKeyFilterPassKey : kControlKeyFilterBlockKey;
     };
-    if (const ControlRef field = ItemControl(dialog, item))
+    ControlRef field = nullptr;
+    if (GetDialogItemAsControl(dialog, item, &field) == noErr)
         SetControlData(field, kControlEntireControl, kControlEditTextKeyFilterTag, sizeof filter, &filter);
 }
 
