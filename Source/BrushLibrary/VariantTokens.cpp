@@ -164,11 +164,8 @@ std::function<void()> keep_brush() {
 }
 
 bool proc_brush_definition(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
-    int32_t size = 0;
     std::vector<uint8_t> text;
-    if (!handle_head(kDefinition.token, kSize, &size, mode, channel, cursor) ||
-        !handle_body(kDefinition, &size, size, text, mode, channel, header, cursor))
-        return false;
+    if (!handle_bytes(kDefinition, text, mode, channel, header, cursor)) return false;
     if (mode != kPlayMode || text.empty()) return true;
     std::istringstream in(std::string(text.begin(), text.end()));
     BrushDefinition brush;

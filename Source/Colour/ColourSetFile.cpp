@@ -397,11 +397,8 @@ void rec_color_set() {
 
 // It doesn't become the user's.
 bool proc_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
-    int32_t size = 0;
     std::vector<uint8_t> text;
-    if (!handle_head(kColorSet.token, kSize, &size, mode, channel, cursor) ||
-        !handle_body(kColorSet, &size, size, text, mode, channel, header, cursor))
-        return false;
+    if (!handle_bytes(kColorSet, text, mode, channel, header, cursor)) return false;
     if (mode != kPlayMode) return true;
     const color_set_contents set = parse_color_set({reinterpret_cast<const char*>(text.data()), text.size()}, false);
     if (set.bad_line || set.layout.rows * set.layout.cols > kMostCells || !fill_color_set(set)) return true;

@@ -223,11 +223,8 @@ bool proc_gradation_options(int16_t mode, session_channel* channel, token_header
 }
 
 bool proc_gradient_colors(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
-    int32_t size = 0;
     std::vector<uint8_t> packed;
-    if (!handle_head(kColours.token, kSize, &size, mode, channel, cursor) ||
-        !handle_body(kColours, &size, size, packed, mode, channel, header, cursor))
-        return false;
+    if (!handle_bytes(kColours, packed, mode, channel, header, cursor)) return false;
     const auto ramp = mode == kPlayMode ? unpack_ramp(packed) : std::nullopt;
     if (!ramp) return true;
     take_ramp(*ramp);

@@ -333,11 +333,8 @@ void save_weaving_btn() {
 }
 
 bool proc_weave_threads(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
-    int32_t size = 0;
     std::vector<uint8_t> packed;
-    if (!handle_head(kThreads.token, kSize, &size, mode, channel, cursor) ||
-        !handle_body(kThreads, &size, size, packed, mode, channel, header, cursor))
-        return false;
+    if (!handle_bytes(kThreads, packed, mode, channel, header, cursor)) return false;
     auto cloth = mode == kPlayMode ? unpack_weaving(packed) : std::nullopt;
     if (!cloth || !global_weaving) return true;
     cloth->name = global_weaving_name;

@@ -102,6 +102,13 @@ void print_hex_lines(std::span<const uint8_t> body, size_t per_line) {
     }
 }
 
+bool handle_bytes(const body_token& form, std::vector<uint8_t>& body, int16_t mode, session_channel* channel,
+                  const token_header* header, char** cursor) {
+    int32_t size = 0;
+    return handle_head(form.token, form.head, &size, mode, channel, cursor) &&
+           handle_body(form, &size, size, body, mode, channel, header, cursor);
+}
+
 void rec_body(const body_token& form, const void* head, std::span<const uint8_t> body, session_channel* channel) {
     constexpr size_t kPiece = 32000;
     const auto size = static_cast<int32_t>(body.size());

@@ -85,5 +85,8 @@ bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& body);
 void print_hex_lines(std::span<const uint8_t> body, size_t per_line = 64);
 bool handle_body(const body_token& form, const void* head, int32_t size, std::vector<uint8_t>& body, int16_t mode,
                  session_channel* channel, const token_header* header, char** cursor);
+// The whole of a token whose head tells only the size.
+bool handle_bytes(const body_token& form, std::vector<uint8_t>& body, int16_t mode, session_channel* channel,
+                  const token_header* header, char** cursor);
 void rec_body(const body_token& form, const void* head, std::span<const uint8_t> body,
               session_channel* channel = nullptr);
