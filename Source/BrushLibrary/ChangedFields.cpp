@@ -50,8 +50,8 @@ std::span<const ChangedParameter> changed_parameters() {
         {parameter_feature_size_slider, &R::feature_size},
         {parameter_damping_slider, &R::damping},
         {parameter_method_popup, &R::pen_type},
+        {parameter_dab_type, &R::dab_type}, // some take only single strokes
         {parameter_stroke_type, &R::stroke_type},
-        {parameter_dab_type, &R::dab_type},
         {parameter_brush_source, &R::brush_source},
         {parameter_color_variability_type, &R::color_variability_type},
         {parameter_clone_type, &R::clone_type},

@@ -18,7 +18,7 @@ public:
         target_picture_ = target;
         target_canvas_ = document;
         target_mask_ = mask;
-        SetUp();
+        SetUpAnew(); // each stroke has a chance of its own
         set_brush_state_opacity(to_fixed(brush().opacity));
         set_brush_state_grain(to_fixed(brush().grain), to_fixed(brush_radius()));
     }
@@ -74,6 +74,10 @@ private:
 
 void CBitmapBrush::SetUp() {
     const KeepRandomNumbers keep(*globals_->random);
+    SetUpAnew();
+}
+
+void CBitmapBrush::SetUpAnew() {
     DoSetUp();
     if (brush().is_deformable_brush()) InitializeDeformableMedia();
 }

@@ -15,6 +15,9 @@ public:
     void EndStroke(CRect& changed) override;
     uint32_t GetColor() override { return globals_->color.Get(); }
     void SetColor(CPixel) override {}
+
+protected:
+    void SetUpAnew(); // drawing new random numbers
 };
 
 std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*);
