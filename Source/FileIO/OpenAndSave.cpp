@@ -1,4 +1,5 @@
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Document/SavedStateGuard.h"
 
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/Mounts.h"
@@ -107,6 +108,7 @@ bool is_of_one_colour(canvas& doc) {
 
 // Where the file names no layer to go on with: strokes on mere paper would lie hidden under the layers.
 void choose_top_layer(canvas& doc) {
+    const SavedStateGuard guard(&doc);
     CruiserIterator layers(&doc.children, false, false);
     cruiser* item = layers.prev_item();
     while (item && (item->kind != CruiserKind::Layer || item->is_hidden()))
