@@ -100,30 +100,6 @@ bool copies_picture(int16_t token) {
     return token == token_clone || token == token_quick_clone || token == token_paste_into_picture;
 }
 
-// By hand these can't be done while the current layer is locked. Other commands see to locks themselves.
-bool is_for_free_layers(int16_t token) {
-    // clang-format off
-    constexpr int16_t kTokens[] = {
-        token_adjust_dye, token_apply_screen, token_blobs, token_color_overlay, token_posterize_using_color_set,
-        token_correction, token_distort, token_flip_vertical, token_flip_horizontal, token_fill,
-        token_k7_fill_with_opacity, token_umbrane3_fill, token_enforce_printables, token_equalize, token_drop,
-        token_trim, token_collapse, token_float_group, token_new_express_gradation, token_grid_paper,
-        token_express_texture, token_soften, token_highpass, token_sharpen, token_motion_blur, token_lighting,
-        token_marbleize, token_negative, token_adjust_color, token_adjust_selected_color, token_auto_clone, token_dry,
-        token_a_stroke_playback, token_stroke_auto_playback, token_posterize, token_glass_distortion, token_rotate,
-        token_scale_selection, token_create_drop_shadow, token_express_in_image, token_surface_texture,
-        token_new_apply_surface_texture, token_auto_ostrelin, token_image_warp, token_video_legal,
-        token_rectangle_fill, token_free_transform, token_commit_transform, token_set_transform, token_quick_warp,
-        token_color_correction, token_depth_of_field, token_zoomblur, token_path_blur, token_maze,
-        token_place_elements, token_pop_art, token_custom_tile, token_commit_to_floater, token_diffuse_wet_layer,
-        token_impasto_clear, token_woodcut, token_image_processor, token_distress, token_spot_color, token_sketch,
-        token_drop_selection, token_float_kill, token_dry_water_color_layer, token_wet_entire_water_color_layer,
-        token_diffuse_water_color_layer, token_load_background_into_water_color_layer,
-        token_convert_to_floater, token_text_to_layers, token_text_to_shapes, token_wing_change, token_stroke_start};
-    // clang-format on
-    return is_stroke_token(token) || std::ranges::count(kTokens, token) > 0;
-}
-
 // What follows these is meant for the picture that they bring, and not for another one that is open.
 bool brings_picture(int16_t token) {
     return find_token(token)->flags & kMakesDocument || copies_picture(token) || token == token_clone_open;
@@ -180,10 +156,8 @@ bool play_token(token_header header, playback_state& state) {
     if ((header.token == token_undo || header.token == token_redo || header.token == token_fade) && state.document &&
         !is_for_own_step(header.token, outermost(state)))
         return skip_token(state.channel.get(), &header);
-    if (is_for_free_layers(header.token) && state.document && IsLayerLocked()) {
-        outermost(state).has_worked = true; // or would have
-        return skip_token(state.channel.get(), &header);
-    }
+    // What a lock keeps from being done was meant as work, too.
+    if (entry.conditions & kFreeLayer && state.document && IsLayerLocked()) outermost(state).has_worked = true;
     switch (check_conditions(entry.conditions, state.document)) {
     case Verdict::Abort:
         if (!belongs_to_open_picture(header.token)) return abort_with(kNoDocument);
