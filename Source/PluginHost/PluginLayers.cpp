@@ -5,6 +5,7 @@
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
@@ -128,7 +129,7 @@ void fdcSetSize(cruiser_plugin* item, const Rect& by) {
 void pf_revert_to_original() {
     canvas* doc = canvas::main_buffer;
     auto* item = doc ? dynamic_cast<cruiser_plugin*>(doc->current_layer) : nullptr;
-    if (!item || !item->rendered) return;
+    if (!item || !item->rendered || is_locked(item)) return;
     layer* source = item->rendered;
     const int dh = item->offset_h - source->offset_h, dv = item->offset_v - source->offset_v;
     OffsetRect(&source->bounds, dh, dv); // the layer may have been moved

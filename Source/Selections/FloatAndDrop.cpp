@@ -314,6 +314,7 @@ bool drop_pieces(canvas* doc) {
     if (!holder_of(doc, doc->current_layer)) return false;
     std::vector<cruiser*> pieces = selected_floaters();
     std::erase_if(pieces, [doc](cruiser* item) { return !holder_of(doc, item); });
+    if (pieces.empty()) pieces = {doc->current_layer}; // it is left out where its own layer is chosen, too
     if (std::ranges::any_of(pieces, [doc](cruiser* item) { return is_locked(holder_of(doc, item)); }))
         return show_hint(LayerHint::Locked), true;
     const CMetaUndo one_step(doc, L"Undo", L"Drop");

@@ -265,7 +265,8 @@ static void Accept(const prefs_record& edited, const prefs_record& opened) {
 void activate_prefs_dialog(int16_t page) {
     const prefs_record opened = prefs;
     prefs_record edited = opened;
-    BrushTracking tracking = read_brushtracking_settings();
+    const BrushTracking tracked = read_brushtracking_settings();
+    BrushTracking tracking = tracked;
     // No page shows these two; accepting stores them as they are.
     file_save_settings saving;
     read_filesave_settings(&saving);
@@ -283,7 +284,7 @@ void activate_prefs_dialog(int16_t page) {
     }
     if (next != PreferencePage::accepted) return;
     write_filesave_settings(&saving);
-    write_brushtracking_settings(tracking);
+    if (!(tracking == tracked)) write_brushtracking_settings(tracking); // they may be those of a script that waits
     write_fkeys_settings(&keys);
     if (roles != UserKeys().Roles()) SetUserKeys(roles);
     Accept(edited, opened);

@@ -228,6 +228,7 @@ void delete_btn_proc(bool layer_only) {
 void delete_empty_text_floater(canvas* doc) {
     auto* item = dynamic_cast<text_cruiser*>(doc->current_layer);
     if (!item || !item->text || !item->text->Empty() || doc != canvas::main_buffer || restores_a_step()) return;
+    if (is_locked(item)) return;
     cruiser* next = find_next_floater(item);
     // Undoing and deleting deselect, and must not come here again.
     doc->current_layer = nullptr;
