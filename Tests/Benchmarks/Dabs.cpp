@@ -1,6 +1,6 @@
 // Dabs per second of a soft round brush on a layer, on one core. Beside them the same dabs by a well-known brush
 // library.
-#include "Tests/BrushEngine/EngineHost.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 
 #include <benchmark/benchmark.h>
 #include <mypaint-fixed-tiled-surface.h>

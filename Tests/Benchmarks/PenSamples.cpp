@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -11,7 +12,6 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Tests/BrushEngine/PlainBrush.h"
 #include "Tests/Platform/Resources.h"
 
 #include <benchmark/benchmark.h>

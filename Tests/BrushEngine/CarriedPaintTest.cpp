@@ -2,10 +2,10 @@
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/DirectionalGrain.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
 using Host = EngineHost;

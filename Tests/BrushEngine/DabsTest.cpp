@@ -1,6 +1,6 @@
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/PluginBrush.h"
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 #include <limits>
 #include <numbers>

@@ -1,7 +1,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
 using Host = EngineHost;

@@ -1,9 +1,9 @@
 #include "RIPLib/Source/BrushEngine/DensityVectors.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/FineDensity.h"
 #include "RIPLib/Source/BrushEngine/MaskVectors.h"
 #include "RIPLib/Source/BrushEngine/WetVectors.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 #include <random>
 

@@ -1,5 +1,5 @@
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
-#include "Tests/BrushEngine/EngineHost.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 
 namespace {
 

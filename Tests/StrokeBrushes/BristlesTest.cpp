@@ -1,5 +1,5 @@
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
 

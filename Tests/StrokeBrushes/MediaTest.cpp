@@ -1,10 +1,10 @@
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/BrushEngine/WetSpreading.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/MappedStroke.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/BrushEngine/EngineHost.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/WaterSheet.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "Source/BrushLibrary/VariantPictures.h"
 #include "Source/Core/ByteSwappers.h"
-#include "Tests/BrushEngine/EngineHost.h"
 
 #include <cmath>
 #include <functional>

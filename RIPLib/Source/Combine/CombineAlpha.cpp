@@ -238,6 +238,8 @@ CombineProcedure FindAlphaCombineProcedure(int16_t method) {
         return ModelRow<BrightnessParts<kModelLight>>;
     case kCombineGel:
         return GelcoverRow;
+    case kCombineMethods:
+        break;
     }
     return nullptr;
 }

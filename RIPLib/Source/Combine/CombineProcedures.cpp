@@ -209,6 +209,8 @@ CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool ful
         return InMode<Blocks<Brightness<kModelLight>>::Row>(mode);
     case kCombineGel:
         return InMode<Pixels<Gelcover>::Row>(mode);
+    case kCombineMethods:
+        break;
     }
     return nullptr;
 }

@@ -30,6 +30,6 @@ enum CombineMethod : int16_t {
     kCombineSaturation = 22,
     kCombineColor = 23,
     kCombineLuminosity = 24,
-    kCombineGel = 25
+    kCombineGel = 25,
+    kCombineMethods // how many, with the numbers that mean nothing
 };
-inline constexpr int kCombineMethods = kCombineGel + 1; // with the numbers that mean nothing

@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/BrushEngine/DabPlan.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Scripting/Playback.h"
@@ -11,7 +12,6 @@
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/BrushStartUp.h"
-#include "Tests/BrushEngine/PlainBrush.h"
 #include "Tests/Platform/Resources.h"
 
 namespace {

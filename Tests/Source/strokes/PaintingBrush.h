@@ -5,10 +5,10 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/strokes/BrushStartUp.h"
-#include "Tests/BrushEngine/PlainBrush.h"
 #include "Tests/Platform/Resources.h"
 
 #include <gtest/gtest.h>

@@ -8,13 +8,13 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
-#include "Tests/BrushEngine/PlainBrush.h"
 
 // The engine knows pictures only as pointers, so any record will do behind them.
 struct HostPicture {
