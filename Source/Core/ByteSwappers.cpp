@@ -2,103 +2,29 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
+#include "Source/Core/RecordLayouts.h"
 
 #include <algorithm>
-#include <array>
-#include <charconv>
 #include <cstring>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 // 'SESP' stands in it twice; callers keep indices, so the order stays.
-const OSType gl_AppResType[] = {'nrct', 'SLDS', 'KVKT', 'KVVG', 'KVPG', 'PLOC', 'VRMP', 'NEWP', 'PGIN', 'ARPL', // 0
-                                'PBDF', 'RECS', 'RECC', 'ENCV', 'SCRE', 'FHUF', 'FENC', 'PST2', 'LITP', 'LITE', // 10
-                                'BLKS', 'BLKC', 'BIWP', 'KVEP', 'KVMX', 'SVSF', 'ANNO', 'FLOT', 'FLO2', 'IPAR', // 20
-                                'ITEM', 'PCOL', 'EMAP', 'PPIC', 'K7BS', 'K7BB', 'K7PC', 'K7P8', 'K3IN', 'KVBI', // 30
-                                'KVPI', 'KVRI', 'SESP', 'KVRA', 'K7BP', 'NOTE', 'K7PA', 'SCDA', 'WEAV', 'KVWI', // 40
-                                'SESP', 'KVCM', 'K7IN', 'UNPR', 'RULR', 'GUID', 'SHPF', 'K9RE', 'POBJ', 'PGFL', // 50
-                                'K9LB', 'PFKY', 'MASK', 'INET', 'PICH', 'PLYT', 'PGDF', 'K2RD', 'STRK', 'BCVG', // 60
-                                'TRSL', 'BTST', 'WCPS', 'PGPS', 'KVVE', 'SKPS', 'PSTS', 'PRTS', 'BLSE', 'DDSS', // 70
-                                'ThSz', 'MRUB', 'UDII', 'UDSS', 'SCKD', 'SCKT', 'SCKS', 'CBID', 'ABOU', 'SPLA', // 80
-                                'KCCS', 'WELC', 'PDTA', 'ENVM', 'PICT', 'SBBD', 'SBBC', 'LONG', 'PNGf', 'BMP ', // 90
-                                'SIZE', 'RETP', 'LIPR', 'GRST', 'GGPS', 'LGPS', 'UPPS', 'PLIB', 'SAPS', 0};
+constexpr OSType gl_AppResType[] = {
+    'nrct', 'SLDS', 'KVKT', 'KVVG', 'KVPG', 'PLOC', 'VRMP', 'NEWP', 'PGIN', 'ARPL', // 0
+    'PBDF', 'RECS', 'RECC', 'ENCV', 'SCRE', 'FHUF', 'FENC', 'PST2', 'LITP', 'LITE', // 10
+    'BLKS', 'BLKC', 'BIWP', 'KVEP', 'KVMX', 'SVSF', 'ANNO', 'FLOT', 'FLO2', 'IPAR', // 20
+    'ITEM', 'PCOL', 'EMAP', 'PPIC', 'K7BS', 'K7BB', 'K7PC', 'K7P8', 'K3IN', 'KVBI', // 30
+    'KVPI', 'KVRI', 'SESP', 'KVRA', 'K7BP', 'NOTE', 'K7PA', 'SCDA', 'WEAV', 'KVWI', // 40
+    'SESP', 'KVCM', 'K7IN', 'UNPR', 'RULR', 'GUID', 'SHPF', 'K9RE', 'POBJ', 'PGFL', // 50
+    'K9LB', 'PFKY', 'MASK', 'INET', 'PICH', 'PLYT', 'PGDF', 'K2RD', 'STRK', 'BCVG', // 60
+    'TRSL', 'BTST', 'WCPS', 'PGPS', 'KVVE', 'SKPS', 'PSTS', 'PRTS', 'BLSE', 'DDSS', // 70
+    'ThSz', 'MRUB', 'UDII', 'UDSS', 'SCKD', 'SCKT', 'SCKS', 'CBID', 'ABOU', 'SPLA', // 80
+    'KCCS', 'WELC', 'PDTA', 'ENVM', 'PICT', 'SBBD', 'SBBC', 'LONG', 'PNGf', 'BMP ', // 90
+    'SIZE', 'RETP', 'LIPR', 'GRST', 'GGPS', 'LGPS', 'UPPS', 'PLIB', 'SAPS', 0};
 
 namespace {
-
-constexpr int16_t kByItsSize = -1;
-
-// Records of one size that follow the fixed fields. Their number stands in the record, or follows from its size.
-struct Entries {
-    uint32_t from = 0;
-    uint32_t size = 0; // 0: none
-    std::string_view fields{};
-    int16_t countAt = kByItsSize;
-};
-
-// Fields are written kind, offset, *count, /distance: "l20*10" are ten 32-bit numbers from offset 20, "w28*20/4" twenty
-// 16-bit numbers that lie 4 bytes apart. Kinds: w 16 bits, l or f 32 bits, d 64 bits, x a 96-bit extended number, r a
-// rectangle. What no field covers are single bytes, flags or text.
-struct Layout {
-    std::string_view types;
-    std::string_view fields;
-    Entries entries{};
-};
-
-constexpr Entries kWordsFrom(uint32_t offset) { return {offset, 2, "w0"}; }
-constexpr Entries kLongsFrom(uint32_t offset) { return {offset, 4, "l0"}; }
-
-constexpr Layout kLayouts[] = {
-    {"BTST BMP  ITEM PDTA SIZE ThSz UDII UDSS", "", kLongsFrom(0)},
-    {"nrct FHUF PLYT", "", kWordsFrom(0)},
-    {"PPIC", "w0*10"},
-    {"PICT LITP BIWP", "w0*5"}, // the size and frame of a picture
-    {"K7BS K7P8", "r0"},
-    {"LONG PCOL", "l0"},
-    {"SCKS PRTS", "w0"},
-    {"SLDS", "w0*2"},
-    {"MASK", "w2 l4"},
-    {"WEAV", "w0 w2*5 w4108 w4110 l5136 l5396*256"},
-    {"ANNO", "", {0, 40, "w0*4"}},
-    {"FLOT FLO2", "w0 w2 w6 l8 w12 w14", kWordsFrom(16)},
-    {"IPAR", "l0 l4 w12 w16 w18 l20 l24 w28 w30 l296*4 l312*4 l328 l332 l336 w346"},
-    {"ARPL", "", {0, 16, "l0*4"}},
-    {"PST2", "w0", kLongsFrom(2)},
-    {"NEWP", "l0 l4 w8 w10 l12 w16 l18"},
-    {"VRMP", "w2 w68 l644 w648 w650 f656 l664*3 l678*3 w690 l692 w698 f700 w706"},
-    {"KVVG BCVG", "w0 l2*13 w54 w56 l58 w62 w64 l66 l70*9 w106 w108 l110 w114*3 l120*4 w136 l138*3 w154*3 l162 l166 "
-                  "w170 w172 w176 w178 l182 l190 w194 w196 l202 l210*3 w224 l226*4 l274 l354 l418 w422 w424 l426 l442 "
-                  "l446 w450"},
-    {"KVPG", "w0 w2*4 l10 l14 l18"},
-    {"ENCV", "w0 w2", {4, 20, "l8 w12 w14", 0}},
-    {"LITE", "w0 w2 l4*4 l20*10", {60, 80, "l0*20"}},
-    {"FENC", "", {0, 16, "w2 w4 w6 l8 l12"}},
-    {"KVEP", "w0 w2 x4*8 w100*10 w478 x480*3 x520*11 w652 x654*3 x694*11 w826 x828*3 x868*11 w1000 x1002*3 x1042*11 "
-             "w1174 x1176*3 x1216*21 w1468 x1470*3 x1510*21 w1762 x1764*3 x1804*21 w2056 x2058*3 x2098*21 w2350*256 "
-             "w2862*256 w3374*256 w3886*256 w4398"},
-    {"KVCM", "w0", {2, 46, "l0 l4 w10 w12", 0}},
-    {"K7IN", "w0*6 l12 l16"},
-    {"SCDA", "w0*8", kLongsFrom(16)},
-    {"RULR", "w2 l4 l8"},
-    {"GUID", "", {0, 12, "l2 l6"}},
-    {"SHPF", "l0*12 w48*4 l56"},
-    {"K9LB", "l0"},
-    {"K9RE", "w0 w2", {4, 42, "l10*6", 0}},
-    {"PGFL", "l34 r38 l46"},
-    {"WCPS", "w2*3 l8*3 l20"},
-    {"PGPS", "l0*9"},
-    {"KVVE", "w0*4"},
-    {"SKPS", "l0*5"},
-    {"PSTS", "w0*5 l12"},
-    {"BLSE", "w0 w4 f8 r12 w20 w24 w28*20/4 w108"},
-    {"DDSS", "w0 r4"},
-    {"LIPR", "f0*8 w32 w34 w36 l40 w44*3"},
-    {"UPPS", "d0*6"},
-    {"SCKT", "", {0, 68, "l64"}},
-    {"LGPS", "w2 w4 d8*5 l50 l56 w60"},
-    {"GGPS", "d2 d10 l20 l26 l32 d36 d44 w52 w54"},
-    {"GRST", "f0*5 l20 l24 w28*4 w38*4 w50 l52 l56 w60 w62 w64"},
-};
 
 // A record in memory. Numbers inside it that steer the conversion are always read in native order.
 struct Record {
@@ -126,38 +52,16 @@ struct Record {
     }
 };
 
-struct Field {
-    uint32_t offset = 0;
-    uint32_t width = 0;
-    uint32_t count = 1;
-    uint32_t distance = 0;
-};
-
-Field ParseField(std::string_view text) {
-    Field field;
-    const char kind = text[0];
-    field.width = kind == 'w' || kind == 'r' ? 2 : kind == 'd' ? 8 : kind == 'x' ? 12 : 4;
-    field.distance = field.width;
-    if (kind == 'r') field.count = 4;
-    const char* end = text.data() + text.size();
-    const char* at = std::from_chars(text.data() + 1, end, field.offset).ptr;
-    if (at != end && *at == '*') at = std::from_chars(at + 1, end, field.count).ptr;
-    if (at != end && *at == '/') std::from_chars(at + 1, end, field.distance);
-    return field;
-}
-
-std::vector<Field> ParseFields(std::string_view text) {
-    std::vector<Field> fields;
-    while (!text.empty()) {
-        const size_t end = std::min(text.find(' '), text.size());
-        fields.push_back(ParseField(text.substr(0, end)));
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
+std::vector<NumberField> ParseFields(std::string_view text) {
+    std::vector<NumberField> fields;
+    ForEachNumber(text, [&](const NumberField& field) {
+        if (!field.stays) fields.push_back(field);
+    });
     return fields;
 }
 
-void SwapFields(const Record& record, const std::vector<Field>& fields) {
-    for (const Field& field : fields)
+void SwapFields(const Record& record, const std::vector<NumberField>& fields) {
+    for (const NumberField& field : fields)
         for (uint32_t i = 0; i < field.count; ++i)
             record.Swap(field.offset + size_t{i} * field.distance, field.width);
 }
@@ -165,14 +69,14 @@ void SwapFields(const Record& record, const std::vector<Field>& fields) {
 void SwapFields(const Record& record, std::string_view fields) { SwapFields(record, ParseFields(fields)); }
 
 void SwapEntries(const Record& rest, size_t size, size_t count, std::string_view text) {
-    const std::vector<Field> fields = ParseFields(text);
+    const std::vector<NumberField> fields = ParseFields(text);
     count = std::min(count, rest.size / size);
     for (size_t i = 0; i < count; ++i)
         SwapFields({rest.data + i * size, size, rest.isStored}, fields);
 }
 
-void SwapByLayout(const Record& record, const Layout& layout) {
-    const Entries& entries = layout.entries;
+void SwapByLayout(const Record& record, const RecordLayout& layout) {
+    const RecordEntries& entries = layout.entries;
     const size_t count =
         entries.countAt == kByItsSize
             ? SIZE_MAX
@@ -221,9 +125,8 @@ void SwapStroke(const Record& r) {
 void SwapPalettePlaces(const Record& r) {
     if (r.size < 34) return;
     const auto count = static_cast<size_t>(std::max<int16_t>(r.Word(2), 0));
-    SwapFields(r, "w0 w2 r4 r12 w20 r22 w32");
-    if (r.size - 34 >= 142 * count)
-        SwapEntries(r.From(34), 142, count, "w0 w2 w4 w8 r10 l18*12/10 w24*12/10 w26*12/10 w138 w140");
+    SwapFields(r, kPalettePlaces);
+    if (r.size - 34 >= 142 * count) SwapEntries(r.From(34), 142, count, kPalettePlace);
 }
 
 void SwapSeparationMatrix(const Record& r) {
@@ -288,11 +191,22 @@ constexpr Rule kRules[] = {
     {"POBJ", SwapInterfaceObject},
 };
 
-bool Holds(std::string_view types, OSType type) {
-    for (size_t i = 0; i + 4 <= types.size(); i += 5)
-        if (GetBig<OSType>(types.data() + i) == type) return true;
-    return false;
+// Each type is said once how to convert; one that the resource manager doesn't hand over would stay as it is.
+constexpr bool IsEachTypeKnownOnce() {
+    size_t known = 0, listed = 0;
+    const auto count = [&](std::string_view types) { known += (types.size() + 1) / 5; };
+    for (const Rule& rule : kRules)
+        count(rule.types);
+    for (const RecordLayout& layout : kRecordLayouts)
+        count(layout.types);
+    for (const OSType* type = gl_AppResType; *type; ++type) {
+        const auto holds = [type](const auto& row) { return HoldsType(row.types, *type); };
+        if (std::ranges::count_if(kRules, holds) + std::ranges::count_if(kRecordLayouts, holds) != 1) return false;
+        listed += std::find(gl_AppResType, type, *type) == type;
+    }
+    return known == listed;
 }
+static_assert(IsEachTypeKnownOnce(), "a type of gl_AppResType lacks its row in kRules or RecordLayouts.h, or has two");
 
 OSStatus MyCoreEndianFlipProc(OSType, OSType type, int16_t, void* data, uint32_t size, Boolean isNative, void*) {
     ByteSwapRecord(isNative ? kNativeToStored : kStoredToNative, type, static_cast<int32_t>(size), data);
@@ -310,9 +224,9 @@ int16_t ByteSwapRecord(uint32_t direction, OSType type, int32_t size, void* data
     if (!data || size <= 0) return 1;
     const Record record{static_cast<uint8_t*>(data), static_cast<size_t>(size), direction == kStoredToNative};
     for (const Rule& rule : kRules)
-        if (Holds(rule.types, type)) return rule.swap(record), 1;
-    for (const Layout& layout : kLayouts)
-        if (Holds(layout.types, type)) return SwapByLayout(record, layout), 1;
+        if (HoldsType(rule.types, type)) return rule.swap(record), 1;
+    for (const RecordLayout& layout : kRecordLayouts)
+        if (HoldsType(layout.types, type)) return SwapByLayout(record, layout), 1;
     return 1;
 }
 

@@ -26,7 +26,7 @@ constexpr void HeaderFields(Field field, int16_t& version, int16_t& count, save_
     field(0, version), field(2, count), field(12, h.colour_set), field(20, h.colour_set_visible);
     field(22, h.frame_stack), field(30, h.all_hidden), field(31, h.colour_layout);
 }
-static_assert(FieldsFit(kHeaderSize, [](auto field) {
+static_assert(FieldsFit(kHeaderSize, kPalettePlaces, [](auto field) {
     int16_t version = 0, count = 0;
     save_interface_data_header h;
     HeaderFields(field, version, count, h);
@@ -45,7 +45,7 @@ constexpr void RecordFields(Field field, save_palette_state_info& r) {
     }
     r.cards.erase(std::ranges::find(r.cards, 0, &saved_score_card::number), r.cards.end());
 }
-static_assert(FieldsFit(kRecordSize, [](auto field) {
+static_assert(FieldsFit(kRecordSize, kPalettePlace, [](auto field) {
     save_palette_state_info r;
     RecordFields(field, r);
 }));

@@ -3,11 +3,13 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "Source/Core/RecordLayouts.h"
 
 #include <algorithm>
 #include <cstring>
 #include <span>
 #include <string>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -15,15 +17,27 @@
 std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size);
 void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {});
 
-// Whether the fields that `visit` hands to its argument lie within a record of this size, and none over another. A
-// static_assert below each layout asks it, since readers and writers trust the places.
+// The width of the numbers that a field is made of; of text 1, of points and rectangles 2.
+template <class T>
+constexpr size_t kNumberWidth = std::is_arithmetic_v<T> || std::is_enum_v<T> ? sizeof(T)
+                                : std::is_same_v<T, std::string>             ? 1
+                                                                             : sizeof(int16_t);
+template <class T, size_t Count>
+constexpr size_t kNumberWidth<T[Count]> = kNumberWidth<T>;
+
+// Whether the fields that `visit` hands to its argument lie within a record of this size, and none over another; and
+// whether their numbers stand in the layout by which the file keeps them, `NumbersOf('TYPE')`. A static_assert below
+// each layout asks it, since readers and writers trust the places.
 template <class Visit>
-constexpr bool FieldsFit(size_t size, Visit visit) {
+constexpr bool FieldsFit(size_t size, std::optional<std::string_view> numbers, Visit visit) {
     std::vector<uint8_t> taken(size);
     bool fit = true;
     visit([&]<class T>(size_t offset, const T&, size_t length = sizeof(T)) {
         for (size_t at = offset; at < offset + length; ++at)
             fit = fit && at < size && !std::exchange(taken[at], 1);
+        constexpr size_t kWidth = kNumberWidth<T>;
+        for (size_t at = offset; numbers && kWidth > 1 && at < offset + length; at += kWidth)
+            fit = fit && HasNumber(*numbers, at, kWidth);
     });
     return fit;
 }

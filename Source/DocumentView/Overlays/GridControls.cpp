@@ -101,10 +101,10 @@ constexpr size_t preset_size(const Grid& grid) {
 }
 
 template <class Grid>
-constexpr bool preset_fits(const Grid& grid) {
-    return FieldsFit(preset_size(grid), [&](auto field) { VisitPreset(grid, field); });
+constexpr bool preset_fits(const Grid& grid, OSType type) {
+    return FieldsFit(preset_size(grid), NumbersOf(type), [&](auto field) { VisitPreset(grid, field); });
 }
-static_assert(preset_fits(Golden{}) && preset_fits(Layout{}) && preset_fits(grid_def{}));
+static_assert(preset_fits(Golden{}, 'GGPS') && preset_fits(Layout{}, 'LGPS') && preset_fits(grid_def{}, 'PGPS'));
 
 template <class Grid>
 std::vector<uint8_t> pack_preset(const Grid& grid) {

@@ -94,7 +94,7 @@ constexpr void Visit(Record& g, Field field) {
     field(62, g.persp_reset);
     field(64, g.reserved_words);
 }
-static_assert(FieldsFit(kSize, [](auto field) {
+static_assert(FieldsFit(kSize, NumbersOf('GRST'), [](auto field) {
     grid_def g;
     Visit(g, field);
 }));

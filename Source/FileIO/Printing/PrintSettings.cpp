@@ -177,7 +177,7 @@ constexpr void VisitPageSetup(Format& format, Printer& printer, Field field) {
     field(432, format.scale);
     field(440, format.landscape);
 }
-static_assert(FieldsFit(kPageSetupSize, [](auto field) {
+static_assert(FieldsFit(kPageSetupSize, NumbersOf(kPageSetup), [](auto field) {
     PMPageFormat format;
     std::string printer;
     VisitPageSetup(format, printer, field);
