@@ -27,7 +27,7 @@
 namespace {
 
 int16_t undo_percentage = 50;
-constexpr token_field kFields[] = {{nullptr, kShortField, 0, 0, 100, {104}}};
+constexpr token_field kFields[] = {{nullptr, kShortField, 0, 0, 100, {303}}};
 
 picture& picture_of(const undo_stack_entry& step) { return step.target ? *step.target : *step.canvas; }
 
