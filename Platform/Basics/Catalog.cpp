@@ -2,6 +2,7 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/FileTable.h"
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/ResourceMap.h"
@@ -26,31 +27,6 @@ std::string_view ExtensionOf(std::string_view path) {
     return dot == path.npos || path.find('/', dot) != path.npos ? std::string_view() : path.substr(dot + 1);
 }
 
-// Types that the first bytes or, failing that, the name's extension tell.
-struct KnownType {
-    OSType type;
-    std::string_view extension;
-    std::string_view begin;
-};
-constexpr KnownType kKnownTypes[] = {
-    {'JPEG', "jpg", "\xFF\xD8\xFF"},
-    {'JPEG', "jpeg", {}},
-    {'PNGf', "png", "\x89PNG\r\n\x1A\n"},
-    {'GIFf', "gif", "GIF8"},
-    {'TIFF', "tif", std::string_view("II*\0", 4)},
-    {'TIFF', "tiff", std::string_view("MM\0*", 4)},
-    {'8BPS', "psd", "8BPS"},
-    {'RIFF', "rif", std::string_view("\0\2 \0", 4)},
-    {'RIFF', "riff", {}},
-    {'BMP ', "bmp", {}},
-    {'PICT', "pct", {}},
-    {'PICT', "pict", {}},
-    {'EPSF', "eps", {}},
-    {'KVFS', "frm", {}},
-    {'TEXT', "txt", {}},
-    {'XML ', "xml", {}},
-};
-
 std::string FirstBytes(const std::string& path) {
     std::string bytes(kResourceHeadSize, '\0');
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
@@ -61,12 +37,6 @@ std::string FirstBytes(const std::string& path) {
     return bytes;
 }
 
-OSType TypeFromContents(std::string_view bytes) {
-    for (const KnownType& known : kKnownTypes)
-        if (!known.begin.empty() && bytes.starts_with(known.begin)) return known.type;
-    return 0;
-}
-
 FInfo TypeToldByFile(const std::string& path, std::string_view firstBytes) {
     FInfo info;
     if (const auto stored = TypeOfResourceFile(path, firstBytes)) {
@@ -75,10 +45,7 @@ FInfo TypeToldByFile(const std::string& path, std::string_view firstBytes) {
         return info;
     }
     info.fdType = TypeFromContents(firstBytes);
-    const auto sameLetter = [](char a, char b) { return std::tolower(a) == std::tolower(b); };
-    for (const KnownType& known : kKnownTypes)
-        if (info.fdType == 0 && std::ranges::equal(known.extension, ExtensionOf(path), sameLetter))
-            info.fdType = known.type;
+    if (info.fdType == 0) info.fdType = TypeFromExtension(ExtensionOf(path));
     if (info.fdType) info.fdCreator = info.fdType == 'TEXT' ? 'ttxt' : info.fdType == 'EPSF' ? 'QQZZ' : 'KVPC';
     return info;
 }
@@ -86,9 +53,7 @@ FInfo TypeToldByFile(const std::string& path, std::string_view firstBytes) {
 // A picture that another program has replaced by one of another kind still carries the old companion.
 bool IsOutdated(OSType storedType, std::string_view firstBytes) {
     const OSType real = TypeFromContents(firstBytes);
-    const auto isPicture = [&](const KnownType& known) { return known.type == storedType; };
-    return real && real != storedType && storedType != 'TEXT' && storedType != 'XML ' &&
-           std::ranges::any_of(kKnownTypes, isPicture);
+    return real && real != storedType && storedType != 'TEXT' && storedType != 'XML ' && IsTypeToldByFiles(storedType);
 }
 
 UTCDateTime DateFromSystem(time_t time) { return {0, SecondsSince1904(time), 0}; }

@@ -1,10 +1,10 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"

@@ -1,5 +1,6 @@
 #include "Source/ContentLibraries/LibraryListing.h"
 
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Resources.h"
@@ -7,7 +8,6 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryResources.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"

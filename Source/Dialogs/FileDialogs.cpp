@@ -1,9 +1,9 @@
 #include "Source/Dialogs/FileDialogs.h"
 
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Signature.h"

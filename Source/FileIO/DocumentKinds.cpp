@@ -1,7 +1,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/Bmp/Bmp.h"
@@ -30,21 +30,29 @@ bool native_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& column
     return read_RIFF_size(in, rows, columns);
 }
 
+// A new kind stands last, since scripts hold the places. Its extension stands in Platform/Basics/FileTypes.cpp.
 constexpr document_kind kTable[] = {
-    {'RIFF', ".rif", 105, open_native, save_native, native_size},
-    {'TIFF', ".tif", 106, open_TIFF, create_TIFF, read_TIFF_size},
-    {'PICT', ".pct", 107, open_PICT, save_PICT, read_PICT_size},
-    {'8BPS', ".psd", 208, open_PhotoShop, create_PhotoShop, read_plopper_size},
-    {'BMP ', ".bmp", 109, open_BMP, create_Bitmap, read_BMP_size},
-    {'GIFf', ".gif", 407, open_GIF, create_GIF, read_GIF_size},
-    {'JPEG', ".jpg", 414, open_JPEG, create_JPEG, read_JPEG_size},
+    {'RIFF', "RIFF", open_native, save_native, native_size},
+    {'TIFF', "TIFF", open_TIFF, create_TIFF, read_TIFF_size},
+    {'PICT', "PICT", open_PICT, save_PICT, read_PICT_size},
+    {'8BPS', "Photoshop", open_PhotoShop, create_PhotoShop, read_plopper_size},
+    {'BMP ', "BMP", open_BMP, create_Bitmap, read_BMP_size},
+    {'GIFf', "GIF", open_GIF, create_GIF, read_GIF_size},
+    {'JPEG', "JPEG", open_JPEG, create_JPEG, read_JPEG_size},
 };
-static_assert(std::size(kTable) == UmbrFileType::kKinds);
+static_assert(kTable[UmbrFileType::Jpeg - 1].type == 'JPEG');
 
 } // namespace
 
+std::span<const document_kind> document_kinds() { return kTable; }
+
 const document_kind* find_document_kind(int16_t index) {
-    return index >= 1 && index <= UmbrFileType::kKinds ? &kTable[index - 1] : nullptr;
+    return index >= 1 && index <= std::ssize(kTable) ? &kTable[index - 1] : nullptr;
+}
+
+std::string chooser_name(const document_kind& kind) {
+    constexpr int16_t kKeepsEverything = 105;
+    return &kind == kTable ? message_text(kKeepsEverything) : kind.name;
 }
 
 void UmbrFileType::SetFileType(int16_t index) {
@@ -83,11 +91,11 @@ void remove_extension(unsigned char* name) {
 }
 
 void append_extension(unsigned char* name, int16_t index, bool lowercase) {
-    const document_kind* kind = find_document_kind(index);
-    if (!kind || !name) return;
-    std::string extension = kind->extension;
-    if (!lowercase) std::ranges::transform(extension, extension.begin(), [](char c) { return std::toupper(c); });
-    SetPascal(name, std::string(TextOf(name)) + extension);
+    const char* known = GetExtFromFileType(UmbrFileType::sot2type(index), false);
+    if (!known || !name) return;
+    std::string extension = known;
+    if (lowercase) std::ranges::transform(extension, extension.begin(), [](char c) { return std::tolower(c); });
+    SetPascal(name, std::string(TextOf(name)) + '.' + extension);
 }
 
 bool get_cfs_type(const FSSpec* file, OSType* type, bool report) {

@@ -6,14 +6,16 @@
 #include "Source/Core/Qz/ByteString.h"
 
 #include <iosfwd>
+#include <span>
+#include <string>
 
 struct canvas;
 
 // The kind of file that a document is saved as.
 class UmbrFileType {
 public:
+    // The places of kinds in the table, which scripts hold; only those that other code asks for need a name.
     enum : int16_t { None = -1, Riff = 1, Tiff, Pict, Photoshop, Bmp, Gif, Jpeg };
-    static constexpr int16_t kKinds = 7;
 
     int16_t GetFileType() const { return type; }
     void SetFileType(int16_t index);
@@ -47,8 +49,7 @@ enum WriteResult : int16_t { kWritten = 0, kWriteFailed = 1, kWriteCancelled = 3
 
 struct document_kind {
     OSType type;
-    const char* extension;
-    int16_t name; // its number in string list 1
+    const char* name;
 
     // A new document, or null after a message.
     canvas* (*read)(std::istream& in, const read_request& wishes);
@@ -56,7 +57,11 @@ struct document_kind {
     // False for a file of another kind.
     bool (*measure)(std::fstream& in, const FSSpec& file, int16_t& rows, int16_t& columns);
 };
-const document_kind* find_document_kind(int16_t index); // null for numbers outside of 1 to 7
+std::span<const document_kind> document_kinds();
+const document_kind* find_document_kind(int16_t index); // by its place, from 1; null for others
+// What the choosers call it. The native kind says there what is good about it.
+std::string chooser_name(const document_kind& kind);
+inline constexpr int16_t kFormatMenu = 6; // a title for the list of kinds, whose items are their names
 
 // The kind that a name's extension stands for, or None.
 int16_t get_file_type(const unsigned char* name);

@@ -41,7 +41,7 @@ enum SavedFlags : int16_t { kKeepMask = 1, kUncompressed = 2 };
 constexpr double kMost = 32767;
 constexpr token_field kSaveFields[] = {
     {nullptr, kStringField, offsetof(saved_file, path), 1, 0, {kPathLabel}},
-    {"type", kShortField, offsetof(saved_file, kind), -kMost, kMost, {6, list_row::kPopup}},
+    {"type", kShortField, offsetof(saved_file, kind), -kMost, kMost, {kFormatMenu, list_row::kPopup}},
     {"flags", kShortField, offsetof(saved_file, flags), -kMost, kMost, {95}},
 };
 
@@ -113,7 +113,7 @@ void save_for_script(canvas& doc, const FSSpec& file, int16_t kind, int16_t flag
     SavingAttempt attempt(doc);
     setCanvasParentFromFSSpec(&doc, &file);
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
-    if (kind >= UmbrFileType::Riff && kind <= UmbrFileType::kKinds) doc.file_type->SetFileType(kind);
+    if (find_document_kind(kind)) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
     doc.save_state = 1;
     if (!write_file(&doc, false, flags & kKeepMask, true)) return;

@@ -77,14 +77,22 @@ canvas* open_already(const std::string& path, const canvas* but) {
 
 namespace {
 
-constexpr OSType kDocumentTypes[] = {'RIFF', 'TIFF', '8BPS', 'BMP ', 'GIFf', 'JPEG', 'PICT', kFrameStackType};
+// In the order in which the chooser names them: old pictures and movies last.
+std::vector<OSType> document_types() {
+    std::vector<OSType> types;
+    for (const document_kind& kind : document_kinds())
+        types.push_back(kind.type);
+    std::ranges::stable_partition(types, [](OSType type) { return type != 'PICT'; });
+    types.push_back(kFrameStackType);
+    return types;
+}
 
 bool ask_for_file(FSSpec* file, bool image_hose, const unsigned char* prompt, const OpenFurther& open_further) {
     SavedSFState& folders = *SavedSFState::GetInstance();
-    if (image_hose)
-        return choose_documents(std::span(kDocumentTypes).first(1), folders.ImageHose, prompt, *file, open_further);
+    const OSType native = UmbrFileType::sot2type(UmbrFileType::Riff);
+    if (image_hose) return choose_documents({&native, 1}, folders.ImageHose, prompt, *file, open_further);
     SFDirectory folder = folders.FolderToOpen();
-    if (!choose_documents(kDocumentTypes, folder, prompt, *file, open_further)) return false;
+    if (!choose_documents(document_types(), folder, prompt, *file, open_further)) return false;
     folders.Open = folder;
     return true;
 }

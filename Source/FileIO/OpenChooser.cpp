@@ -110,7 +110,7 @@ private:
             if (in.good() && kind->measure(in, files[0], rows, columns)) {
                 dimensions = filled_text(message_text(kHighAndWide), {std::to_string(rows), std::to_string(columns)});
                 size = filled_text(message_text(kWhenOpen), {ReadableSize(int64_t{rows} * columns * 4)});
-                kind_name = message_text(kind->name);
+                kind_name = chooser_name(*kind);
             }
         }
         SetText(parameters, kDimensions, dimensions);
@@ -144,7 +144,7 @@ std::vector<NavMenuItemSpec> kind_entries(std::span<const OSType> types) {
         entry.menuType = static_cast<OSType>(entries.size());
         constexpr int16_t kMovie = 365; // the one type that is no kind of picture
         const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
-        GetIndString(entry.menuItemName, kMessageList, kind ? kind->name : kMovie);
+        SetPascal(entry.menuItemName, kind ? chooser_name(*kind) : message_text(kMovie));
         entries.push_back(entry);
     }
     return entries;

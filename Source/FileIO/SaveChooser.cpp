@@ -1,10 +1,10 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/DocumentDialogs.h"
 
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/DialogHooks.h"
@@ -272,12 +272,13 @@ NavDialogOptions OptionsWithKinds() {
     options.dialogOptionFlags |= kNavDontAutoTranslate | kNavSelectDefaultLocation;
     options.dialogOptionFlags &= ~kNavAllowStationery;
     GetIndString(options.message, kMessageList, 9);
-    for (int16_t index = 1; const document_kind* kind = find_document_kind(index); ++index) {
-        if (!kind->write) continue;
+    const auto kinds = document_kinds();
+    for (size_t i = 0; i < kinds.size(); ++i) {
+        if (!kinds[i].write) continue;
         NavMenuItemSpec entry;
         entry.menuCreator = kKindEntry;
-        entry.menuType = static_cast<OSType>(index - 1);
-        GetIndString(entry.menuItemName, kMessageList, kind->name);
+        entry.menuType = static_cast<OSType>(i);
+        SetPascal(entry.menuItemName, chooser_name(kinds[i]));
         options.popupExtension.push_back(entry);
     }
     return options;

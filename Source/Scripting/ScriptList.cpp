@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 
@@ -177,6 +178,10 @@ void add_sl_radio_buttons(int16_t label, int32_t offset, int16_t count) {
 }
 
 std::pair<int16_t, std::string> menu_item_texts(int16_t id, int item) {
+    if (id == kFormatMenu) {
+        const document_kind* kind = find_document_kind(static_cast<int16_t>(item));
+        return {static_cast<int16_t>(document_kinds().size()), kind ? kind->name : ""};
+    }
     constexpr size_t kHeader = 14, kBehindText = 4;
     BigReader menu(HandleBytes(GetResource('MENU', id)));
     menu.Skip(kHeader);

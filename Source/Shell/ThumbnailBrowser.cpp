@@ -40,7 +40,8 @@ std::string SizeLine(const FSSpec& file, const document_kind& kind) {
     int16_t rows = 0, columns = 0;
     std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
     if (!in.good() || !kind.measure(in, file, rows, columns)) return {};
-    return filled_text(Message(kFormat), {std::to_string(columns), std::to_string(rows), Message(kind.name)});
+    return filled_text(Message(kFormat),
+                       {std::to_string(columns), std::to_string(rows), UTF8FromMacRoman(chooser_name(kind))});
 }
 
 std::vector<Entry> PicturesIn(const std::string& folder, std::span<const OSType> types) {

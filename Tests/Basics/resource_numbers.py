@@ -43,12 +43,9 @@ CALL = re.compile(r"(?<![\w:>.~])(?:\w+::)*(" + "|".join({c.split("/")[0] for c 
 STEP_NAMES, VALUE_NAMES = 17, 24  # string lists: of undo steps by their commands, and of the rows of the script list
 # A field without a keyword, which could name its row; a pop-up's row is named by its menu.
 LABEL = re.compile(r"\{nullptr, k\w+Field\b[^{};]*\{(\d+)(?:, (?!list_row::kPopup)[^{}]*)?\}")
-DOCUMENT_KIND = re.compile(r"\{'.{4,8}', \"\.\w+\", (\d+),")
 TAKES_COMMAND = re.compile(r"\b(\w+)\([^;{}()]*\bint16_t (?:undo_)?command\b")  # and names an undo step with it
 COMMAND = re.compile(r"\b(?:token_\w+|k\w+Command)\b")
 OPTIONAL = {("STR#", 31, 3)}  # an addition to printed pages
-# Rows that the script list still calls "Value".
-OPTIONAL |= {("STR#", 24, label) for label in (104, 114, 119, 120, 172, 173, 174, 175, 176, 179, 190, 320)}
 CONSTANT = re.compile(r"\b(k\w+)\s*=\s*(-?\d+)\b")
 
 
@@ -87,8 +84,6 @@ def asked_for(text):
     for field in LABEL.finditer(text):
         if field[1] != "0":
             yield field, "STR#", VALUE_NAMES, int(field[1])
-    for kind in DOCUMENT_KIND.finditer(text):
-        yield kind, "STR#", 1, int(kind[1])
     for call, given in calls(opens_step, text):
         for command in {c for a in given for c in COMMAND.findall(a.split(",")[0])} & commands.keys():
             yield call, "STR#", STEP_NAMES, commands[command]

@@ -1,6 +1,6 @@
 #include "Source/Dialogs/FileDialogs.h"
+#include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Platform/MemoryDesktop.h"

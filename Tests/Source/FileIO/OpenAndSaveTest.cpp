@@ -242,6 +242,11 @@ TEST(DocumentNames, CarryTheirKind) {
     SetPascal(name, "pic");
     append_extension(name, UmbrFileType::Gif, false);
     EXPECT_EQ(TextOf(name), "pic.GIF");
+    for (int16_t kind = 1; find_document_kind(kind); ++kind) {
+        SetPascal(name, "pic");
+        append_extension(name, kind, true);
+        EXPECT_EQ(get_file_type(name), kind) << "no extension for " << find_document_kind(kind)->name;
+    }
 
     TQzStringUTF8 longer = TQzStringUTF8::FromUTF8("abcdefghij");
     shortenFileName(longer, 8);
