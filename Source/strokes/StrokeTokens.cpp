@@ -1,6 +1,7 @@
 #include "Source/strokes/StrokeTokens.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -364,8 +365,7 @@ bool begin_played_stroke(playback_state& state) {
     if (state.version >= kPlacesOnPage) played_page_angle = std::exchange(state.page_angle, 0);
     if (const BrushDefinition* own = BrushSubstitution::instance().getSubstitution()) tool_brush = *own;
     BrushSubstitution::instance().switchToSubstitution();
-    prepare_brush();
-    if (pdef_modified()) state.skip_stroke = build_btn_proc();
+    state.skip_stroke = prepare_brush() != BuildResult::Built || (pdef_modified() && build_btn_proc());
     AutoPainting::follow_source_layer();
     if (brush_clones() && !clone_source) {
         if (stop_cancel_alert(kNoCloneSource) == kCancel) {
