@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
@@ -95,7 +96,8 @@ bool proc_playback_reference(int16_t mode, session_channel* channel, token_heade
         return false;
     if (mode != kPlayMode) return true;
     map_to_selection(played_state(cursor), reference);
-    rec_playback_reference(nullptr, &reference);
+    // Places are recorded as they are played now.
+    rec_playback_reference(nullptr, played_state(cursor).mapping ? &canvas::main_buffer->selection_bounds : &reference);
     return true;
 }
 

@@ -333,10 +333,14 @@ bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string&
     change_friskets(doc);
     done_with_undo();
 
-    if (is_recording()) path_body{frisket_file_name, name, item}.Record(nullptr);
-    placing record{{offset[0], offset[1]}};
-    SetPascal(record.name, name);
-    rec_fields(token_frisket_place, kPlaceFields, &record);
+    if (larger) {
+        rec_frisket_selection(true); // no item is as large
+    } else {
+        if (is_recording()) path_body{frisket_file_name, name, item}.Record(nullptr);
+        placing record{{offset[0], offset[1]}};
+        SetPascal(record.name, name);
+        rec_fields(token_frisket_place, kPlaceFields, &record);
+    }
     frisket_draw_select(kDrawInside);
     show_hotspots_of_path_adjuster(area);
     return true;

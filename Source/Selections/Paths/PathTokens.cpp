@@ -258,7 +258,7 @@ bool is_plain_rectangle(const queue& paths) {
     return emptyqueue(&path->holes) && path->feather_radius == 0 && path->points == plain->points;
 }
 
-bool play_selection(const path_token& token, const playback_state& state) {
+bool play_selection(path_token token, const playback_state& state) {
     canvas* doc = canvas::main_buffer;
     owned_paths paths;
     if (!doc || !unpack_frisket_queue(&paths, token.block, true, nullptr)) return false;
@@ -266,8 +266,12 @@ bool play_selection(const path_token& token, const playback_state& state) {
     doc->feather = played_length(token.feather, state);
     doc->feather_state = token.feather > 0;
     if (token.feather != feather_radius) frisket_new_file();
+    if (state.mapping) {
+        xform_frisket_queue(&state, &paths);
+        token.feather = doc->feather;
+        token.block = pack_frisket_queue(&paths, 0, true);
+    }
     if (state.version_seen) token.Record();
-    if (state.mapping) xform_frisket_queue(&state, &paths);
     if (!state.version_seen) move_inverted_to_end(paths);
     clear_selection(doc);
     move_records(paths, doc->friskets);
@@ -280,13 +284,16 @@ bool play_selection(const path_token& token, const playback_state& state) {
     return true;
 }
 
-bool play_increment(const path_token& token, const playback_state& state) {
+bool play_increment(path_token token, const playback_state& state) {
     canvas* doc = canvas::main_buffer;
     std::unique_ptr<frisket> path = unpack_a_frisket(token.block);
     if (!doc || !path) return false;
     if (token.create_undo) save_frisket_only_undo(doc, token.token);
+    if (state.mapping) {
+        xform_frisket(&state, path.get());
+        token.block = pack_a_frisket(path.get(), true);
+    }
     token.Record();
-    if (state.mapping) xform_frisket(&state, path.get());
     const auto style = static_cast<SelectionStyle>(token.op);
     combine_with_selection(doc, std::move(path), style, false);
     if (token.create_undo) done_with_undo();
