@@ -18,6 +18,7 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
@@ -74,7 +75,16 @@ void tell_texts_and_bucket(bool current, bool dragging = false) {
     if (current && !dragging) pour_chosen_colour();
 }
 
-void record(bool current) { rec_color_change(current, current ? fore_rgb_color : back_rgb_color); }
+bool has_colour(int16_t tool) {
+    return tool == ToolNumber::Brush || tool == ToolNumber::Text || tool == ToolNumber::Dropper ||
+           tool == ToolNumber::Fill || is_shape_tool(tool);
+}
+
+void record(bool current) {
+    rec_color_change(current, current ? fore_rgb_color : back_rgb_color);
+    // When it is played, it takes the brush, as if the user had chosen it.
+    if (colours_are_lent && !has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) record_tool();
+}
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
@@ -90,10 +100,7 @@ void leave_source_colours() {
 void take_brush(bool current) {
     constexpr int16_t kBrushInHand = 337;
     if (current) leave_source_colours();
-    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
-    const bool uses_colour = tool == ToolNumber::Brush || tool == ToolNumber::Text || tool == ToolNumber::Dropper ||
-                             tool == ToolNumber::Fill || is_shape_tool(tool);
-    if (uses_colour || colours_are_lent) return;
+    if (colours_are_lent || has_colour(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) return;
     set_tool(ToolNumber::Brush);
     show_hint_once(kBrushInHand);
 }

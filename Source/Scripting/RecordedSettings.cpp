@@ -74,13 +74,8 @@ std::function<void()> keep_colours() {
                 }>();
 }
 
-// The colours before it have put erasing tools away. The wand and the crop tool would put the selection aside, and what
-// is done with them is recorded as a whole.
+// The wand and the crop tool would put the selection aside, and what is done with them is recorded as a whole.
 bool puts_selection_aside(int16_t tool) { return tool == ToolNumber::MagicWand || tool == ToolNumber::Crop; }
-void record_tool() {
-    if (const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool(); !puts_selection_aside(tool))
-        rec_new_mode(tool);
-}
 // With another tool an empty text would go, a line would end, and a free transform has no handles.
 bool is_needed(int16_t tool) {
     return tool == ToolNumber::Text || draws_paths(tool) || (tool == ToolNumber::LayerAdjuster && current_reference());
@@ -117,10 +112,15 @@ constexpr recorded_setting kSettings[] = {
     {"printable colours", record_printable_colours,
      keep<[] { return printable_colors; }, use_printable_color_changeproc>},
     {"colours", record_colours, keep_colours}, // after which playing knows that the recording has begun
-    {"tool", record_tool, keep_tool},
+    {"tool", record_tool, keep_tool},          // the colours have put erasing tools away
 };
 
 } // namespace
+
+void record_tool() {
+    if (const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool(); !puts_selection_aside(tool))
+        rec_new_mode(tool);
+}
 
 std::span<const recorded_setting> recorded_settings() { return kSettings; }
 

@@ -16,6 +16,7 @@ struct recorded_setting {
 std::span<const recorded_setting> recorded_settings(); // in the order in which they are set
 
 void record_settings();
+void record_tool();                                                // the one in hand
 void record_state_stuff();                                         // those of looks
 std::vector<uint8_t> as_recorded(const recorded_setting& setting); // now
 
