@@ -109,7 +109,7 @@ void add_weaves(ControlTables& t) {
                                       {"Set Weave V Scale", VScale},
                                       {"Set Weave H Thickness", HThickness},
                                       {"Set Weave V Thickness", VThickness}}) {
-        t.fixed(name, [fiber = which](Fixed value) { fiber_respond_proc(fiber, value); });
+        t.fixed(name, [fiber = which](Fixed value) { set_fiber(fiber, value); });
         t.slider(
             name, [fiber = which] { fiber_changeproc(fiber); }, bound_to(fiber_value(which)));
     }

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Colour/ColourSet.h"
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
@@ -113,6 +114,11 @@ std::string symbols_in_use() {
 Fixed& fiber_value(FiberSlider slider) { return facts(slider).value; }
 
 void fiber_changeproc(FiberSlider slider) { follow(slider, true); }
+
+void set_fiber(FiberSlider slider, Fixed value) {
+    const int steps = is_scale(slider) ? 1 : 100;
+    fiber_respond_proc(slider, trueround(1.0 * value * steps / kFixedOne) * kFixedOne / steps);
+}
 
 void fiber_respond_proc(FiberSlider slider, Fixed value) {
     facts(slider).value = value;

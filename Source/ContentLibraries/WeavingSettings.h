@@ -9,6 +9,7 @@ Fixed& fiber_value(FiberSlider slider);
 // The threads follow a slider's value; when it has been let go, that is recorded.
 void fiber_changeproc(FiberSlider slider);
 void fiber_respond_proc(FiberSlider slider, Fixed value);
+void set_fiber(FiberSlider slider, Fixed value); // what the user does: in the steps that a script's text can tell
 void fiber_type_changeproc(bool shaded);
 
 // The sliders take their values from the current weave, and all its controls show it.
