@@ -69,7 +69,7 @@ bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
     bool taken = false;
     {
         const ScopedValue recorded(variants_as_stored, true);
-        const ScopedValue shipped(variants_as_shipped, state.version >= kShippedBrushes);
+        const ScopedValue shipped(variants_as_shipped, state.version >= kShippedItems);
         taken = address_variant(brush.library, brush.category, brush.variant, true);
     }
     if (state.kind != kBrushLookSession) {

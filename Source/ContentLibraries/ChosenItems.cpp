@@ -86,15 +86,29 @@ std::vector<uint8_t> chosen_item(LibraryKind kind) {
     return record.Data();
 }
 
-bool take_chosen_item(LibraryKind kind, const std::vector<uint8_t>& choice) {
+PairItem item_in_use(LibraryKind kind) {
+    if (kind == Patterns) return GetCurrentPatternItem();
+    if (kind == Nozzles) return GetCurrentNozzleItem();
+    return {.name = current_item_name(kind), .carried = kind == Papers ? carried_paper() : nullptr};
+}
+
+static bool take_item(LibraryKind kind, const PairItem& item) {
+    if (kind != Patterns && kind != Nozzles) return goto_library_item(kind, item.name);
+    const StoredItem found = item.find(kind);
+    kind == Patterns ? set_pattern(found) : set_nozzle(found);
+    show_current_item(kind);
+    return static_cast<bool>(found);
+}
+
+bool take_chosen_item(LibraryKind kind, const std::vector<uint8_t>& choice, const PairItem* which) {
     BigReader in(choice);
     const std::string name(in.Pascal());
     if (kind == Papers) {
         set_directional_grain(in.Byte());
-        recall_paper(name);
+        which && which->carried ? take_carried_paper(which->carried) : recall_paper(name);
         return true;
     }
-    if (name.empty() || !goto_library_item(kind, name)) return false;
+    if (name.empty() || !(which ? take_item(kind, *which) : goto_library_item(kind, name))) return false;
     if (const auto ramp = kind == Gradients ? unpack_ramp(in.Bytes(in.Left())) : std::nullopt) take_ramp(*ramp);
     if (kind == Patterns) recall_pattern_settings(in);
     if (kind == Nozzles) recall_nozzle_settings(in);

@@ -268,6 +268,17 @@ int16_t library_rsrcid(LibraryKind kind) {
     return kind == Papers ? GetGrainRsrcid() : kind == Looks ? GetBrushLooksRsrcid() : library_of(kind).rsrcid;
 }
 
+std::vector<uint8_t> shipped_record(LibraryKind kind, const std::string& name) {
+    constexpr ContentDomain kDomain = ContentDomain::Resources;
+    const LibraryPlace place{default_library_name(kind), contents().GetVolRefNum(kDomain),
+                             contents().GetDirID(kDomain)};
+    const bool was_open = IsResourceFileOpen(place.path());
+    const int16_t file = open_library_rsrc_file(place);
+    std::vector<uint8_t> record = library_record(file, get_library_item_ostype(kind), name);
+    if (file != -1 && !was_open) CloseResFile(file);
+    return record;
+}
+
 // --- Patterns and nozzles
 
 PortfolioFolder& library_pair(LibraryKind kind) {

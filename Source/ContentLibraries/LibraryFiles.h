@@ -35,6 +35,8 @@ bool restore_default_library(LibraryKind kind);
 int16_t GetRampRsrcid();
 int16_t GetWeavingRsrcid();
 int16_t library_rsrcid(LibraryKind kind);
+// As the program brought it, whatever the user has saved under its name. Empty when it brought none.
+std::vector<uint8_t> shipped_record(LibraryKind kind, const std::string& name);
 
 // --- Patterns and nozzles
 

@@ -3,7 +3,9 @@
 
 #include "Platform/Basics/Files.h"
 
+#include <memory>
 #include <string>
+#include <vector>
 
 // Scripts' messages and the remembered folders go by these numbers.
 enum class LibraryKind : int16_t {
@@ -40,6 +42,14 @@ struct LibraryPlace {
     LibraryPlace beside(const std::string& other) const { return {other, vRefNum, dirID}; }
     friend bool operator==(const LibraryPlace&, const LibraryPlace&) = default;
 };
+
+// An item that came along with a script, and that no library holds.
+struct CarriedItem {
+    LibraryKind kind{};
+    std::string name;
+    std::vector<uint8_t> record; // as in its library, or the flat form of a picture
+};
+using CarriedItemPtr = std::shared_ptr<const CarriedItem>;
 
 // Scripts name libraries alike on all systems; these lead from their names to those of our files, and back.
 std::string library_name_from_script(LibraryKind kind, const std::string& name);

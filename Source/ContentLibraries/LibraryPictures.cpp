@@ -105,10 +105,12 @@ void select_all_unless_some(picture& image) {
 }
 
 PairItem PairItem::of(LibraryKind kind, const StoredItem& item) {
-    return {item.name, item.port == library_pair(kind).GetUserPortfolioPort()};
+    return {item.name, item.port && item.port == library_pair(kind).GetUserPortfolioPort(), item.carried};
 }
 
-StoredItem PairItem::find(LibraryKind kind) const { return find_in_pair(kind, name, users); }
+StoredItem PairItem::find(LibraryKind kind) const {
+    return carried ? StoredItem{.name = name, .carried = carried} : find_in_pair(kind, name, users);
+}
 
 Fixed buildable_scale(Fixed scale) {
     constexpr Fixed kMost = 8;

@@ -6,13 +6,15 @@
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/PortfolioItems.h"
 
-// An item by which it is found again, also after its library has changed.
+// By which an item is found again, also after its library has changed.
 struct PairItem {
     std::string name;
-    bool users = false; // of the two libraries
+    bool users = false;     // of the two libraries
+    CarriedItemPtr carried; // of none
 
     static PairItem of(LibraryKind kind, const StoredItem& item);
     StoredItem find(LibraryKind kind) const;
+    bool operator==(const PairItem&) const = default;
 };
 
 Fixed buildable_scale(Fixed scale); // the nearest that can be built; the sliders end at 4

@@ -18,6 +18,7 @@
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/WeavingEditor.h"
+#include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -178,24 +179,109 @@ void put_back_scale(int16_t parameter, Fixed recorded) {
     });
 }
 
-void take_item(LibraryKind kind, const std::string& name, const playback_state& state) {
+// --- A user's own papers, patterns and nozzles
+
+// They come along with a script: elsewhere, or later, another one may have the name, or none. Before the change that
+// names such an item stands its body, for no library; a digest when it is too large.
+constexpr size_t kLargestPayload = (16 << 20) - 1024; // with its names, the longest token that can be read again
+constexpr size_t kDigestSize = 16;
+
+CarriedItemPtr brought; // for the next change
+
+std::vector<uint8_t> digest_of(std::span<const uint8_t> record) {
+    MD5 digest;
+    digest.Update(record);
+    const auto bytes = digest.Final();
+    return {bytes.begin(), bytes.end()};
+}
+bool is_digest(const CarriedItem& item) { return item.record.size() == kDigestSize; }
+bool is_same(std::vector<uint8_t> record, const CarriedItem& item) {
+    if (is_digest(item)) return digest_of(record) == item.record;
+    record.resize(item.record.size() == record.size() + 1 ? item.record.size() : record.size()); // tokens are even
+    return record == item.record;
+}
+
+bool is_sound(LibraryKind kind, std::span<const uint8_t> record) {
+    return in_container(kind) ? is_item_payload(get_library_ostype(kind), record)
+                              : library_item_icon(kind, record) != nullptr;
+}
+
+bool bring(CarriedItem item) {
+    if (!is_digest(item) && !is_sound(item.kind, item.record)) return library_alert(LibraryMessage::DamagedItem), false;
+    brought = std::make_shared<CarriedItem>(std::move(item));
+    return true;
+}
+
+std::vector<uint8_t> paper_record(const std::string& name) {
+    return library_record(GetGrainRsrcid(), get_library_item_ostype(Papers), name);
+}
+
+// Of the current item; empty for one that is as it ships.
+std::vector<uint8_t> own_record(LibraryKind kind) {
+    if (kind != Papers && kind != Patterns && kind != Nozzles) return {};
+    const PairItem current = item_in_use(kind);
+    if (current.carried) return current.carried->record;
+    if (kind == Papers) {
+        std::vector<uint8_t> record = paper_record(current.name);
+        return record == shipped_record(kind, current.name) ? std::vector<uint8_t>() : record;
+    }
+    const StoredItem item = current.find(kind);
+    return place_of(item.port).is_shipped() ? std::vector<uint8_t>() : item_payload(item);
+}
+
+void tell_of_another(const std::string& name) {
+    constexpr int16_t kIsAnother = 904;
+    ParamText(nullptr, PStr(display_string(name)), nullptr, nullptr);
+    stop_alert(kIsAnother);
+}
+
+void take_paper(const std::string& name, CarriedItemPtr own, const playback_state& state) {
+    const std::vector<uint8_t> here = paper_record(name);
+    if (!own && state.version >= kShippedItems)
+        if (std::vector<uint8_t> shipped = shipped_record(Papers, name); !shipped.empty())
+            own = std::make_shared<CarriedItem>(Papers, name, std::move(shipped));
+    if (own && is_same(here, *own)) own = nullptr;
+    if (own && is_digest(*own)) {
+        tell_of_another(name);
+        own = nullptr;
+    }
+    const CarriedItemPtr current = carried_paper();
+    const bool is_current = own ? current && current->record == own->record : !current;
+    if (!is_current || name != cur_grain_name) own ? take_carried_paper(own) : new_paper_grain(name);
+}
+
+// Of a pattern or a nozzle.
+StoredItem recorded_picture(LibraryKind kind, const std::string& name, const CarriedItemPtr& own,
+                            const playback_state& state) {
+    const PairItem current = item_in_use(kind);
+    if (!own && state.version < kShippedItems && current.name == name) return current.find(kind);
+    if (own)
+        for (const bool users : {true, false})
+            if (const StoredItem item = find_in_pair(kind, name, users); item && is_same(item_payload(item), *own))
+                return item;
+    if (own && !is_digest(*own)) return {.name = name, .carried = own};
+    if (own) tell_of_another(name);
+    return find_in_pair(kind, name);
+}
+
+void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, const playback_state& state) {
     if (kind == Gradients) return take_gradient(name);
     if (kind == Weaves) return static_cast<void>(goto_library_item(Weaves, name));
     if (kind == Papers) {
-        if (name != cur_grain_name) new_paper_grain(name);
+        take_paper(name, own, state);
         if (state.mapping) {
             set_paper_scale(state.scale_x);
             reload_paper(false);
         }
         rec_library_change(Papers);
     } else if (kind == Patterns) {
-        new_pattern(name); // at its own size, also when it was chosen before
+        new_pattern(recorded_picture(kind, name, own, state)); // at its own size, also when it was chosen before
         if (state.mapping) {
             rescale_pattern(state.scale_x);
             put_back_scale(parameter_pattern_scale_slider, kFixedOne);
         }
     } else {
-        new_nozzle(name);
+        set_nozzle(recorded_picture(kind, name, own, state));
         if (state.mapping) {
             rescale_nozzle(state.scale_x);
             put_back_scale(parameter_nozzle_scale_slider, kFixedOne);
@@ -213,15 +299,18 @@ bool play_change(LibraryKind kind, const item_names& names, const playback_state
     }
     const bool old = pre_ver7_script_playing(state);
     if (old && kind != Gradients && kind != Weaves) return abort_playback();
-    const auto item = find_library_item(kind, names.library_name(), names.item_name());
+    CarriedItemPtr own = std::exchange(brought, nullptr);
+    if (own && (own->kind != kind || own->name != names.item_name())) own = nullptr;
+    const bool came_along = own && !is_digest(*own);
+    const auto item = came_along ? names.item_name() : find_library_item(kind, names.library_name(), names.item_name());
     if (!item) {
         if ((old && kind == Gradients) || !handle_lost_lib_item(kind, names.item_name())) return abort_playback();
         if (!in_container(kind)) rec_library_change(kind);
         return true;
     }
-    if (!switch_for_script(kind, names.library_name())) return abort_playback();
+    if (!came_along && !switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
-    take_item(kind, *item, state);
+    take_item(kind, *item, own, state);
     // What a look has, or a recording begins with, was chosen for no fill; each fill names its own.
     if (state.kind == kBrushLookSession || state.begins()) fill_again_with(fill);
     return true;
@@ -254,8 +343,28 @@ void turn_for_text(LibraryKind kind, std::vector<uint8_t>& payload) {
         std::reverse(&payload[i], &payload[i] + 4);
 }
 
+void rec_item_body(LibraryKind kind, const item_names& names, std::vector<uint8_t> payload,
+                   session_channel* channel = nullptr) {
+    payload.resize(payload.size() + payload.size() % 2); // tokens are of even length; papers need not be
+    const auto names_size = static_cast<int16_t>(padded_string_size(names.library) + padded_string_size(names.item));
+    put_header(channel, tokens_of(kind).body,
+               kBodyStart - kTokenHeaderSize + names_size + static_cast<int32_t>(payload.size()));
+    put_item(channel, &names_size, sizeof names_size, kItemShorts);
+    for (const unsigned char* name : {names.library, names.item}) {
+        const std::string padded = std::string(1, static_cast<char>(name[0])) + std::string(TextOf(name)) + '\0';
+        put_item(channel, padded.data(), padded_string_size(name), kItemBytes);
+    }
+    for (size_t at = 0; at < payload.size(); at += kPiece)
+        put_item(channel, &payload[at], static_cast<int32_t>(std::min(kPiece, payload.size() - at)), kItemBytes);
+}
+
+void rec_own_item(LibraryKind kind, item_names names) {
+    std::vector<uint8_t> own = own_record(kind);
+    names.library[0] = 0;
+    if (!own.empty()) rec_item_body(kind, names, own.size() > kLargestPayload ? digest_of(own) : std::move(own));
+}
+
 bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
-    constexpr size_t kLargestPayload = (16 << 20) - 1024; // with its names, the longest token that can be read again
     item_names names;
     int32_t size = 0;
     std::vector<uint8_t> payload;
@@ -269,17 +378,7 @@ bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
     }
     names.convert_for_script(kind);
     turn_for_text(kind, payload);
-    payload.resize(payload.size() + payload.size() % 2); // tokens are of even length; papers need not be
-    const auto names_size = static_cast<int16_t>(padded_string_size(names.library) + padded_string_size(names.item));
-    const token_header header{tokens_of(kind).body, 0, kBodyStart + names_size + static_cast<int32_t>(payload.size())};
-    token_put_inner(channel, &header, kTokenHeaderSize, kItemHeader);
-    token_put_inner(channel, &names_size, sizeof names_size, kItemShorts);
-    for (const unsigned char* name : {names.library, names.item}) {
-        const std::string padded = std::string(1, static_cast<char>(name[0])) + std::string(TextOf(name)) + '\0';
-        token_put_inner(channel, padded.data(), padded_string_size(name), kItemBytes);
-    }
-    for (size_t at = 0; at < payload.size(); at += kPiece)
-        token_put_inner(channel, &payload[at], static_cast<int32_t>(std::min(kPiece, payload.size() - at)), kItemBytes);
+    rec_item_body(kind, names, std::move(payload), channel);
     return true;
 }
 
@@ -300,7 +399,8 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     for (unsigned char* name : {names.library, names.item}) {
         const int32_t offset = get_session_offset(channel);
         if (session_get_pstring2(channel, name) != kSessionRead) return false;
-        if (mode == kListMode) add_sl_pascal_string(label++, offset, padded_string_size(name));
+        if (mode == kListMode && name[0]) add_sl_pascal_string(label, offset, padded_string_size(name));
+        ++label;
         left -= padded_string_size(name);
     }
     // It grows with what is really there, whatever a damaged header says.
@@ -313,7 +413,11 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     }
     if (left < 0) return false;
     if (mode == kPrintMode) print_body(kind, names, payload);
-    if (mode == kPlayMode) assure_library_item(kind, names.library_name(), names.item_name(), payload);
+    if (mode != kPlayMode) return true;
+    if (names.library[0])
+        assure_library_item(kind, names.library_name(), names.item_name(), payload);
+    else
+        bring({kind, names.item_name(), std::move(payload)});
     return true;
 }
 
@@ -324,24 +428,28 @@ void rec_library_change(LibraryKind kind) {
     SetPascal(names.library, current_library(kind).name);
     SetPascal(names.item, current_item_name(kind));
     if (!names.library[0] || (kind != Portfolio && !names.item[0])) return;
+    if (is_recording()) rec_own_item(kind, names);
     names.convert_for_script(kind);
     rec_fields(tokens_of(kind).change, change_fields(kind), &names);
     changed_mask |= tokens_of(kind).changed_setting;
 }
 
 std::function<void()> keep_papers() {
-    return [states = all_paper_states(), own = chosen_item(Papers), position = grain_position()] {
+    return [states = all_paper_states(), own = chosen_item(Papers), which = item_in_use(Papers),
+            position = grain_position()] {
         take_paper_states(states);
-        if (!own.empty() && own != chosen_item(Papers)) take_chosen_item(Papers, own);
+        if (!own.empty() && (own != chosen_item(Papers) || which != item_in_use(Papers)))
+            take_chosen_item(Papers, own, &which);
         if (position != grain_position()) set_grain_position(position);
     };
 }
 
 std::function<void()> keep_library_item(LibraryKind kind) {
     if (kind == Weaves) init_weaves();
-    return [=, library = current_library(kind), own = chosen_item(kind)] {
+    return [=, library = current_library(kind), own = chosen_item(kind), which = item_in_use(kind)] {
         if (!library.name.empty() && library != current_library(kind)) switch_library(kind, library);
-        if (!own.empty() && own != chosen_item(kind)) take_chosen_item(kind, own);
+        if (!own.empty() && (own != chosen_item(kind) || which != item_in_use(kind)))
+            take_chosen_item(kind, own, &which);
     };
 }
 
@@ -358,13 +466,17 @@ void rec_current_paper() {
 
 void rec_library_item(LibraryKind kind) {
     if (kind == Nozzles) return rec_current_nozzle();
-    if (kind == Weaves) init_weaves(); // else the script would fill with what is chosen where it plays
+    if (kind == Weaves) { // else the script would fill with what is chosen where it plays
+        const RecordingInto nowhere(nullptr);
+        const RecordingPause pause;
+        init_weaves();
+    }
     rec_library_change(kind);
     if (kind == Gradients) {
         rec_gradient_colors();
         rec_gradation_options();
     }
-    if (kind == Weaves) rec_weaving_changes();
+    if (kind == Weaves) rec_weaving_threads();
     if (kind != Patterns) return;
     if (GetCurrentPatternFromLibrary()) rec_long_parameter_change(parameter_pattern_scale_slider, pattern_scale);
     rec_pattern_options();
@@ -378,8 +490,7 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
                          std::span<const uint8_t> record) {
     NamedLibrary named(kind, library);
     if (find_in(named, kind, item)) return true;
-    if (item.empty() || !(in_container(kind) ? is_item_payload(get_library_ostype(kind), record)
-                                             : library_item_icon(kind, record) != nullptr)) {
+    if (item.empty() || !is_sound(kind, record)) {
         library_alert(LibraryMessage::DamagedItem);
         return false;
     }

@@ -140,6 +140,7 @@ void rec_current_nozzle() {
 
 picture* GetCurrentNozzleFromLibrary() { return current_nozzle_from_library; }
 std::string GetCurrentNozzleName() { return current_item.name; }
+PairItem GetCurrentNozzleItem() { return current_item; }
 
 void set_nozzle(const StoredItem& item) {
     if (!item) return;
@@ -148,8 +149,6 @@ void set_nozzle(const StoredItem& item) {
     rec_library_change(kKind);
     update_selector_picture(kKind, item.name);
 }
-
-void new_nozzle(const std::string& name) { set_nozzle(find_in_pair(kKind, name)); }
 
 void set_nozzle_scale(Fixed scale) {
     nozzle_scale = scale;

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/ImageHose.h"
 #include "Source/ContentLibraries/NozzleLayout.h"
 
+struct PairItem;
 struct StoredItem;
 
 extern picture* structured_clone_source; // null when none is loaded
@@ -20,9 +21,9 @@ void rec_current_nozzle();   // for the start of a recording
 
 picture* GetCurrentNozzleFromLibrary(); // null when none was chosen
 std::string GetCurrentNozzleName();
+PairItem GetCurrentNozzleItem();
 // Makes an item current at its own size, and records that.
 void set_nozzle(const StoredItem& item);
-void new_nozzle(const std::string& name);
 
 extern Fixed nozzle_scale;
 void set_nozzle_scale(Fixed scale); // only the value

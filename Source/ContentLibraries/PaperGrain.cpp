@@ -7,6 +7,7 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -101,13 +102,25 @@ PaperRecord read_paper(Handle record, int bytes_each) {
     return {size[0], size[1], bytes.subspan(start, length)};
 }
 
+CarriedItemPtr carried; // the current paper, when no library holds it
+bool is_coloured() { return grain_old_style && !carried; }
+
+OwnedHandle load_carried() {
+    Handle copy = nullptr;
+    const auto size = static_cast<int32_t>(carried->record.size());
+    if (PtrToHand(carried->record.data(), &copy, size) != noErr) return nullptr;
+    ByteSwapRecord(kStoredToNative, kPaper, size, *copy);
+    return OwnedHandle(copy);
+}
+
 OwnedHandle load_record(const std::string& name) {
+    if (carried) return load_carried();
     constexpr uint64_t kRoom = 131072;
     const ResFileScope library(GetGrainRsrcid());
     Handle record;
     {
         const ResLoadScope look_only(false);
-        record = Get1NamedResource(grain_old_style ? kColouredPaper : kPaper, PStr(name));
+        record = Get1NamedResource(is_coloured() ? kColouredPaper : kPaper, PStr(name));
     }
     if (!record) return nullptr;
     if (!RIP_memory_prep(static_cast<uint64_t>(GetResourceSizeOnDisk(record)) + kRoom)) return nullptr;
@@ -183,7 +196,7 @@ static bool take_cells(const PaperRecord& paper) {
     grain_x_ncols = static_cast<int16_t>(stride);
     grain_row_org = grain_col_org = 0;
     const auto cell = [&](size_t i) -> int {
-        if (!grain_old_style) return paper.cells[i];
+        if (!is_coloured()) return paper.cells[i];
         const uint8_t* color = &paper.cells[4 * i]; // big-endian, with an unused byte first
         return (color[1] + color[2] + color[3] + 1) / 3;
     };
@@ -204,11 +217,11 @@ bool load_fill_pattern(const std::string& name) {
         stop_alert(kNoPaper);
         return false;
     }
-    if (!grain_old_style && paper_state.scale != kFixedOne)
+    if (!is_coloured() && paper_state.scale != kFixedOne)
         if (OwnedHandle resized{resize_paper_texture(record.get(), paper_state.scale)};
             resized && !read_paper(resized.get(), 1).cells.empty())
             record = std::move(resized);
-    const PaperRecord paper = read_paper(record.get(), grain_old_style ? 4 : 1);
+    const PaperRecord paper = read_paper(record.get(), is_coloured() ? 4 : 1);
     if (paper.cells.empty()) {
         stop_alert(kEmptyPaper);
         return false;
@@ -277,21 +290,24 @@ private:
     std::map<std::string, grain_state> states_;
 };
 
-void take_paper(const std::string& name) {
+void take_paper(const std::string& name, CarriedItemPtr paper) {
     const grain_state previous = std::exchange(paper_state, PaperStates::instance().of(name));
-    if (load_fill_pattern(name))
+    carried.swap(paper);
+    if (load_fill_pattern(name)) {
         cur_grain_name = name;
-    else
+    } else {
         paper_state = previous;
+        carried = paper;
+    }
     set_arrow_cursor();
     update_setting_controls();
     update_bool_dispatcher(UpdateCategory::PaperInverted, paper_state.inverted, false);
     show_paper();
 }
 
-void choose_paper(const std::string& name) {
+void choose_paper(const std::string& name, const CarriedItemPtr& paper = nullptr) {
     PaperStates::instance().keep_current();
-    take_paper(name);
+    take_paper(name, paper);
 }
 
 } // namespace
@@ -304,7 +320,7 @@ std::map<std::string, grain_state> all_paper_states() {
 bool take_paper_states(std::map<std::string, grain_state> states) {
     PaperStates::instance().all() = std::move(states);
     if (cur_grain_name.empty() || PaperStates::instance().of(cur_grain_name) == paper_state) return false;
-    take_paper(cur_grain_name);
+    take_paper(cur_grain_name, carried);
     return true;
 }
 
@@ -314,6 +330,8 @@ void save_paper_states() {
 }
 
 void new_paper_grain(const std::string& name) { choose_paper(name); }
+void take_carried_paper(const CarriedItemPtr& paper) { choose_paper(paper->name, paper); }
+CarriedItemPtr carried_paper() { return carried; }
 
 void set_paper(const std::string& name) {
     choose_paper(name);

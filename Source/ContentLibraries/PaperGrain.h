@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
 
 #include <map>
 #include <string>
@@ -35,6 +36,8 @@ extern std::string cur_grain_name;
 // Chooses a paper with its own settings. The second is what the user does, and is recorded.
 void new_paper_grain(const std::string& name);
 void set_paper(const std::string& name);
+void take_carried_paper(const CarriedItemPtr& paper);
+CarriedItemPtr carried_paper(); // null when the current one is the library's
 // Loads a paper as the present settings have it. False, after a message, when there is no such paper; the grain then
 // stays as it was.
 bool load_fill_pattern(const std::string& name);

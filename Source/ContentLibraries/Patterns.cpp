@@ -152,14 +152,13 @@ constexpr token_field kOptions[] = {
 
 picture* GetCurrentPatternFromLibrary() { return current_pattern_from_library; }
 std::string GetCurrentPatternName() { return current_item.name; }
+PairItem GetCurrentPatternItem() { return current_item; }
 
 void set_pattern(const StoredItem& item) {
     if (take_pattern(item)) external_set_fill_with(kFillCloneSource);
 }
 
-void new_pattern(const std::string& name) {
-    take_pattern(find_in_pair(kKind, name, name == current_item.name && current_item.users));
-}
+void new_pattern(const StoredItem& item) { take_pattern(item); }
 
 void set_clone_to_pattern(picture* pattern) {
     if (!pattern) return;

@@ -5,6 +5,7 @@
 
 #include <string>
 
+struct PairItem;
 struct StoredItem;
 struct picture;
 
@@ -15,10 +16,11 @@ enum : int16_t { Rectangular, RowsShifted, ColumnsShifted };
 
 picture* GetCurrentPatternFromLibrary(); // null when none is chosen
 std::string GetCurrentPatternName();
+PairItem GetCurrentPatternItem();
 
 // Makes an item current at its own size, and records that. The first is what the user does: it also becomes the fill.
 void set_pattern(const StoredItem& item);
-void new_pattern(const std::string& name);
+void new_pattern(const StoredItem& item);
 // Brushes and fills clone from it from now on, over and over. Null changes nothing.
 void set_clone_to_pattern(picture* pattern);
 extern bool cloned_picture_stays; // a pattern then doesn't take the place of a picture that is cloned

@@ -270,6 +270,37 @@ auto load_image(const portfolio_port& port, const std::optional<item_attr_record
     return image;
 }
 
+// The same of an item's flat form.
+template <class Make>
+auto payload_image(OSType kind, std::span<const uint8_t> payload, Make make) -> decltype(make(item_attr_record())) {
+    const auto record = payload_record(kind, payload);
+    if (!record) return damaged();
+    auto* image = make(*record);
+    if (!image) {
+        stop_alert(kNoMemoryMessage);
+        return nullptr;
+    }
+    BigReader in(payload.subspan(payload_header_size(kind)));
+    std::vector<uint32_t> row(static_cast<size_t>(image->width));
+    for (int y = 0; y < image->height; ++y) {
+        std::ranges::generate(row, [&] { return in.UInt(); });
+        image->color_plane->pb_put(y, 0, image->width, row.data());
+    }
+    take_attributes(*image, *record, kind);
+    return image;
+}
+
+// An item that is used by itself, in a picture that `make` gives.
+template <class Make>
+auto image_of(const StoredItem& item, NozzleLayout* layout, Make make) -> decltype(make(item_attr_record())) {
+    if (!item) return nullptr;
+    const OSType kind = item.carried ? get_library_ostype(item.carried->kind) : item.port->header.kind;
+    const auto record = item.carried ? payload_record(kind, item.carried->record) : read_record(*item.port, item.place);
+    if (record && layout) *layout = nozzle_of(*record);
+    return item.carried ? payload_image(kind, item.carried->record, make)
+                        : load_image(*item.port, record, [&] { return make(*record); });
+}
+
 layer* standing_alone(const item_attr_record& record) {
     layer* image = make_picture_scrap(record.height, record.width, kClearPixel);
     if (image) image->bounds = image->whole();
@@ -360,7 +391,7 @@ StoredItem lookup_FLOT_resource(portfolio_port* port, const std::string& name) {
 }
 
 ItemThumbnail pf_get_pict_resource(const StoredItem& item) {
-    const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
+    const auto record = item.port ? read_record(*item.port, item.place) : std::nullopt;
     const auto body = record ? read_attr(*item.port, record->thumbnail, kThumbnailRecord) : std::nullopt;
     if (!body) return {};
     BigReader in(*body);
@@ -370,7 +401,7 @@ ItemThumbnail pf_get_pict_resource(const StoredItem& item) {
 }
 
 Point stored_item_size(const StoredItem& item) {
-    const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
+    const auto record = item.port ? read_record(*item.port, item.place) : std::nullopt;
     return record ? Point{record->height, record->width} : Point{};
 }
 
@@ -419,27 +450,21 @@ ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
 
 cruiser* floating_item_instance(const StoredItem& item, Point where) {
     std::vector<attr_pointer> seen;
-    return item ? instance(*item.port, item.place, where, 1, seen) : nullptr;
+    return item.port ? instance(*item.port, item.place, where, 1, seen) : nullptr;
 }
 
 layer* floating_item_picture(const StoredItem& item, NozzleLayout* layout) {
-    if (!item) return nullptr;
-    const auto record = read_record(*item.port, item.place);
-    if (record && layout) *layout = nozzle_of(*record);
-    return load_image(*item.port, record, [&] { return standing_alone(*record); });
+    return image_of(item, layout, standing_alone);
 }
 
 canvas* floating_item_document(const StoredItem& item, NozzleLayout* layout) {
-    if (!item) return nullptr;
-    const auto record = read_record(*item.port, item.place);
-    if (record && layout) *layout = nozzle_of(*record);
-    return load_image(*item.port, record, [&] {
+    return image_of(item, layout, [](const item_attr_record& record) {
         Str255 name;
         get_untitled_name(name);
         const ContentsManager& contents = *ContentsManager::GetInstance();
         FSSpec file;
         FSMakeFSSpec(contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User), name, &file);
-        return make_picture(record->height, record->width, &file, kWhitePixel, false);
+        return make_picture(record.height, record.width, &file, kWhitePixel, false);
     });
 }
 
@@ -466,6 +491,7 @@ void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<
 
 std::vector<uint8_t> item_payload(const StoredItem& item) {
     constexpr int16_t kIsAGroup = 543;
+    if (item.carried) return item.carried->record;
     const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
     if (record && (record->flags & record->kGroup)) {
         stop_alert(kIsAGroup);
@@ -495,17 +521,13 @@ bool is_item_payload(OSType kind, std::span<const uint8_t> payload) {
 
 bool save_item_payload(portfolio_port& port, const std::string& name, std::span<const uint8_t> payload) {
     const OSType kind = port.header.kind;
-    const auto record = payload_record(kind, payload);
-    layer* image = record ? standing_alone(*record) : damaged();
+    NozzleLayout layout;
+    layer* image = payload_image(kind, payload, [&](const item_attr_record& record) {
+        layout = nozzle_of(record);
+        return standing_alone(record);
+    });
     if (!image) return false;
     const OwnedItem owned(image);
-    BigReader in(payload.subspan(payload_header_size(kind)));
-    std::vector<uint32_t> row(static_cast<size_t>(image->width));
-    for (int y = 0; y < image->height; ++y) {
-        std::ranges::generate(row, [&] { return in.UInt(); });
-        image->color_plane->pb_put(y, 0, image->width, row.data());
-    }
-    take_attributes(*image, *record, kind);
     if (kind == kNozzleLibraryType) image->mask_on = true; // its thumbnail shows clear parts white
-    return save_floating_item(port, *image, name, {.nozzle = nozzle_of(*record)});
+    return save_floating_item(port, *image, name, {.nozzle = layout});
 }

@@ -1,6 +1,7 @@
 // The items of container files: layers and groups in an image portfolio, patterns, and nozzles.
 #pragma once
 
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/NozzleLayout.h"
 #include "Source/ContentLibraries/PortfolioFile.h"
 
@@ -18,8 +19,9 @@ struct StoredItem {
     portfolio_port* port = nullptr;
     attr_pointer place;
     std::string name;
+    CarriedItemPtr carried; // in place of the two
 
-    explicit operator bool() const { return port && place; }
+    explicit operator bool() const { return carried || (port && place); }
 };
 
 // --- Finding them. A null port holds nothing.
@@ -41,8 +43,8 @@ bool delete_data_portfolio_item(portfolio_port& port, const std::string& name);
 // `on_white`: what is clear in a layer shows white.
 ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white);
 
-// --- Reading. Each gives null after a message when the item is damaged or memory is short; without one when there is
-// no item. What they give is the caller's.
+// --- Reading. A group can't be carried. Each gives null after a message when the item is damaged or memory is short;
+// without one when there is no item. What they give is the caller's.
 
 // A layer or group for the current document, linked nowhere, with its top left corner at a point.
 cruiser* floating_item_instance(const StoredItem& item, Point where);

@@ -210,7 +210,7 @@ void set_weaving(const std::string& name) {
     setup_fiber_scale_sliders();
     update_menu_category(kWeaveCommands, 0);
     rec_library_change(LibraryKind::Weaves);
-    rec_weaving_changes();
+    rec_weaving_threads();
 }
 
 void compute_weaving_preview(Handle pic, const Rect&, int16_t message) {

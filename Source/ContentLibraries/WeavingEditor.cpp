@@ -1,6 +1,5 @@
 #include "Source/ContentLibraries/WeavingEditor.h"
 
-#include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
@@ -23,7 +22,6 @@
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
 namespace {
@@ -292,23 +290,9 @@ void edit_weaving() {
 static constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 100000, {0, list_row::kNone}}};
 static constexpr body_token kThreads{token_weave_threads, kSize}; // with their colours
 
-// The user may have saved another one under its name.
-static std::optional<weaving> shipped_weaving(const std::string& name) {
-    constexpr LibraryKind kKind = LibraryKind::Weaves;
-    constexpr ContentDomain kDomain = ContentDomain::Resources;
-    const ContentsManager& contents = *ContentsManager::GetInstance();
-    const LibraryPlace place{default_library_name(kKind), contents.GetVolRefNum(kDomain), contents.GetDirID(kDomain)};
-    const bool was_open = IsResourceFileOpen(place.path());
-    const int16_t file = open_library_rsrc_file(place);
-    auto cloth = unpack_weaving(library_record(file, get_library_item_ostype(kKind), name));
-    if (file != -1 && !was_open) CloseResFile(file);
-    return cloth;
-}
-
-void rec_weaving_changes() {
+// Its name alone may mean another one where the script is played, or later.
+void rec_weaving_threads() {
     if (!global_weaving) return;
-    const auto shipped = shipped_weaving(global_weaving_name);
-    if (shipped && pack_weaving(*shipped) == pack_weaving(*global_weaving)) return;
     const std::vector<uint8_t> packed = pack_weaving(*global_weaving);
     const auto size = static_cast<int32_t>(packed.size());
     rec_body(kThreads, &size, packed);
@@ -341,7 +325,7 @@ bool proc_weave_threads(int16_t mode, session_channel* channel, token_header* he
     global_weaving = std::move(cloth);
     setup_fiber_scale_sliders();
     weaving_was_changed();
-    rec_weaving_changes();
+    rec_weaving_threads();
     return true;
 }
 

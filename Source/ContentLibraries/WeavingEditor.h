@@ -2,5 +2,5 @@
 #pragma once
 
 void edit_weaving();
-void rec_weaving_changes(); // its draft and its threads, when they aren't those that ship under its name
+void rec_weaving_threads(); // as they are now
 void save_weaving_btn();    // under a name that the user is asked for

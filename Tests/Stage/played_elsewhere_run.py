@@ -9,8 +9,38 @@ import subprocess
 import sys
 import tempfile
 
+# Own items that have the names of shipped ones are among them.
 SETTINGS = """
+new 200 120
+brush "Pens" "Ink Pen" 14
+menu "Layers" "New Layer"
+drag page 30 30 to 50 30
+menu "Layers" "New Layer"
+drag page 100 60 to 100 80
+layers "/1,2"
+menu "Layers" "Group"
+card "Nozzles" menu "Make Nozzle from Group"
+menu "File" "Save As…"
+type "dashes"
+key return
+discard
 new 240 180
+script "load_nozzle `dashes.rif`"
+card "Nozzles" menu "Add Nozzle to Library…"
+type "Green Leaves"
+item "Save"
+colour #303030 #ffffff
+drag page 20 20 to 60 50
+key m
+drag page 10 10 to 70 70
+card "Patterns" menu "Capture Pattern…"
+type "Hedge"
+key return
+card "Papers" menu "Capture Paper…"
+type "Drawing Paper"
+key return
+item "Replace"
+key d with command
 card "Papers"
 control "Set Paper Scale" type "300"
 card "Gradients"
@@ -45,7 +75,7 @@ brush "Oils" "Flat Oil" 7
 menu "Edit" "Preferences" "Undo and Steps…"
 type "1"
 key return
-menu "File" "Close"
+discard
 colour #20c0a0 #f0f0a0
 """
 PICTURE = """
@@ -64,6 +94,8 @@ key z with command
 key z with command
 brush "Chalk and Charcoal" "Soft Chalk" 20
 drag page 90 215 to 300 205
+brush "Image Hoses" "Trail Hose" 9
+drag page 90 180 to 300 170
 control "Rubber stamp"
 click page 60 60 with option
 drag page 20 130 to 70 150
