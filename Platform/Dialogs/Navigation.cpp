@@ -66,6 +66,12 @@ bool isFolder(const std::string& path) {
     return !error;
 }
 
+// Which a link into the network may lead to, though lists show it as a folder: they don't ask there.
+bool isFile(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::is_regular_file(path, error);
+}
+
 std::vector<Place> usualPlaces() {
     std::vector<Place> places;
     const std::string home = FolderPath(kCurrentUserFolderType, false);
@@ -504,8 +510,9 @@ struct NavChooser {
         const std::vector<const FolderItem*> chosen = files->selection();
         const bool entersFolder = chosen.size() == 1 && chosen[0]->isFolder;
         if (entersFolder && (purpose == Purpose::open || hasFocus(files->control()))) {
-            goTo(files->pathOf(*chosen[0]));
-            return;
+            const std::string path = files->pathOf(*chosen[0]);
+            if (goTo(path) || purpose == Purpose::folder || !isFile(path)) return;
+            if (purpose == Purpose::save) setText(kName, chosen[0]->name);
         }
         if (purpose == Purpose::save) return acceptName();
         call(kNavCBAccept);

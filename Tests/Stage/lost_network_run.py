@@ -1,18 +1,20 @@
 #!/usr/bin/env python3
 """The server of a network folder stops answering, for good. The program still starts when the user's documents lie
-there, and a picture that was open from there can be saved elsewhere.
+there, and a picture that was open from there can be saved elsewhere. Where a server does answer, a link to a picture
+there opens, although lists show it as a folder.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
 import ctypes
 import os
+import struct
 import subprocess
 import sys
 import tempfile
 
 from display import SKIPPED, wait_for
 
-NEW_NAME_SPACE, PRIVATE = 0x20000, 0x44000
+NEW_NAME_SPACE, PRIVATE, BIND = 0x20000, 0x44000, 0x1000
 SAVED_THERE = """
 new 300 1600
 menu "File" "Save As…"
@@ -33,6 +35,14 @@ expect file near.rif
 picture done
 """
 STARTED = "new 300 200\npicture done\n"
+LINKED = """
+menu "File" "Open…"
+type "~/Documents"
+key return
+key down
+key return
+expect front "sea.bmp @ 100%"
+"""
 
 libc = ctypes.CDLL(None)
 
@@ -66,9 +76,33 @@ def goes_through(lines, mark=None):
             libc.umount2(documents.encode(), 2)
 
 
+def opens_linked_picture():
+    with tempfile.TemporaryDirectory() as folder:
+        for name in "Documents", "Server":
+            os.mkdir(f"{folder}/{name}")
+        os.symlink(f"{folder}/Server/sea.bmp", f"{folder}/Documents/sea.bmp")
+        header = struct.pack("<2s6I2H6I", b"BM", 54 + 40 * 120, 0, 54, 40, 40, 40, 1, 24, 0, 40 * 120, 2835, 2835, 0, 0)
+        with open(f"{folder}/Server/sea.bmp", "wb") as picture:
+            picture.write(header + b"\x80" * 40 * 120)
+        with open(f"{folder}/run.scenario", "w", encoding="utf-8") as text:
+            text.write(LINKED)
+        with open(f"{folder}/mounts", "w", encoding="utf-8") as table:
+            table.write("22 1 8:1 / / rw - ext4 /dev/sda1 rw\n"
+                        f"31 22 0:50 / {folder}/Server rw - nfs4 server:/pictures rw\n")
+
+        def show_mounts():
+            libc.mount(f"{folder}/mounts".encode(), b"/proc/self/mountinfo", None, BIND, None)
+
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        return subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder, preexec_fn=show_mounts,
+                              env=dict(environment, HOME=folder)).returncode == 0
+
+
 if not os.access("/dev/fuse", os.W_OK) or libc.unshare(NEW_NAME_SPACE) or libc.mount(None, b"/", None, PRIVATE, None):
     sys.exit(SKIPPED)
 if not goes_through(STARTED):
     sys.exit("the program does not start")
 if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png"):
     sys.exit("the picture can not be saved elsewhere")
+if not opens_linked_picture():
+    sys.exit("a linked picture does not open")
