@@ -26,7 +26,7 @@ struct {
     std::vector<std::string> offered; // since the clipboard was cleared
     std::vector<Flavor> flavors;
     std::optional<ImagePixels> picture; // the program's own, once somebody has asked for it
-    std::vector<uint8_t> png;           // of it, once another program has
+    std::vector<uint8_t> png;           // in its place, once another program has
     ScrapPromiseKeeperUPP keeper = nullptr;
     const void* keeperData = nullptr;
 } scrap;
@@ -84,33 +84,34 @@ Flavor* Find(ScrapFlavorType type) {
 // Asks the promise keeper when the flavour is still owed; null when there is none.
 Flavor* Delivered(ScrapFlavorType type) {
     const Flavor* flavor = Find(type);
-    const bool isThere = flavor && (flavor->data || (type == kScrapFlavorTypePicture && scrap.picture));
+    const bool isPicture = type == kScrapFlavorTypePicture && (scrap.picture || !scrap.png.empty());
+    const bool isThere = flavor && (flavor->data || isPicture);
     if (flavor && !isThere && scrap.keeper) scrap.keeper(Reference(), type, const_cast<void*>(scrap.keeperData));
     return Find(type);
 }
 
+// Null when there is none, or a damaged one.
+const ImagePixels* PictureOf(const Flavor* flavor) {
+    if (!scrap.picture && flavor) scrap.picture = flavor->data ? PixelsOf(*flavor->data) : DecodeImage(scrap.png);
+    return scrap.picture ? &*scrap.picture : nullptr;
+}
+
 const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
     Flavor* flavor = Delivered(type);
-    if (flavor && !flavor->data && type == kScrapFlavorTypePicture && scrap.picture) {
-        const ImagePixels& picture = *scrap.picture;
+    const bool isOwed = flavor && !flavor->data && type == kScrapFlavorTypePicture;
+    if (const ImagePixels* picture = isOwed ? PictureOf(flavor) : nullptr) {
         const OwnedHandle stored(reinterpret_cast<Handle>(
-            PictureFromPixels(picture.pixels.data(), picture.width, picture.height, picture.width)));
+            PictureFromPixels(picture->pixels.data(), picture->width, picture->height, picture->width)));
         if (stored) flavor->data.emplace(*stored.get(), *stored.get() + GetHandleSize(stored.get()));
     }
     return flavor && flavor->data ? &*flavor->data : nullptr;
 }
 
-// Null when there is none, or a damaged one.
-const ImagePixels* OwnPicture() {
-    const Flavor* flavor = Delivered(kScrapFlavorTypePicture);
-    if (flavor && flavor->data && !scrap.picture) scrap.picture = PixelsOf(*flavor->data);
-    return scrap.picture ? &*scrap.picture : nullptr;
-}
-
 std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
     if (type == kPng) {
-        const ImagePixels* picture = scrap.png.empty() ? OwnPicture() : nullptr;
+        const ImagePixels* picture = scrap.png.empty() ? PictureOf(Delivered(kScrapFlavorTypePicture)) : nullptr;
         if (picture) scrap.png = EncodePNG(*picture);
+        if (!scrap.png.empty()) scrap.picture.reset();
         return scrap.png;
     }
     if (const auto* whole = DataOf(kScrapFlavorTypeUTF8)) return TextForDesktop(std::string(Text(*whole)));
@@ -197,7 +198,7 @@ OSStatus GetScrapFlavorData(ScrapRef reference, ScrapFlavorType type, int32_t* s
 std::optional<ImagePixels> GetScrapPicture(ScrapRef reference) {
     if (!IsCurrent(reference) || !Find(kScrapFlavorTypePicture)) return {};
     if (!scrap.own) return ImageFromDesktop();
-    const ImagePixels* picture = OwnPicture();
+    const ImagePixels* picture = PictureOf(Delivered(kScrapFlavorTypePicture));
     return picture ? std::optional(*picture) : std::nullopt;
 }
 

@@ -62,9 +62,13 @@ TEST_F(ExchangeTest, PicturesCrossTheClipboardAsImageFiles) {
     GetCurrentScrap(&scrap);
     const OwnedHandle picture(reinterpret_cast<Handle>(PictureFromPixels(pixels.data(), 3, 2, 3)));
     PutScrapFlavor(scrap, kScrapFlavorTypePicture, 0, GetHandleSize(picture.get()), *picture.get());
-    const auto back = DecodeImage(Desktop().ClipboardData("image/png"));
-    ASSERT_TRUE(back);
-    EXPECT_EQ(back->pixels, pixels);
+    for (const bool asPixels : {false, true}) {
+        if (asPixels) PutScrapPicture(scrap, image);
+        const auto outside = DecodeImage(Desktop().ClipboardData("image/png")), inside = GetScrapPicture(scrap);
+        ASSERT_TRUE(outside && inside);
+        EXPECT_EQ(outside->pixels, pixels);
+        EXPECT_EQ(inside->pixels, pixels);
+    }
 }
 
 TEST_F(ExchangeTest, PromisedDataIsMadeWhenSomebodyAsks) {

@@ -2,7 +2,6 @@
 
 #include "Platform/Drawing/Images.h"
 #include "Platform/Events/EventQueue.h"
-#include "Platform/Exchange/Scrap.h"
 #include "Platform/Host/Host.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -44,11 +43,11 @@ std::optional<CameraFrame> monitor(Camera& camera, int scale) {
 void grab_qtvideo(CameraFrame frame) {
     constexpr size_t kMostPixels = 16'000'000;
     if (frame.width < 2 || frame.height < 2 || frame.pixels.size() > kMostPixels) return;
-    ClearCurrentScrap();
     forget_clipboard();
-    private_scrap_write = false;
     scrap_cruiser = LayerOfPicture({frame.width, frame.height, std::move(frame.pixels)});
-    scrap_cruiser ? void(paste_into_new_picture()) : void(stop_alert(kNoMemoryForVideo));
+    if (!scrap_cruiser) return void(stop_alert(kNoMemoryForVideo));
+    promise_picture();
+    paste_into_new_picture();
 }
 
 } // namespace
