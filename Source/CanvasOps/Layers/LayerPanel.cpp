@@ -312,6 +312,7 @@ private:
     void SweepEyes(WindowRef window, const Rect& area, int16_t row);
     void Reorder(WindowRef window, const Rect& area, Point pressed, cruiser* item);
     void HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend);
+    static void Choose(int16_t row, bool extend);
 };
 
 bool CFloThumbList::IsItemThumbDirty(int16_t index) {
@@ -432,10 +433,25 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
     do_floater_move(item, end == &doc->children ? nullptr : static_cast<cruiser*>(end));
 }
 
-void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend) {
+void CFloThumbList::Choose(int16_t row, bool extend) {
     canvas* doc = canvas::main_buffer;
     cruiser* item = get_indexed_floating_picture(row);
     const int above = row - first_row();
+    {
+        const SavedStateGuard guard(doc);
+        if (extend && item != doc) toggle_selected(item);
+        if (!extend) select_alone(doc, item);
+        adopt_selection(doc);
+    }
+    // It stays under the hand, also when an empty text above it went.
+    scroll_to(get_floating_picture_index(item) - above);
+    followed_choice = chosen_item();
+    if (!extend) leave_channel(doc);
+}
+
+void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend) {
+    canvas* doc = canvas::main_buffer;
+    cruiser* item = get_indexed_floating_picture(row);
     const RowParts parts(item, RowOf(row, area));
     if (PtInRect(where, &parts.eye)) return SweepEyes(window, area, row);
     if (item != doc && PtInRect(where, &parts.lock)) {
@@ -455,16 +471,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
         doc->Invalidate(); // the marks of its members
         rec_floater_list_attributes(item);
     }
-    {
-        const SavedStateGuard guard(doc);
-        if (extend && item != doc) toggle_selected(item);
-        if (!extend) select_alone(doc, item);
-        adopt_selection(doc);
-    }
-    // It stays under the hand, also when an empty text above it went.
-    scroll_to(get_floating_picture_index(item) - above);
-    followed_choice = chosen_item();
-    if (!extend) leave_channel(doc);
+    Choose(row, extend);
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
@@ -487,10 +494,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
         if (item->layer_mask && PtInRect(where, &parts.mask)) return no_context_menu(), true;
         // The menu is about what was clicked, and about all that is chosen if that is among it.
         if (!item->selected) {
-            const SavedStateGuard guard(doc);
-            select_alone(doc, item);
-            adopt_selection(doc);
-            leave_channel(doc);
+            Choose(row, false);
             note_change(Change::layers);
         }
         // The menu stands beside its row, which must be the one that is marked.
