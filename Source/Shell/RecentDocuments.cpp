@@ -110,21 +110,26 @@ bool SameFolder(const SavedDirectory& a, const SavedDirectory& b) {
 const std::vector<RecentDocument>& recent_documents() { return documents; }
 
 // A menu asks no disk: it may be a lost network folder.
-std::string recent_document_path(size_t index) {
-    const SavedDirectory& place = documents[index].folder;
+static std::string PathOf(const RecentDocument& document) {
+    const SavedDirectory& place = document.folder;
     std::string disk = UTF8FromMacRoman(TextOf(place.volumeName)), folder;
     if (disk.ends_with(':')) disk.pop_back();
-    for (const Mount& mount : Mounts(true))
+    for (const Mount& mount : Mounts())
         if (VolumeName(mount.number) == disk)
             folder = place.folder == fsRtDirID ? mount.path : PathOfNode(static_cast<uint32_t>(place.folder));
-    return folder + (folder.empty() || folder == "/" ? "" : "/") + documents[index].full_name;
+    return folder + (folder.empty() || folder == "/" ? "" : "/") + document.full_name;
+}
+
+std::string recent_document_path(size_t index) {
+    Mounts(true);
+    return PathOf(documents[index]);
 }
 
 std::vector<std::string> recent_document_titles() {
     constexpr uint32_t kLongestName = 25;
     std::vector<std::string> paths, titles;
-    for (size_t i = 0; i < documents.size(); ++i)
-        paths.push_back(recent_document_path(i));
+    Mounts(true); // a disk may have come or gone
+    std::ranges::transform(documents, std::back_inserter(paths), PathOf);
     const std::vector<std::string> folders = folders_that_tell(paths);
     for (size_t i = 0; i < paths.size(); ++i) {
         TQzStringUTF8 name = TQzStringUTF8::FromUTF8(paths[i].substr(paths[i].rfind('/') + 1));

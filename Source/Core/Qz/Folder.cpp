@@ -73,12 +73,16 @@ void TQzFileIterator::Next(TQzFile* file) {
 QzErr TQzVolume::SetVolumeByNumber(int16_t vRefNum) {
     VolumeInfo info;
     const OSErr error = GetVolumeInfo(vRefNum, &info);
+    SetVolume(info);
+    return OSErrToQzErr(error);
+}
+
+void TQzVolume::SetVolume(const VolumeInfo& info) {
     readOnly = info.readOnly;
     network = info.network;
     freeSpace = info.freeBytes;
     totalSpace = info.totalBytes;
     name.FromCPtr(MacRomanFromUTF8(info.name).c_str());
-    return OSErrToQzErr(error);
 }
 
 QzErr TQzVolume::SetVolumeFromFile(const TQzFile* file) {
@@ -105,8 +109,8 @@ QzErr TQzVolumeIterator::First(TQzVolume& volume) {
 
 QzErr TQzVolumeIterator::Next(TQzVolume& volume) {
     const std::vector<VolumeInfo> volumes = MountedVolumes();
-    const QzErr error =
-        index < volumes.size() ? volume.SetVolumeByNumber(volumes[index++].vRefNum) : OSErrToQzErr(nsvErr);
-    more = error == 0;
-    return error;
+    more = index < volumes.size();
+    if (!more) return OSErrToQzErr(nsvErr);
+    volume.SetVolume(volumes[index++]);
+    return 0;
 }

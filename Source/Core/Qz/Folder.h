@@ -9,6 +9,7 @@
 #include <vector>
 
 class TQzFileType;
+struct VolumeInfo;
 
 // The items in the order of their names; subfolders are given, not entered. With a type, only files of that type by
 // their extension or stored type. While an iterator lives, a second one over the same folder gives nothing, so that
@@ -44,6 +45,7 @@ public:
     QzErr SetVolumeFromFile(const TQzFile* file);
     QzErr SetVolumeByName(const TQzString& name); // with or without a colon at its end
     QzErr SetVolumeByNumber(int16_t vRefNum);
+    void SetVolume(const VolumeInfo& info); // as it was found, without asking the disk
 
     void GetVolumeName(TQzString& out) const { out = name; }
     bool GetReadOnly() const { return readOnly; }
