@@ -82,9 +82,8 @@ bool Prepare(canvas& doc) {
     return true;
 }
 
-// The grid goes before the guides. Some grids have lines only one way.
+// The grid goes before the guides.
 DragCorner CornerAt(const UmbrEditArea& area, Point local) {
-    constexpr int16_t kUpright = 2, kLevel = 3;
     DragCorner corner = corner_at_guides(area, local);
     if (!snaps_to_grid()) return corner;
     const canvas* doc = area.GetCanvas();
@@ -93,9 +92,8 @@ DragCorner CornerAt(const UmbrEditArea& area, Point local) {
     const auto line = [&](int axis, int size) {
         return static_cast<int16_t>(std::clamp((place[axis] + kFixedOne / 2) >> 16, 0, size));
     };
-    const int16_t kind = global_grid_definition.kind;
-    if (kind != kLevel) corner.at.h = line(0, doc->width), corner.line_h = true;
-    if (kind != kUpright) corner.at.v = line(1, doc->height), corner.line_v = true;
+    if (global_grid_definition.has_lines(0)) corner.at.h = line(0, doc->width), corner.line_h = true;
+    if (global_grid_definition.has_lines(1)) corner.at.v = line(1, doc->height), corner.line_v = true;
     return corner;
 }
 

@@ -44,18 +44,16 @@ void toggle_perspective_grid() {
 void toggle_snap_to_grid() { grid_snapping = !grid_snapping; }
 
 void snap_point_to_grid(Fixed* p) {
-    constexpr int16_t kUpright = 2, kLevel = 3, kLast = 4;
     const grid_def& grid = global_grid_definition;
-    if (!snaps_to_grid() || grid.kind < 1 || grid.kind > kLast) return;
+    if (!snaps_to_grid()) return;
     const auto snap = [](Fixed& at, float offset, float spacing) {
-        if (!(spacing > 0)) return;
         // Half way between two lines the nearer one to the first line wins.
         const double lines = (at / 65536.0 - offset) / spacing;
         const double nearest = lines < 0 ? std::floor(lines + 0.5) : std::ceil(lines - 0.5);
         at = Truncate((offset + nearest * spacing) * 65536 + 0.5);
     };
-    if (grid.kind != kLevel) snap(p[0], grid.offset_x, grid.spacing_x);
-    if (grid.kind != kUpright) snap(p[1], grid.offset_y, grid.spacing_y);
+    if (grid.has_lines(0)) snap(p[0], grid.offset_x, grid.spacing_x);
+    if (grid.has_lines(1)) snap(p[1], grid.offset_y, grid.spacing_y);
 }
 
 // --- The settings file

@@ -28,6 +28,13 @@ struct grid_def {
     int16_t persp_reset = 1; // the points are placed anew when it is next drawn
     uint8_t reserved[2] = {0x06, 0xFF};
     int16_t reserved_words[2] = {1, 0};
+
+    // Some grids have lines only one way. 0: those that cross the x axis, 1: the y axis.
+    bool has_lines(int axis) const {
+        constexpr int16_t kUpright = 2, kLevel = 3, kLast = 4;
+        return kind >= 1 && kind <= kLast && kind != (axis == 0 ? kLevel : kUpright) &&
+               (axis == 0 ? spacing_x : spacing_y) > 0;
+    }
 };
 
 extern grid_def global_grid_definition;
