@@ -73,10 +73,11 @@ float CBristleBrush::HairDistanceInStroke() const {
 }
 
 // More of them would fall behind the pen: those that take up paint, and more so those that lay a relief, cost several
-// lines at each step.
+// lines at each step. And a spray is as wide at any pressure.
 double CBristleBrush::MostHairs() const {
     if (brush().z_drawing_mask & DepthDrawingMask::DrawDepth) return 2600;
-    return brush().bleed != 0 && brush().resat != 1 ? 6000 : 10000;
+    if (brush().bleed != 0 && brush().resat != 1) return 6000;
+    return IsBristleSpray() ? 8000 : 10000;
 }
 
 // The speckles repeat cell by cell; those within the brush's circle are its bristles.
@@ -198,6 +199,7 @@ void CBristleBrush::PaintTouch() {
         bristle.ink.size = 0; // the first drop falls at once
     }
     touching_ = true;
+    behind_.reset();
     BrushSavePnt before = touch_;
     for (const CVector2D& place : WayOfTouch()) {
         BrushSavePnt after = touch_;
@@ -282,6 +284,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
     const PlaneCorner corner;
     heading_ = {};
     way_ahead_ = 0;
+    behind_.reset();
     for (TBristlePoint& bristle : bristles_) {
         bristle.previous = bristle.current;
         if (IsLiquidInkBristleBrush()) {
@@ -398,10 +401,11 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         DragBristles(current);
         return DropInk(current, changed);
     }
+    if (!behind_) behind_.emplace(*previous);
     if (StandsStill(FindHeading(previous, current).Magnitude())) return;
     const float way_of_pen = std::exchange(way_ahead_, 0.0f);
     DragBristles(current);
-    const StepOpacity opacity(previous, current);
+    const StepOpacity opacity(&behind_->state, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
     const Wash wash = WashOf(current);
@@ -438,6 +442,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
                      : bristle.stroke_color;
         bristle.previous = bristle.current;
     }
+    behind_.reset();
 }
 
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,

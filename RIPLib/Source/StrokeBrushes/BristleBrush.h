@@ -118,6 +118,14 @@ private:
     std::vector<TBristlePoint*> order_;
     bool lifted_ = false, option_ = false;
     float way_ahead_ = 0; // of the pen, since thick hairs last followed it
+    struct Place {
+        explicit Place(const BrushTrackingState& pen) : point(*pen.point), state(pen) { state.point = &point; }
+        Place(const Place&) = delete;
+
+        BrushSavePnt point;
+        BrushTrackingState state;
+    };
+    std::optional<Place> behind_; // where they stand since
 };
 
 // Settings of the current brush, kept within what can be painted.
