@@ -34,8 +34,16 @@ BrushDefinition plain_brush(const Element& standard) {
 }
 
 // 1 at the rim of a round dab.
-float from_middle(int h, int v, int side) {
+float from_middle(float h, float v, int side) {
     return std::hypot(h + 0.5f - side / 2.f, v + 0.5f - side / 2.f) * 2 / side;
+}
+
+// The height between the middles of cells.
+float height_at(const std::vector<uint8_t>& heights, int side, float h, float v) {
+    const float last = side - 1.f, x = std::clamp(h, 0.f, last), y = std::clamp(v, 0.f, last);
+    const int left = int(x), top = int(y), right = std::min(left + 1, side - 1), below = std::min(top + 1, side - 1);
+    const auto row = [&](int at) { return std::lerp(heights[at * side + left], heights[at * side + right], x - left); };
+    return std::lerp(row(top), row(below), y - top);
 }
 
 // Leaves out the forms that the rim of a round dab would cut.
@@ -63,13 +71,22 @@ std::vector<uint8_t> make_dab(const Element& e) {
     lay_forms(surface, e);
     const bool whole = e.Attribute("whole", "") == "True";
     const float sea = 255 * (1 - decimal(e, "cover", 0.5f)), fade = 255 * decimal(e, "soft", 0.1f) + 1;
-    std::vector<uint8_t> dab = even_bytes(surface, 1);
-    for (int v = 0; v < side; ++v)
-        for (int h = 0; h < side; ++h) {
-            uint8_t& place = dab[size_t(v) * side + h];
-            const float rim = whole ? 0 : 255 * std::max(0.f, (from_middle(h, v, side) - 0.85f) / 0.15f);
-            place = static_cast<uint8_t>(255 * std::clamp((place - sea - rim) / fade, 0.f, 1.f));
+    const std::vector<uint8_t> heights = even_bytes(surface, 1);
+    const auto cover = [&](float h, float v) {
+        const float rim = whole ? 0 : 255 * std::max(0.f, (from_middle(h, v, side) - 0.85f) / 0.15f);
+        return std::clamp((height_at(heights, side, h, v) - sea - rim) / fade, 0.f, 1.f);
+    };
+    // A cell is as full as its parts are: a large brush shows each, and the edges would have steps.
+    constexpr int kParts = 4;
+    std::vector<uint8_t> dab(heights.size());
+    for (size_t i = 0; i < dab.size(); ++i) {
+        float sum = 0;
+        for (int part = 0; part < kParts * kParts; ++part) {
+            const auto aside = [](int of_part) { return (of_part + 0.5f) / kParts - 0.5f; };
+            sum += cover(i % side + aside(part % kParts), i / side + aside(part / kParts));
         }
+        dab[i] = static_cast<uint8_t>(255 * sum / (kParts * kParts));
+    }
     if (whole) keep_whole_forms(dab, side);
     return dab;
 }

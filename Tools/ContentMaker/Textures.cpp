@@ -225,9 +225,13 @@ std::vector<unsigned char> even_bytes(const Surface& surface, float contrast) {
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t i) { return surface.heights[i]; });
     std::vector<unsigned char> bytes(count);
-    for (size_t rank = 0; rank < count; ++rank) {
-        const double share = (double(rank) + 0.5) / double(count);
-        bytes[order[rank]] = static_cast<unsigned char>(std::clamp(128 + 256 * contrast * (share - 0.5), 0.0, 255.0));
+    for (size_t first = 0, end = 1; first < count; first = end++) {
+        while (end < count && surface.heights[order[end]] == surface.heights[order[first]])
+            ++end; // equal heights stay equal
+        const double share = double(first + end) / 2 / double(count);
+        const double value = std::clamp(128 + 256 * contrast * (share - 0.5), 0.0, 255.0);
+        for (size_t rank = first; rank < end; ++rank)
+            bytes[order[rank]] = static_cast<unsigned char>(value);
     }
     return bytes;
 }
