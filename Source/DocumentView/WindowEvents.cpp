@@ -42,6 +42,7 @@
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
@@ -351,6 +352,17 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
     tell_if_hidden(canvas::main_buffer->current_layer);
 }
 
+// What goes step by step goes on while its key is held. All else happens once: whoever holds the keys of Paste a little
+// long wants no pile of copies.
+bool GoesOn(void (*command)(const CMDParams&)) {
+    const auto is_one_of = [command](auto... steps) { return ((command == steps) || ...); };
+    return is_one_of(CMDUndo, CMDRedo, CMDZoomIn, CMDZoomOut, CMDIncreaseMaxRadius, CMDDecreaseMaxRadius, CMDKeyHome,
+                     CMDKeyEnd, CMDKeyPageUp, CMDKeyPageDown, CMDNextDocument, CMDPrevDocument,
+                     CMDMoveFloaterForwardsOneLayer, CMDMoveFloaterBackOneLayer, CMDMoveSelectionLeft,
+                     CMDMoveSelectionRight, CMDMoveSelectionUp, CMDMoveSelectionDown, CMDNudgeSelectionLeft,
+                     CMDNudgeSelectionRight, CMDNudgeSelectionUp, CMDNudgeSelectionDown);
+}
+
 void EndWhatWasBegun() {
     constexpr int16_t kHowTransformEnds = 327;
     const int16_t tool = CToolSelector::CurrentTool();
@@ -380,6 +392,7 @@ void edit_key(const KeyEvent& key) {
         return;
     }
     if (const auto run = CSCKManager::GetHandler(shortcut)) {
+        if (key.repeat && !GoesOn(run)) return;
         if (!can_run_by_hand(CSCKManager::GetSCKGuid(shortcut))) return;
         CMDParams params(0, 0, !area || !area->vuvudAzo);
         params.keyEvent = key;

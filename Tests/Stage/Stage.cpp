@@ -318,6 +318,7 @@ struct StageVerbs {
         const ClassicKey key = KeyOf(words.Text());
         input.keyCode = key.code;
         input.text = key.text;
+        if (words.Take("on")) input.kind = HostInput::Kind::keyRepeat;
         if (words.Take("up")) input.kind = HostInput::Kind::keyUp;
         input.modifiers = TakeModifiers(words);
         stage.Play(input);
