@@ -1,6 +1,7 @@
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 
 #include "Platform/Look/Look.h"
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -76,6 +77,8 @@ bool playback_stroke(canvas& doc, int half_waves, const PreviewGround& ground) {
     constexpr int16_t kTimeBudget = 30;
     std::vector<BrushSavePnt> stroke = wave(doc.width, doc.height, half_waves);
     if (bdef.is_wet_brush()) finish_drying(); // of the picture: one layer dries at a time
+    RandomBuffer::OwnChances chances;
+    const RandomBuffer::OwnChances::Use own(chances); // or the water in the picture would flow another way
     const PreviewTarget target(doc, stroke);
     fill_with_checkerboard(&doc, PictureLayerType{}, ground.light, ground.dark, ground.square);
     if (bdef.is_wet_brush()) load_background_into_water_color_layer(false);
