@@ -48,12 +48,19 @@ void rotate_lines(const picture& p, IPictureDatabase& plane, Point corner, bool 
     }
 }
 
+// A layer with handles moves whole, and takes along what floats on it.
+bool is_taken_along(canvas& doc, cruiser* item) {
+    layer* holder = holder_of(&doc, item);
+    return holder && (is_reference_layer(holder) || is_taken_along(doc, holder));
+}
+
 // On image layers the pixels go round the page's edges like those of the canvas. Shapes, texts and wet layers move
 // whole.
 std::vector<cruiser*> items_of(canvas& doc, bool image_layers) {
     std::vector<cruiser*> items = with_members(&doc);
-    std::erase_if(items, [&](const cruiser* item) {
-        return item->is_document || item->kind == CruiserKind::Group || is_plain_layer(item) != image_layers;
+    std::erase_if(items, [&](cruiser* item) {
+        return item->is_document || item->kind == CruiserKind::Group || is_plain_layer(item) != image_layers ||
+               is_taken_along(doc, item);
     });
     return items;
 }

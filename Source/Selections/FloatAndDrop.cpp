@@ -318,8 +318,7 @@ bool drop_pieces(canvas* doc) {
     if (std::ranges::any_of(pieces, [doc](cruiser* item) { return is_locked(holder_of(doc, item)); }))
         return show_hint(LayerHint::Locked), true;
     const CMetaUndo one_step(doc, L"Undo", L"Drop");
-    for (cruiser* piece : pieces)
-        if (!drop_floater_on_layer(doc, static_cast<picture*>(piece), false)) break;
+    drop_on_holders(doc, pieces, false);
     return true;
 }
 

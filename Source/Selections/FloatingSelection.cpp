@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -249,14 +250,16 @@ private:
     bool changed_ = false, kept_ = false;
 };
 
-void select_coverage_of(canvas* doc, layer& item) {
+void select_coverage_of(canvas* doc, const std::vector<cruiser*>& pieces) {
     save_selection_undo(doc, token_drop);
     clear_selection(doc);
-    Overlap rows(*doc, item);
-    for (int row = rows.area.top; row < rows.area.bottom; ++row) {
-        rows.Read(rows.At(row));
-        select_coverage(rows.from, rows.to);
-        rows.Write(rows.At(row));
+    for (cruiser* piece : pieces) {
+        Overlap rows(*doc, *static_cast<layer*>(piece));
+        for (int row = rows.area.top; row < rows.area.bottom; ++row) {
+            rows.Read(rows.At(row));
+            select_coverage(rows.from, rows.to);
+            rows.Write(rows.At(row));
+        }
     }
     done_with_undo();
     show_dropped_selection(doc);
@@ -270,15 +273,35 @@ picture* last_loose_floater(cruiser_group& holder) {
     return nullptr;
 }
 
-// A layer with handles shows its source, and would lose what is merged into it. It becomes pixels; the same that floats
-// on it is current then, or null when memory is short.
-cruiser* choose_without_handles(canvas* doc, layer& holder, const cruiser* floating) {
+// A layer with handles shows its source, and would lose what is merged into it. It becomes pixels, and the copies of
+// what floated on it take the places of those. False when memory is short.
+bool take_handles_off(canvas* doc, layer& holder, std::vector<cruiser*>& floating) {
     const std::vector<cruiser*> old = with_members(&holder);
     reference_to_floater(&holder);
-    if (real_find_enclosing_group(doc, &holder)) return nullptr;
-    cruiser* same = with_members(doc->current_layer)[std::ranges::find(old, floating) - old.begin()];
-    select_floater(doc, same);
-    return same;
+    if (real_find_enclosing_group(doc, &holder)) return false;
+    const std::vector<cruiser*> made = with_members(doc->current_layer);
+    for (cruiser*& item : floating)
+        if (const auto at = std::ranges::find(old, item); at != old.end()) item = made[at - old.begin()];
+    for (cruiser* item : floating)
+        select_floater(doc, item, {.extend = item != floating.front()});
+    return true;
+}
+
+bool shows_inverse(const layer& item) { return item.mask_on && item.mask_inverted; }
+
+// Its pixels become what it shows.
+void make_positive(canvas* doc, layer& item) {
+    const Rect area = own_rect(item, item.bounds);
+    save_floating_for_undo(doc, &item, &area, token_drop);
+    std::vector<uint32_t> row(RectWidthOf(area));
+    for (int y = area.top; y < area.bottom; ++y) {
+        item.color_plane->pb_get(y, area.left, RectWidthOf(area), row.data());
+        std::ranges::transform(row, row.begin(), [](uint32_t pixel) { return pixel ^ kTopBits; });
+        item.color_plane->pb_put(y, area.left, RectWidthOf(area), row.data());
+    }
+    done_with_undo();
+    constexpr int16_t kNormal = 3;
+    item_popup_changed(&item, kNormal);
 }
 
 bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Group && item->open; }
@@ -311,45 +334,38 @@ void imprint_floating_selection_mask(canvas* doc) {
     if (auto* item = dynamic_cast<layer*>(doc->current_layer)) Imprint(*doc).Pixels(*item, 0, 0);
 }
 
-bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
-    cruiser* chosen = floating ? floating : doc->current_layer;
-    layer* holder = holder_of(doc, chosen);
-    if (!holder || is_locked(holder)) return false;
-    const RecordingPause pause;
-    std::optional<CMetaUndo> one_step;
-    if (drop_store_mask || holder->is_reference()) one_step.emplace(doc, L"Undo", L"Drop");
-    if (holder->is_reference()) {
-        chosen = choose_without_handles(doc, *holder, chosen);
-        holder = holder_of(doc, chosen);
-        if (!holder) return false;
-    }
-    layer& item = *static_cast<layer*>(chosen);
-
+static bool merge_into(canvas* doc, layer& holder, layer& item, bool keep) {
     inval_floating_selection(doc, &item);
-    if (item.depth_plane.valid() && !holder->depth_plane.valid()) create_impasto_db(holder);
-    if (!init_floating_undo(doc, holder, false, token_drop, nullptr)) return stop_alert(kCannotUndoMessage), false;
-    Overlap rows(*holder, item);
-    const Rect changed = own_rect(*holder, rows.area);
-    save_pixels_for_undo(doc, holder, &changed, false);
-    DigitalWet::DryWithinStep(doc, holder);
-    const uint16_t opacity = opacity_within(*holder, item);
+    if (item.depth_plane.valid() && !holder.depth_plane.valid()) create_impasto_db(&holder);
+    if (!init_floating_undo(doc, &holder, false, token_drop, nullptr)) return stop_alert(kCannotUndoMessage), false;
+    Overlap rows(holder, item);
+    const Rect changed = own_rect(holder, rows.area);
+    save_pixels_for_undo(doc, &holder, &changed, false);
+    DigitalWet::DryWithinStep(doc, &holder);
+    const uint16_t opacity = opacity_within(holder, item);
     layer_mask* const own_mask = item.layer_mask;
     std::unique_ptr<layer_mask> rest;
     std::optional<OpeningMask> opening;
-    if (const auto* outer = mask_in_force(holder)) {
+    if (const auto* outer = mask_in_force(&holder)) {
         const auto* own = mask_in_force(&item);
-        layer_mask_cover_oversize(holder, rows.area);
-        opening.emplace(*holder, *outer, own, rows.area);
+        layer_mask_cover_oversize(&holder, rows.area);
+        opening.emplace(holder, *outer, own, rows.area);
         if (own) rest = hidden_beyond(*outer, *own, rows.area);
         if (rest) item.layer_mask = rest.get(); // or else what was hidden stays so
     }
+    const auto merged = [&](uint32_t source, uint32_t below) {
+        const uint32_t pixel = merged_pixel(source, below, item, opacity);
+        if (holder.mask_on) return pixel;
+        // It shows its colours whole, also where they are clear.
+        return with_top_byte(merged_pixel(source, below & ~kTopBits, item, opacity), pixel >> 24);
+    };
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {
         const Span at = rows.At(row);
         rows.Read(at);
         if (opening) opening->Read(at);
         for (int i = 0; i < at.count; ++i)
             rows.to[i] = opening && opening->OpensAt(i) ? opening->Merged(i, rows.from[i], rows.to[i], item, opacity)
-                                                        : merged_pixel(rows.from[i], rows.to[i], item, opacity);
+                                                        : merged(rows.from[i], rows.to[i]);
         rows.Write(at);
         if (opening) opening->Write(at);
         rows.MergeRelief(at);
@@ -360,14 +376,40 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
         open_undo_step->position = doc->current_layer;
         open_undo_step->chosen = selected_layers(doc);
         add_undo_dropped(&item);
-        set_floating_picture(doc, holder);
+        set_floating_picture(doc, &holder);
     }
     done_with_undo();
-    recompute_mask_bounds(holder, false);
-    if (drop_store_mask) select_coverage_of(doc, item);
-    inval_floating_selection(doc, holder);
+    recompute_mask_bounds(&holder, false);
+    inval_floating_selection(doc, &holder);
     doc->dirty = true;
     return true;
+}
+
+bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep) {
+    const RecordingPause pause;
+    const auto takes_more_steps = [doc](cruiser* piece) {
+        const layer* holder = holder_of(doc, piece);
+        return holder->is_reference() || shows_inverse(*holder);
+    };
+    std::optional<CMetaUndo> one_step;
+    if (pieces.size() > 1 || drop_store_mask || std::ranges::any_of(pieces, takes_more_steps))
+        one_step.emplace(doc, L"Undo", L"Drop");
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        layer* holder = holder_of(doc, pieces[i]);
+        if (is_reference_layer(holder) && !take_handles_off(doc, *holder, pieces)) return false;
+    }
+    if (drop_store_mask) select_coverage_of(doc, pieces);
+    return std::ranges::all_of(pieces, [&](cruiser* piece) {
+        layer* holder = holder_of(doc, piece);
+        if (holder && shows_inverse(*holder)) make_positive(doc, *holder);
+        return holder && merge_into(doc, *holder, *static_cast<layer*>(piece), keep);
+    });
+}
+
+bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
+    cruiser* piece = floating ? floating : doc->current_layer;
+    const layer* holder = holder_of(doc, piece);
+    return holder && !is_locked(holder) && drop_on_holders(doc, {piece}, keep);
 }
 
 cruiser* settle_floaters(canvas* doc, cruiser* item) {

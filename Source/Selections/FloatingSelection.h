@@ -4,6 +4,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <vector>
+
 class UmbrEditArea;
 struct canvas;
 struct cruiser;
@@ -28,6 +30,8 @@ layer* holder_of(canvas* doc, cruiser* item); // the layer on which it floats, o
 // Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
 // its holder becomes current. False when it floats on no layer, or on a locked one.
 bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
+// The same for several, none of them on a locked layer.
+bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep);
 // Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels
 // then. What is hidden was put aside and goes on floating; so does what is locked, or floats on a locked layer.
 cruiser* settle_floaters(canvas* doc, cruiser* item);
