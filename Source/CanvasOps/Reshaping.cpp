@@ -202,10 +202,10 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
 }
 
 Place centre_of_selected(canvas& doc, Counted counted) {
-    std::ranges::for_each(selected_floaters(), measure);
     if (!doc.current_layer) return centre_of(doc.bounds);
+    const Rect measured = selected_floaters_rect();
     if (consists_of_image_layers(doc.current_layer)) return centre_of(doc.current_layer->bounds);
-    if (!consists_of_shapes(doc.current_layer)) return centre_of(selected_floaters_rect());
+    if (!consists_of_shapes(doc.current_layer)) return centre_of(measured);
     Place sum{0, 0};
     std::vector<cruiser*> items = selected_floaters();
     std::erase_if(items, [counted](const cruiser* item) {

@@ -138,7 +138,7 @@ bool save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t c
     picture* owner = entry->kind == MaskKind::LayerChannel ? static_cast<picture*>(entry->layer) : doc;
     if (!(owner == doc ? init_undo(doc, true, command, entry)
                        : init_floating_undo(doc, static_cast<layer*>(owner), true, command, entry)))
-        return true;
+        return can_be_undone();
     Rect own = r;
     OffsetRect(&own, -owner->offset_h, -owner->offset_v);
     save_pixels_for_undo(doc, owner, &own, true);
@@ -221,7 +221,7 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     if (to_new) {
         target = add_channel(doc, nullptr, token_copy_mask);
     } else {
-        if (!save_mask_for_undo(doc, target, mask_extent(doc, *target), token_copy_mask) || !can_be_undone()) return;
+        if (!save_mask_for_undo(doc, target, mask_extent(doc, *target), token_copy_mask)) return;
         add_undo_item(std::make_unique<channel_look>(target->mask));
     }
     if (!target) return;
