@@ -8,10 +8,13 @@
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/MaskTransform.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/FloatingLayers.h"
@@ -440,6 +443,7 @@ void floater_to_reference() {
     canvas* doc = canvas::main_buffer;
     cruiser* chosen = doc ? doc->current_layer : nullptr;
     if (!chosen) return;
+    if (is_locked(chosen)) return show_hint(LayerHint::Locked);
     // What was cut from a layer gets handles of its own; what floats on the chosen layer goes with it.
     auto* old = dynamic_cast<layer*>(as_container(chosen) ? settle_floaters(doc, chosen) : chosen);
     if (!old || old->is_reference()) return;
@@ -467,6 +471,12 @@ void reference_to_floater(layer* item) {
     for (cruiser* floating : listed<cruiser>(copy->children))
         if (is_reference_layer(floating)) make_plain(static_cast<layer*>(floating));
     replace_layer(doc, item, copy, token_commit_transform);
+}
+
+bool commit_current_reference() {
+    layer* item = current_reference();
+    if (item && chosen_layers_are_free()) reference_to_floater(item);
+    return item;
 }
 
 void share_pyramid(pyramid* levels) { ++levels->use_count; }

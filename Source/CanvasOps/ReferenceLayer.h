@@ -57,6 +57,7 @@ void rec_set_transform(const layer& item);
 // Each puts a new layer in the old one's place, as a step of undo, and records it.
 void floater_to_reference(); // the current one
 void reference_to_floater(layer* item);
+bool commit_current_reference(); // unless it is locked; false when there is none
 
 void share_pyramid(pyramid* levels);   // one more layer shows them
 void dispose_pyramid(pyramid* levels); // one less

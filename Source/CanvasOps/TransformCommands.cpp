@@ -186,7 +186,7 @@ void CMDFreeTransform(const CMDParams&) {
     });
     if (current_reference()) show_hint_once(kHowToTransform);
 }
-void CMDCommitTransform(const CMDParams&) { reference_to_floater(current_reference()); }
+void CMDCommitTransform(const CMDParams&) { commit_current_reference(); }
 
 void CMDSetTransform(const CMDParams&) {
     layer* item = current_reference();

@@ -3,6 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/Place.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
@@ -113,13 +114,13 @@ static void enlarge(ref_trans& t, const playback_state& state) {
 }
 
 COMMAND_HANDLER(free_transform, floater_to_reference)
-COMMAND_HANDLER(commit_transform, [] { reference_to_floater(current_reference()); })
+COMMAND_HANDLER(commit_transform, [] { commit_current_reference(); })
 
 bool proc_set_transform(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     transform_values values;
     if (!kSetTransform.Handle(values, mode, channel, cursor)) return false;
     layer* item = mode == kPlayMode ? current_reference() : nullptr;
-    if (!item) return true;
+    if (!item || is_locked(item)) return true;
     values.t.source_x = reference_source(item)->bounds.left * kFixedOne;
     values.t.source_y = reference_source(item)->bounds.top * kFixedOne;
     map_destination(values.t, played_state(cursor));

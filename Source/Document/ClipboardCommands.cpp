@@ -160,7 +160,7 @@ cruiser* layer_to_copy(canvas* doc) {
 // False when the current layer is to stay as it is.
 bool may_change(canvas* doc) {
     cruiser* current = layer_to_copy(doc);
-    if (current && current->flags & kCruiserLocked) return show_hint(LayerHint::Locked), false;
+    if (current && is_held(current)) return show_hint(LayerHint::Locked), false;
     return !is_reference_layer(current) || !is_selection(doc, nullptr) || commit_to_floater_dialog(current);
 }
 

@@ -6,6 +6,7 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ScopedValue.h"
@@ -351,7 +352,7 @@ void commit_item(cruiser* item, bool& step_open) {
 
 void convert_to_floater() {
     canvas* doc = canvas::main_buffer;
-    if (!doc || !doc->current_layer) return;
+    if (!doc || !doc->current_layer || !chosen_layers_are_free()) return;
     bool step_open = false;
     for (cruiser* item : selected_floaters()) // the choice changes with each
         commit_item(item, step_open);

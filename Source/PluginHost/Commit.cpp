@@ -6,6 +6,7 @@
 #include "Platform/Controls/Controls.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -13,6 +14,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -39,6 +41,8 @@ void note_chosen_layers() {
     done_with_undo();
 }
 
+bool commit(cruiser* item);
+
 // Groups, and layers on which something floats.
 bool commits_members(const cruiser* item) {
     return item->kind == CruiserKind::Group || (item->kind == CruiserKind::Layer && !is_reference_layer(item));
@@ -48,7 +52,7 @@ bool commit_group(cruiser_group* group) {
     std::vector<cruiser*> members;
     for (cruiser* member : listed<cruiser>(group->children))
         if (group_needs_commit(member)) members.push_back(member);
-    return !members.empty() && std::ranges::all_of(members, commit_to_floater);
+    return !members.empty() && std::ranges::all_of(members, commit);
 }
 
 // The work adds its records to a step that is taken back when it fails.
@@ -133,18 +137,17 @@ bool user_agrees(const cruiser* item, bool all_layers_change = false) {
     return prefs.commit_without_asking || global_pbs || CommitDialog(item, all_layers_change).DoModal();
 }
 
+// The current one for null. Null when there is nothing to do, and for a locked one, which a hint says.
 cruiser* item_to_commit(cruiser* item) {
     const canvas* doc = canvas::main_buffer;
     if (!doc) return nullptr;
     if (!item) item = doc->current_layer;
-    return group_needs_commit(item) ? item : nullptr;
+    if (!group_needs_commit(item)) return nullptr;
+    return is_held(item) ? show_hint(LayerHint::Locked), nullptr : item;
 }
 
-} // namespace
-
-bool commit_to_floater(cruiser* item) {
+bool commit(cruiser* item) {
     canvas* doc = canvas::main_buffer;
-    if (!(item = item_to_commit(item))) return false;
     if (const RecordingPause pause; commits_members(item)) {
         const auto work = [&] { return note_chosen_layers(), commit_by_kind(doc, item); };
         if (!all_or_nothing(*doc, L"Commit", work)) return false;
@@ -157,6 +160,13 @@ bool commit_to_floater(cruiser* item) {
     redo_floating_picture();
     rec_token(token_commit_to_floater);
     return true;
+}
+
+} // namespace
+
+bool commit_to_floater(cruiser* item) {
+    item = item_to_commit(item);
+    return item && commit(item);
 }
 
 bool commit_to_floater_dialog(cruiser* item) {
@@ -183,7 +193,7 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     deselect_floater(doc, false); // each is chosen alone while it is committed
     const bool done = std::ranges::all_of(items, [&](cruiser* item) {
         const auto place = std::ranges::find(chosen, item);
-        if (!commit_to_floater(item)) return false;
+        if (!commit(item)) return false;                        // a change of the whole page takes locked ones, too
         if (place != chosen.end()) *place = doc->current_layer; // what it has become
         return true;
     });

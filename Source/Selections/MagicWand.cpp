@@ -4,6 +4,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
@@ -185,7 +186,7 @@ void wand_fill(canvas* doc, picture& target, bool contiguous) try {
     if (!PtInRect(seed, &page)) return;
     const WaitCursor wait;
     std::optional<CMetaUndo> one_step;
-    if (target.digital_wet && !target.digital_wet->AllDry()) {
+    if (target.digital_wet && !target.digital_wet->AllDry() && !is_locked(&target)) {
         one_step.emplace(doc, L"Undo", L"Wand");
         const RecordingPause pause;
         dry_wet_paint();

@@ -1,7 +1,10 @@
 // A text as pixels, as image layers and as shapes.
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -190,6 +193,7 @@ void convert_text_to_shapes() {
     constexpr int16_t kBlurredLetters = 801, kShadowAsPixels = 802;
     text_cruiser* item = active_text_layer();
     if (!item) return;
+    if (is_locked(item)) return show_hint(LayerHint::Locked);
     // A script was recorded with the answer yes.
     if (item->text->IsBlurred()) {
         if (!global_pbs) note_alert(kBlurredLetters);

@@ -248,7 +248,7 @@ void delete_typed_shapes(canvas* doc, int16_t count) {
     begin_item_edit(token_text_backspace);
     for (int i = 0; i < count && !emptyqueue(&doc->children); ++i) {
         shape* last = as_shape(static_cast<cruiser*>(doc->children.prev));
-        if (!last) break;
+        if (!last || is_locked(last)) break;
         inval_shape_with_wings(last);
         add_undo_delete(last, nullptr);
     }
@@ -348,7 +348,7 @@ bool proc_text_paste(int16_t mode, session_channel* channel, token_header* heade
 
 bool proc_text_to_layers(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_text_to_layers, mode, channel, header, cursor, alternate, [] {
-        text_cruiser* item = active_text_layer();
+        text_cruiser* item = text_to_change();
         if (item && item->text->Shows(false)) convert_text_to_layers(item, true);
     });
 }

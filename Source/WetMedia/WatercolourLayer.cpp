@@ -9,6 +9,7 @@
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
@@ -49,7 +50,7 @@ water_color_layer* current_watercolour() {
 }
 water_color_layer* unlocked_watercolour() {
     water_color_layer* item = current_watercolour();
-    return item && !(item->flags & kCruiserLocked) ? item : nullptr;
+    return item && !is_locked(item) ? item : nullptr;
 }
 
 uint32_t with_more_dye(uint32_t cell, uint32_t cyan, uint32_t magenta, uint32_t yellow) {
@@ -543,5 +544,6 @@ WATERCOLOUR_COMMAND(wet_entire_water_color_layer, wet_entire_water_color_layer)
 WATERCOLOUR_COMMAND(load_background_into_water_color_layer, [] { load_background_into_water_color_layer(true); })
 WATERCOLOUR_COMMAND(diffuse_water_color_layer, [] {
     water_color_layer* item = canvas::main_buffer ? flowing_layer(*canvas::main_buffer) : nullptr;
-    if (item || (item = current_watercolour())) item->FlowAndShow();
+    if (!item) item = current_watercolour();
+    if (item && !is_locked(item)) item->FlowAndShow();
 })

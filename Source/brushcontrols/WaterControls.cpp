@@ -5,8 +5,11 @@
 #include "Platform/Look/Look.h"
 #include "Platform/Look/Surface.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -31,12 +34,13 @@ bool dry_digital_wet_dialog(picture* target, bool& ask) {
     return true;
 }
 
-// The current layer of pixels, or else the canvas: null when nothing there is wet.
+// The current layer of pixels, or else the canvas: null when nothing there is wet, or it is locked.
 static picture* wet_target(canvas* doc) {
     if (!doc) return nullptr;
     const bool on_layer = doc->current_layer && doc->current_layer->kind == CruiserKind::Layer;
     picture* target = on_layer ? static_cast<picture*>(doc->current_layer) : doc;
-    return target->digital_wet && !target->digital_wet->AllDry() ? target : nullptr;
+    if (!target->digital_wet || target->digital_wet->AllDry()) return nullptr;
+    return is_locked(target) ? show_hint(LayerHint::Locked), nullptr : target;
 }
 
 void dry_wet_paint() {

@@ -262,6 +262,7 @@ DocumentState::DocumentState(const canvas& doc, const cruiser& item) {
     std::erase_if(facts_, [&](const auto& fact) {
         constexpr std::string_view kAttributes[] = {"name",
                                                     "note",
+                                                    "annotations",
                                                     "method, depth method, opacity",
                                                     "masking, feather",
                                                     "mask enabled, outside",

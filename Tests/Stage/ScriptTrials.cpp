@@ -2,13 +2,17 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Tests/Stage/DocumentState.h"
 
 #include <cstring>
 #include <filesystem>
@@ -196,6 +200,44 @@ std::string Try(const std::vector<Trial>& trials, const Bytes& afterwards) {
     return faults;
 }
 
+// --- Locked layers
+
+// They change the whole page, or how a layer shows, or belong to another document.
+bool MayChangeLocked(const Token& token) {
+    constexpr int16_t kTokens[] = {token_canvas_size,     token_resize_image,          token_crop,
+                                   token_canvas_rotate,   token_flip_canvas_vertical,  token_flip_canvas_horizontal,
+                                   token_shift_pattern,   token_use_picture_as_source, token_revert,
+                                   token_floatwin_opacity};
+    return find_token(token.header.token)->flags & kSwitchesDocument || std::ranges::count(kTokens, token.header.token);
+}
+
+// In a copy of the process. Says what has changed of the document's locked layers.
+std::string ChangesOfLocked(const Token& token) {
+    constexpr size_t kLongest = 1000;
+    static auto* const told =
+        static_cast<char*>(mmap(nullptr, kLongest, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    told[0] = '\0'; // as a question ends a trial
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+        canvas& doc = *canvas::main_buffer;
+        std::string changes;
+        std::vector<std::pair<cruiser*, DocumentState>> locked;
+        for (cruiser* item : with_members(&doc))
+            if (is_locked(item)) locked.emplace_back(item, DocumentState(doc, *item));
+        Play(token.bytes);
+        done_with_undo();
+        for (const auto& [item, before] : locked)
+            changes += real_find_enclosing_group(&doc, item) ? DocumentState(doc, *item).DifferencesFrom(before)
+                                                             : " it is gone";
+        std::strncpy(told, changes.c_str(), kLongest - 1);
+        _exit(0);
+    }
+    int status = 0;
+    if (child < 0 || waitpid(child, &status, 0) != child) throw StageFailure{"no process for a trial"};
+    return status ? "the program ends badly" : told;
+}
+
 void WithoutAlerts(Stage& stage, const std::function<void()>& work) {
     NoAlerts = true;
     stage.Unattended(work, [] { _exit(0); }); // a trial may well end in a question
@@ -232,5 +274,17 @@ void PlayHostileTokens(Stage& stage, StageWords& words) {
                 faults += Try(TrialsOf(token, around), around.stroke);
         }
         if (!faults.empty()) throw StageFailure{"these end badly:" + faults};
+    });
+}
+
+void PlayOnLocked(Stage& stage, StageWords& words) {
+    const std::string file = BesideScenario(stage, words.Text());
+    WithoutAlerts(stage, [&] {
+        std::string faults;
+        for (const Token& token : TokensOf(file))
+            if (!token.IsSetting() && !MayChangeLocked(token))
+                if (const std::string changes = ChangesOfLocked(token); !changes.empty())
+                    faults.append("\n  ").append(token.Keyword()).append(": ").append(changes);
+        if (!faults.empty()) throw StageFailure{"these change a locked layer:" + faults};
     });
 }

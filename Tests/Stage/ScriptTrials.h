@@ -7,3 +7,5 @@
 void CheckEveryToken(Stage& stage, StageWords& words);
 // hostile FILE commands|settings|KEYWORD...
 void PlayHostileTokens(Stage& stage, StageWords& words);
+// play-on-locked FILE
+void PlayOnLocked(Stage& stage, StageWords& words);

@@ -148,6 +148,7 @@ constexpr NamedVerb kVerbs[] = {
     {"disk", SetDisk},
     {"every-token", CheckEveryToken},
     {"hostile", PlayHostileTokens},
+    {"play-on-locked", PlayOnLocked},
 };
 
 } // namespace

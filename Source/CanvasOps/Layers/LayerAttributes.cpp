@@ -93,6 +93,13 @@ void change_selected_shapes(int16_t command, Change change) {
     done_with_undo();
 }
 
+// Unlike a layer's opacity and blending, outline and fill are its content. The controls go back when it is locked.
+bool shapes_may_change() {
+    const bool may = chosen_layers_are_free();
+    if (!may) note_change(Change::layers);
+    return may;
+}
+
 // A layer's opacity and blending are those of a shape's fill, and of the outline where there is nothing else.
 bool is_outline(const shape& item) { return item.is_stroked() && !item.is_filled(); }
 
@@ -403,6 +410,7 @@ void opacity_floating_respond_proc() {
 }
 
 void linewidth_shape_respond_proc() {
+    if (!shapes_may_change()) return;
     const fixed_value width{local_lineWidth};
     change_selected_shapes(token_floatwin_linewidth, [width](shape& item) {
         item.stroke_width = width.value;
@@ -412,7 +420,7 @@ void linewidth_shape_respond_proc() {
 }
 
 void shape_fill_changeproc(bool on) {
-    if (!active_item()) return;
+    if (!active_item() || !shapes_may_change()) return;
     change_selected_shapes(token_shape_fill, [on](shape& item) { set_flag(item, kCruiserFilled, on); });
     update_bool_dispatcher(UpdateCategory::ShapeFill, on, false);
     const short_value filled{on};

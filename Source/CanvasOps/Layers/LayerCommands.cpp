@@ -38,6 +38,7 @@
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 
 namespace {
 
@@ -52,7 +53,6 @@ canvas* with_layer() {
 // The same, unless something locked is chosen, or held by what is; a hint says so.
 canvas* with_free_layers() {
     canvas* doc = with_layer();
-    if (doc && is_held(doc->current_layer)) return show_hint(LayerHint::Locked), nullptr;
     return doc && chosen_layers_are_free() ? doc : nullptr;
 }
 
@@ -143,13 +143,14 @@ void redo_floating_picture() {
 }
 
 void group_btn_proc() {
-    if (!with_layer() || !group_items(false)) return;
+    if (!with_free_layers() || !group_items(false)) return;
     rec_token_and_flags(token_float_group, 1);
     flo_accomodate();
 }
 
 void ungroup_btn_proc() {
-    if (with_layer()) ungroup_items();
+    if (!with_free_layers()) return;
+    ungroup_items();
     rec_token_and_flags(token_float_group, 0);
     flo_accomodate();
 }
@@ -172,6 +173,7 @@ void do_drop_all() {
 }
 
 void toggle_layer_lock(cruiser* item) {
+    if (!is_locked(item)) let_watercolour_dry(*canvas::main_buffer); // it would run on in a locked layer
     std::ranges::for_each(with_members(item), item->flags & kCruiserLocked ? set_unlock_proc : set_lock_proc);
     canvas::main_buffer->dirty = true;
     note_change(Change::layers);

@@ -167,6 +167,7 @@ private:
         amount = OnSlider(look_before.amount);
         MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth);
         MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth);
+        if (is_locked(&layer)) Disable(kThreshold), Disable(kAmount);
         place_beside_picture(Dialog());
     }
     void ShowInk(ink_look look) {
@@ -226,7 +227,7 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     if (asking.note[0] || item->note) item->AddNote(asking.note);
     item->flags = (item->flags & ~kMapBits) | map_area;
     rec_fields(token_float_name, kNameAndPlace, &change);
-    if (ink) {
+    if (ink && !is_locked(ink)) {
         const ink_look look = asking.Look();
         change_look(ink, look);
         rec_fields(token_liquid_ink_options, kInkLook, &look);
@@ -294,6 +295,7 @@ bool proc_liquid_ink_options(int16_t mode, session_channel* channel, token_heade
     if (!handle_fields(token_liquid_ink_options, kInkLook, &look, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
-    if (auto* ink = dynamic_cast<liquid_ink_layer*>(canvas::main_buffer->current_layer)) change_look(ink, look);
+    auto* ink = dynamic_cast<liquid_ink_layer*>(canvas::main_buffer->current_layer);
+    if (ink && !is_locked(ink)) change_look(ink, look);
     return true;
 }

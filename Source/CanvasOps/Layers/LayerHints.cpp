@@ -102,7 +102,9 @@ void tell_what_selection_takes(canvas& doc) {
 }
 
 bool chosen_layers_are_free() {
-    if (std::ranges::none_of(selected_floaters(), is_held)) return true;
+    const canvas* doc = canvas::main_buffer;
+    const bool current_is_held = doc && doc->current_layer && is_held(doc->current_layer); // it may be an open group
+    if (!current_is_held && std::ranges::none_of(selected_floaters(), is_held)) return true;
     show_hint(LayerHint::Locked);
     return false;
 }

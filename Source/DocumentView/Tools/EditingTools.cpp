@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Tools/EditingTools.h"
 
-#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/DocumentView/Tools/SelectingTools.h"
 #include "Source/Shapes/ShapeTools.h"
@@ -13,11 +12,7 @@ namespace {
 class CFloaterAdjusterTool : public CTool {
     void OnMouseDown(const DocEvent& e) override { AdjustLayer(e, false); }
     void OnTrackCursor(const DocEvent& e) override { TrackFloaterAdjuster(e, false); }
-    bool OnEnterKey() override {
-        layer* transformed = current_reference();
-        if (transformed && chosen_layers_are_free()) reference_to_floater(transformed);
-        return transformed;
-    }
+    bool OnEnterKey() override { return commit_current_reference(); }
 };
 
 } // namespace
