@@ -23,6 +23,7 @@
 #include "Source/Document/Undo/UndoneUnlessKept.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
@@ -31,16 +32,14 @@
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
-#include <set>
-
 namespace {
 
 constexpr int16_t kNotStored = 246, kLayerIsEmpty = 363;
 constexpr int16_t kReplacePattern = 131, kReplaceGradient = 174;
 
-// A script captures again what it captured before; the user's own item it replaces only with his leave.
-bool script_may_take_name(LibraryKind kind, const std::string& name, int16_t question) {
-    static std::set<std::pair<LibraryKind, std::string>> taken;
+// A script captures again what it has captured itself; what else has that name it replaces only with the user's leave.
+bool script_may_take_name(playback_state& state, LibraryKind kind, const std::string& name, int16_t question) {
+    auto& taken = outermost(state).captured_items;
     if (taken.contains({kind, name})) return true;
     if (!may_take_name(kind, name, question)) return aborted = true, false;
     return taken.emplace(kind, name).second;
@@ -298,7 +297,7 @@ bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header
         return false;
     if (mode != kPlayMode) return true;
     const std::string name = new_key_for_script(LibraryKind::Gradients, std::string(TextOf(read.name)));
-    if (!script_may_take_name(LibraryKind::Gradients, name, kReplaceGradient)) return false;
+    if (!script_may_take_name(played_state(cursor), LibraryKind::Gradients, name, kReplaceGradient)) return false;
     capture_ramp(*canvas::main_buffer, name, true);
     return true;
 }
@@ -309,7 +308,7 @@ bool proc_capture_pattern(int16_t mode, session_channel* channel, token_header* 
     if (!handle_fields(token_capture_pattern, kCapture, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     const std::string name = new_key_for_script(LibraryKind::Patterns, std::string(TextOf(read.name)));
-    if (!script_may_take_name(LibraryKind::Patterns, name, kReplacePattern)) return false;
+    if (!script_may_take_name(played_state(cursor), LibraryKind::Patterns, name, kReplacePattern)) return false;
     last_capture = read;
     SetPascal(last_capture.name, name);
     last_capture.type = std::clamp<int16_t>(read.type, PatternType::Rectangular, PatternType::ColumnsShifted);

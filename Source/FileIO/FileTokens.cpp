@@ -2,10 +2,12 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
@@ -48,6 +50,14 @@ constexpr token_field kSaveFields[] = {
 std::string path_of(const canvas& doc) {
     FSSpec file;
     return getCanvasFSSpec(&doc, &file) == noErr ? PathFromSpec(file) : std::string();
+}
+
+// Saving replaces the picture's file: that is asked first, unless the script has written it itself. What has no file
+// yet the user names, and a movie's frames are written as they are painted.
+bool may_replace_file(playback_state& state, const canvas& doc) {
+    const std::string path = path_of(doc);
+    return !doc.save_state || doc.frame_stack || outermost(state).written_files.contains(path) ||
+           script_may_write(state, path);
 }
 
 } // namespace
@@ -95,51 +105,56 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     convert_paths_reply = file.convert_paths;
     FSSpec spec;
     pathname_to_cfs(file.path, &spec);
-    if (is_template(PathFromSpec(spec))) return open_template_with_path(PathFromSpec(spec).c_str());
+    const std::string path(TextOf(file.path));
+    if (const std::string found = recorded_template(path); !found.empty())
+        return open_template_with_path(found.c_str());
+    if (!spec.name[0]) return say_of_file(kFileGone, path.c_str()), false; // with its folder
     const bool opened = open_file(&spec, true, true, true);
     // One that was open has come to the front.
     const canvas* doc = opened ? canvas::main_buffer : open_already(PathFromSpec(spec));
     if (!doc) return false;
     played_state(text).missing_document.clear();
-    const std::string path = path_of(*doc);
-    script_has_opened(played_state(text), path);
     // A movie's frames are written as they are painted.
-    if (doc->frame_stack && !script_may_write(played_state(text), path)) return false;
+    if (doc->frame_stack && !script_may_write(played_state(text), path_of(*doc))) return false;
     if (opened) rec_open(file.path);
     return true;
 }
 
-void save_for_script(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags) {
+bool save_for_script(playback_state& state, const unsigned char* path, int16_t kind, int16_t flags) {
+    canvas& doc = *canvas::main_buffer;
+    FSSpec file;
+    pathname_to_cfs(path, &file);
+    if (!file.name[0]) { // there is no such folder here: the user chooses another one
+        do_file_save_as();
+        outermost(state).written_files.insert(path_of(doc));
+        return true;
+    }
+    if (!script_may_write(state, PathFromSpec(file))) return false;
     SavingAttempt attempt(doc);
     setCanvasParentFromFSSpec(&doc, &file);
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
     if (find_document_kind(kind)) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
     doc.save_state = 1;
-    if (!write_file(&doc, false, flags & kKeepMask, true)) return;
+    if (!write_file(&doc, false, flags & kKeepMask, true)) return true;
     attempt.Succeeded();
     document_was_saved(doc);
+    return true;
 }
 
 bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
     saved_file file;
     if (!handle_fields(token_save_as, kSaveFields, &file, mode, channel, header, text, alternate)) return false;
-    canvas* doc = canvas::main_buffer;
-    if (mode != kPlayMode || !doc) return true;
-
-    FSSpec spec;
-    pathname_to_cfs(file.path, &spec);
-    if (!script_may_write(played_state(text), PathFromSpec(spec))) return false;
-    save_for_script(*doc, spec, file.kind, file.flags);
-    return true;
+    return mode != kPlayMode || save_for_script(played_state(text), file.path, file.kind, file.flags);
 }
 
 bool proc_save(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
     if (mode == kParseMode) return rec_token_direct(channel, token_save), true; // whatever stands behind it
     if (!handle_bare_token(token_save, mode, channel, header, text, alternate)) return false;
     if (mode != kPlayMode) return true;
-    if (!script_may_save(played_state(text), path_of(*canvas::main_buffer))) return false;
-    do_file_save(true, true, true); // the user names what has no file yet
+    const canvas& doc = *canvas::main_buffer;
+    if (!may_replace_file(played_state(text), doc)) return false;
+    if (do_file_save(true, true, true)) outermost(played_state(text)).written_files.insert(path_of(doc));
     return true;
 }
 
@@ -147,8 +162,13 @@ bool proc_save_numbered_copy(int16_t mode, session_channel* channel, token_heade
                              bool alternate) {
     if (!handle_bare_token(token_save_numbered_copy, mode, channel, header, text, alternate)) return false;
     if (mode != kPlayMode) return true;
-    if (!script_may_save(played_state(text), path_of(*canvas::main_buffer))) return false;
+    const canvas& doc = *canvas::main_buffer;
+    playback_state& whole = outermost(played_state(text));
+    // Beside the user's own picture a copy takes nothing away.
+    if (whole.own_documents.contains(&doc) && !may_replace_file(whole, doc)) return false;
+    const std::string before = path_of(doc);
     do_iterative_save();
+    if (path_of(doc) != before) whole.written_files.insert(path_of(doc));
     return true;
 }
 

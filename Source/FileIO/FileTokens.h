@@ -3,7 +3,7 @@
 
 #include "Platform/Basics/Files.h"
 
-struct canvas;
+struct playback_state;
 
 // Paths as `filepath` makes them.
 void rec_open(const unsigned char* path);
@@ -14,6 +14,6 @@ void rec_revert();
 // notCurrent: the document has to be named, as it is not the current one.
 void rec_close(bool notCurrent, const unsigned char* name);
 
-// Saves a document as a script asks for it; the document keeps the name and format only when it was saved. Kinds that
-// the program doesn't have leave the format as it is. flags: as above.
-void save_for_script(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags);
+// Saves the current document as a script asks for it; it keeps the name and format only when it was saved. Kinds that
+// the program doesn't have leave the format as it is. flags: as above. False when the user doesn't allow it.
+bool save_for_script(playback_state& state, const unsigned char* path, int16_t kind, int16_t flags);

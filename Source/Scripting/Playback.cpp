@@ -341,9 +341,3 @@ bool script_may_write(playback_state& state, const std::string& path) {
     allowed.insert(folder);
     return true;
 }
-
-void script_has_opened(playback_state& state, const std::string& path) { outermost(state).opened_files.insert(path); }
-
-bool script_may_save(playback_state& state, const std::string& path) {
-    return !outermost(state).opened_files.contains(path) || script_may_write(state, path);
-}

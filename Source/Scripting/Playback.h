@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/SessionChannel.h"
 
@@ -36,7 +37,8 @@ struct playback_state {
     bool version_seen = false;
 
     // Of the outermost playback, for all that it starts.
-    std::set<std::string> allowed_folders, opened_files;
+    std::set<std::string> allowed_folders, written_files;
+    std::set<std::pair<LibraryKind, std::string>> captured_items;
     std::set<const canvas*> own_documents;    // opened or made by it
     std::set<uint32_t> own_steps;             // of undo, by their stamps
     int16_t undo_levels = 0;                  // the user's; a script needs as many as its recording had
@@ -112,9 +114,6 @@ bool set_float_path(const unsigned char* path);
 // Scripts come from other people. Before one writes a file of its own choice the user is asked, once for each folder
 // and playback; a refusal aborts the playback.
 bool script_may_write(playback_state& state, const std::string& path);
-// A document is saved into its own file without a question, unless it was the script that opened it.
-void script_has_opened(playback_state& state, const std::string& path);
-bool script_may_save(playback_state& state, const std::string& path);
 
 // A file in the user's content folder.
 void make_local_FSRef(FSRef* result, const unsigned char* name);

@@ -300,11 +300,11 @@ bool do_file_revert(bool noConfirm) {
     FSSpec file;
     const std::string path = doc->getFullPathPOSIX().UTF8();
     const OSErr found = SpecFromPath(path, &file); // of a file that has gone the reader tells the user
-    if (found != noErr && found != fnfErr) return say_of_file(kFileGone, path.c_str()), true;
+    if (found != noErr && found != fnfErr) return say_of_file(kFileGone, path.c_str()), false;
     has_selection = false;
     // It is read as a document of its own, so that this one stays when the file can't be read.
     canvas* saved = read_file(&file, {.although_open = true, .add_to_recent = false});
-    if (!saved) return true;
+    if (!saved) return false;
     replace_document(doc, saved);
     Preprocess();
     note_change(Change::document);

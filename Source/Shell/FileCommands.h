@@ -38,7 +38,7 @@ void do_file_save_as();
 void do_iterative_save();
 // The name of the next one, in UTF-8; empty when there is none.
 std::string next_iteration(std::string_view name);
-bool do_file_revert(bool noConfirm);  // false when the user has thought better of it
+bool do_file_revert(bool noConfirm);  // false when it stays, as the user or the lost file wants it
 void document_was_saved(canvas& doc); // or stands as it was: its title and the menus follow
 
 // --- Paths for recorded commands

@@ -166,11 +166,5 @@ bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* head
     };
     values read;
     if (!handle_fields(token_save_as_eps, kFields, &read, mode, channel, header, cursor, alternate)) return false;
-    canvas* doc = canvas::main_buffer;
-    if (mode != kPlayMode || !doc) return true;
-    FSSpec file;
-    pathname_to_cfs(read.path, &file);
-    if (!script_may_write(played_state(cursor), PathFromSpec(file))) return false;
-    save_for_script(*doc, file, read.type, read.flags);
-    return true;
+    return mode != kPlayMode || save_for_script(played_state(cursor), read.path, read.type, read.flags);
 }

@@ -68,3 +68,14 @@ bool is_template(const std::string& path) {
         return fs::equivalent(file, path, error);
     });
 }
+
+std::string recorded_template(const std::string& path) {
+    std::error_code error;
+    if (fs::exists(path, error)) return is_template(path) ? path : std::string();
+    const fs::path wanted = path;
+    if (wanted.parent_path().filename() != ContentsManager::DefaultFileName(ContentType::Templates)) return {};
+    const std::vector<std::string> files = template_files();
+    const auto found =
+        std::ranges::find(files, wanted.filename(), [](const fs::path& file) { return file.filename(); });
+    return found == files.end() ? std::string() : *found;
+}

@@ -12,3 +12,5 @@ bool holds_users_templates(const std::string& folder); // in any workspace
 // All paths, sorted by the files' names.
 std::vector<std::string> template_files();
 bool is_template(const std::string& path);
+// The one that was there when a script was recorded, which may lie elsewhere by now, or here. Empty for other files.
+std::string recorded_template(const std::string& path);
