@@ -91,10 +91,21 @@ void take_color_set(const whole_color_set& set) {
     ct_layout = set.layout;
     global_sorttype = set.order;
     color_set_locked = set.locked;
-    color_set_changes = set.changes;
+    color_set_changes = set.changes || set.own; // the default file may have been written meanwhile
     own_swatches = set.own;
     show_color_set();
     mark_color_in_hand();
+}
+
+bool color_set_may_stay(const whole_color_set& users) {
+    const whole_color_set scripts = current_color_set();
+    if (!users.own || scripts == users) return true;
+    if (std::ranges::all_of(users.colors, [](const crec& own) { return search_cset_by_color(own.color).has_value(); }))
+        return color_set_changes = own_swatches = true;
+    take_color_set(users); // which he may save
+    if (!color_set_may_give_way()) return false;
+    take_color_set(scripts);
+    return true;
 }
 
 // --- Searching
@@ -150,7 +161,7 @@ bool empty_color_set() {
 
 bool color_set_may_give_way() {
     constexpr int16_t kReplaceSwatches = 546, kCancel = 2, kSave = 3;
-    if (!own_swatches) return true;
+    if (!own_swatches || full_playback) return true; // who is asked when the script has ended
     const int16_t answer = caution_alrt(kReplaceSwatches);
     return answer == kSave ? save_color_set(false) : answer != kCancel;
 }

@@ -69,6 +69,8 @@ struct whole_color_set {
 };
 whole_color_set current_color_set();
 void take_color_set(const whole_color_set& set);
+// A script has put the open set in the place of the user's. He is asked when that lacks swatches that are only his.
+bool color_set_may_stay(const whole_color_set& users);
 
 // --- Searching
 

@@ -286,7 +286,7 @@ bool read_color_set(const std::string& given) {
     constexpr int16_t kReplaceChangedSet = 545, kCancel = 2, kAppend = 3;
     if (!full_playback && !test_color_set_changes()) return false;
     const bool is_default = given == in_user_folder(default_file_name());
-    if (color_set_changes || (own_swatches && !is_default)) {
+    if (!full_playback && (color_set_changes || (own_swatches && !is_default))) {
         ParamText(PStr(library_text(kColourSet)), PStr(prefs.color_set_name), nullptr, nullptr);
         const int16_t answer = caution_alrt(kReplaceChangedSet);
         if (answer == kAppend) append_existing_color_set(given);
@@ -395,7 +395,6 @@ void rec_color_set() {
     rec_body(kColorSet, &size, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
-// It doesn't become the user's.
 bool proc_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     std::vector<uint8_t> text;
     if (!handle_bytes(kColorSet, text, mode, channel, header, cursor)) return false;

@@ -493,7 +493,7 @@ void UmbrDocWindow::Dispose() {
     CToolSelector::Instance()->ResetAction();
     std::erase(windows_on_menu, edit_area);
     std::erase(buffers, doc);
-    if (recorded_document == doc) recorded_document = nullptr;
+    document_was_closed(doc);
     if (canvas::main_buffer == doc) goto_buffer(nullptr);
     DisposeWindow(window); // its last events still come here
     delete this;

@@ -14,6 +14,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -118,7 +119,7 @@ std::set<const canvas*>& own_documents(playback_state& state) {
 
 canvas* find_recorded_document(const playback_state& state, const unsigned char* name) {
     const auto known = state.documents.find(std::string(TextOf(name)));
-    if (known != state.documents.end() && is_open(known->second)) return known->second;
+    if (known != state.documents.end()) return known->second;
     const auto found = std::ranges::find_if(buffers, [name](const canvas* doc) {
         return IdenticalString(PStr(doc->getFileName().StrGet()), name, nullptr) == 0;
     });
@@ -157,8 +158,7 @@ canvas* played_clone_source(playback_state& state, const unsigned char* name) {
     canvas* recorded = find_recorded_document(state, name);
     canvas* page = canvas::main_buffer;
     // Among the first settings is the source that the recording's picture had.
-    if (!state.begins() || recorded == page || state.clone_source == page || !is_open(state.clone_source))
-        return recorded;
+    if (!state.begins() || recorded == page || state.clone_source == page || !state.clone_source) return recorded;
     const auto same = state.documents.find(page->getFileName().StrGet());
     if (recorded && same != state.documents.end() && same->second == page) return recorded;
     return state.documents[std::string(TextOf(name))] = state.clone_source; // another picture has its own
@@ -178,8 +178,6 @@ std::function<void()> keep_clone_source() {
 DocumentWatch::DocumentWatch() : open_(buffers.size()) {}
 
 void DocumentWatch::TakeNote(playback_state& state) const {
-    std::erase_if(state.mapped, [](const canvas* doc) { return !is_open(doc); });
-    std::erase_if(outermost(state).passed_over, [](const auto& row) { return !is_open(row.first); });
     for (size_t i = open_; i < buffers.size(); ++i) {
         own_documents(state).insert(buffers[i]);
         const auto has_name = [i](const auto& known) { return known.second == buffers[i]; };
@@ -217,10 +215,23 @@ bool revert_recorded_document(playback_state& state) {
 }
 
 void go_back_to_played_document() {
-    if (!global_pbs || !global_pbs->document || global_pbs->document == canvas::main_buffer) return;
-    if (is_open(global_pbs->document)) return make_buffer_active(global_pbs->document);
-    for (const auto& [name, doc] : global_pbs->documents)
-        if (doc == global_pbs->document) global_pbs->missing_document = name;
+    if (global_pbs && global_pbs->document && global_pbs->document != canvas::main_buffer)
+        make_buffer_active(global_pbs->document);
+}
+
+void document_was_closed(canvas* doc) {
+    if (recorded_document == doc) recorded_document = nullptr;
+    // By the user, while the script was held: it doesn't go on in another one.
+    const bool is_missed = play_paused && global_pbs && global_pbs->document == doc;
+    for (playback_state* state = global_pbs; state; state = state->previous) {
+        if (is_missed) state->missing_document = doc->getFileName().StrGet();
+        if (state->document == doc) state->document = nullptr;
+        if (state->clone_source == doc) state->clone_source = nullptr;
+        state->own_documents.erase(doc);
+        state->passed_over.erase(doc);
+        state->mapped.erase(doc);
+        std::erase_if(state->documents, [doc](const auto& known) { return known.second == doc; });
+    }
 }
 
 void document_was_replaced(canvas* old, canvas* fresh) {

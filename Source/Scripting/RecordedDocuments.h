@@ -65,3 +65,4 @@ bool revert_recorded_document(playback_state& state); // likewise
 // The user may have gone to another one, or closed it, while the script was held.
 void go_back_to_played_document();
 void document_was_replaced(canvas* old, canvas* fresh); // by the one that its file holds
+void document_was_closed(canvas* doc);

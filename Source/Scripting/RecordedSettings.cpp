@@ -141,7 +141,7 @@ std::vector<uint8_t> as_recorded(const recorded_setting& setting) {
     return std::move(memory.data);
 }
 
-OwnSettings::OwnSettings() {
+OwnSettings::OwnSettings() : colours_may_stay_([users = current_color_set()] { return color_set_may_stay(users); }) {
     for (const recorded_setting& setting : kSettings)
         put_back_.push_back(setting.keep());
 }
@@ -156,10 +156,13 @@ void OwnSettings::PutBack(bool all) {
     std::ranges::transform(kSettings, std::back_inserter(scripts), as_recorded);
     {
         const RecordingPause pause;
-        for (size_t i = 0; i < put_back_.size(); ++i)
-            if (all || kSettings[i].keep == keep_clone_source || // which a pattern has only taken the place of
-                (!recording_.empty() && scripts[i] == recording_[i]))
-                put_back_[i]();
+        for (size_t i = 0; i < put_back_.size(); ++i) {
+            const recorded_setting& setting = kSettings[i];
+            const bool stays = !all && setting.keep != keep_clone_source && // which a pattern has only replaced
+                               (recording_.empty() || scripts[i] != recording_[i]) &&
+                               (setting.record != rec_color_set || colours_may_stay_());
+            if (!stays) put_back_[i]();
+        }
     }
     for (size_t i = 0; is_recording() && i < scripts.size(); ++i)
         if (as_recorded(kSettings[i]) != scripts[i]) kSettings[i].record();

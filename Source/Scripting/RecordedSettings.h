@@ -30,5 +30,6 @@ public:
 
 private:
     std::vector<std::function<void()>> put_back_;
+    std::function<bool()> colours_may_stay_; // the script's, in the place of his set
     std::vector<std::vector<uint8_t>> recording_;
 };

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Colour/ColourSet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -200,6 +201,7 @@ public:
             std::ofstream(kOthersText) << kOthers;
             if (!import_session(kOthersText, PStr("Others"))) throw StageFailure{"other settings can't be read"};
         }
+        own_swatches = false; // or he would be asked whether they may go
         if (!playback_session(find_session(PStr("Others")), kScriptSession))
             throw StageFailure{"other settings can't be taken"};
         others_ = Recorded();
