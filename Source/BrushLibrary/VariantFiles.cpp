@@ -115,7 +115,9 @@ std::vector<uint8_t> stored_dab_file(const BrushKeys& brush) {
 
 PenPicture decode_pen_picture(std::span<const uint8_t> file) {
     const std::optional<ImagePixels> image = DecodeImage(file);
-    if (!image || image->width > INT16_MAX || image->height > INT16_MAX) return {};
+    if (!image || image->width > INT16_MAX || image->height > INT16_MAX ||
+        image->width * image->height > PenPicture::kMostPixels)
+        return {};
     PenPicture picture{static_cast<int16_t>(image->height), static_cast<int16_t>(image->width),
                        OwnedHandle(NewHandle(image->width * image->height))};
     if (picture.pixels)

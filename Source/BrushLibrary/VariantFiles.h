@@ -32,6 +32,7 @@ bool CreateUserCategoryFolders(const std::string& library);
 
 // The grey dab of a captured brush, a byte for each pixel.
 struct PenPicture {
+    static constexpr int kMostPixels = 16000000; // a script can bring no more along
     int16_t rows = 0, columns = 0;
     OwnedHandle pixels;
 };

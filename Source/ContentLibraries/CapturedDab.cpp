@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/ItemCapture.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
@@ -97,10 +98,12 @@ static void keep_edge_smooth() {
 }
 
 void capture_penpic(bool from_script) {
-    constexpr int16_t kNothingDark = 400;
+    constexpr int16_t kNothingDark = 400, kTooLarge = 835;
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
     if (!is_selection(doc, &is_rect) || !is_rect) return;
+    if (RectWidthOf(doc->effect_rect) * RectHeightOf(doc->effect_rect) > PenPicture::kMostPixels)
+        return static_cast<void>(stop_alert(kTooLarge));
     const OwnedLayer paint = is_floating(doc) ? copy_selected(*doc, from_script) : nullptr;
     if (is_floating(doc) && !paint) return;
     const Rect r = paint ? paint->bounds : doc->effect_rect;

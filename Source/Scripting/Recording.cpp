@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -81,12 +82,21 @@ void for_each_receiver(Use use) {
     }
 }
 
+bool is_too_long(const token_header& header) {
+    constexpr int16_t kTooMuch = 903;
+    if (header.length < kLongestToken) return false;
+    stop_alert(kTooMuch);
+    return true;
+}
+
 } // namespace
 
 void token_put(const void* data, int32_t size, int16_t type) {
     static bool left_out = false; // the token whose items come
-    if (type == kItemHeader)
-        left_out = !only_channel && is_recording() && !belongs_in_recording(*static_cast<const token_header*>(data));
+    if (type == kItemHeader) {
+        const auto& header = *static_cast<const token_header*>(data);
+        left_out = is_recording() && (is_too_long(header) || (!only_channel && !belongs_in_recording(header)));
+    }
     if (left_out) return;
     for_each_receiver([=](session_channel* channel) { token_put_inner(channel, data, size, type); });
 }

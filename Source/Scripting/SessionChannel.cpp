@@ -25,7 +25,6 @@ queue session_channels = {&session_channels, &session_channels};
 
 namespace {
 
-constexpr int32_t kLongestToken = 0x1000000;
 constexpr int32_t kShortHeaderSize = 4;
 
 ResType type_of_chunk(const session_channel& channel, int16_t id) {

@@ -17,6 +17,7 @@ enum SessionUse : int16_t { kScriptSession = 1, kBrushLookSession = 2 };
 extern int16_t session_storage_type; // the kind in which new sessions are kept
 
 inline constexpr int32_t kSessionChunkSize = 65536;
+inline constexpr int32_t kLongestToken = 0x1000000; // this long it can't be read, nor can what stands behind it
 
 struct session_channel : queue {
     enum Flags : uint16_t {

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -77,6 +78,7 @@ void set_dab_type(int16_t type) {
     inval_method_popup();
     show_brush_types();
     draw_brush_preview(false);
+    if (built && type == DabType::Captured) rec_captured_dab();
     if (built) rec_short_parameter_change(parameter_dab_type, type);
     display_brush_caution_icon();
 }

@@ -163,7 +163,7 @@ void CCmdSetLibraryItem<kind>::Execute() {
     getSelector(); // weaves are opened when they are first wanted
     if (current_library(kind).name != library && !switch_library(kind, FindLibrary(kind, library))) return;
     if (current_item_name(kind) == name) return;
-    if (goto_library_item(kind, name)) rec_library_change(kind);
+    goto_library_item(kind, name);
 }
 
 template <LibraryKind kind>

@@ -154,6 +154,18 @@ TEST_F(Sessions, RecordSideBySideWithoutMixing) {
     EXPECT_EQ(Count1Resources('SESP'), 0);
 }
 
+TEST_F(Sessions, LackWhatCouldNotBeReadAgain) {
+    const Channel channel(token_start(kMemorySession, kScriptSession));
+    channel->flags |= session_channel::kReceivesAll;
+    const token_header longest{token_color_set, 0, kLongestToken};
+    token_put(&longest, kTokenHeaderSize, kItemHeader);
+    token_put("body", 4, kItemBytes);
+    rec_token(49);
+    token_end(channel.get());
+    EXPECT_EQ(Tokens(channel.get()), std::vector<int16_t>{49});
+    EXPECT_NE(Alerts(), "(missing)");
+}
+
 TEST_F(Sessions, ReadHeadersOfBothForms) {
     struct {
         const char* what;
