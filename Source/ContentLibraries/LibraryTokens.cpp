@@ -22,6 +22,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Picture.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
@@ -33,6 +34,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/ChangedSettings.h"
+#include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 namespace {
@@ -437,9 +439,12 @@ void rec_library_change(LibraryKind kind) {
 std::function<void()> keep_papers() {
     return [states = all_paper_states(), own = chosen_item(Papers), which = item_in_use(Papers),
             position = grain_position()] {
+        const bool is_another = own != chosen_item(Papers) || which != item_in_use(Papers);
+        const bool is_as_before = !is_another && position == grain_position() && states == all_paper_states();
+        // The script's watercolour runs on the script's paper.
+        if (canvas::main_buffer && !is_as_before) let_watercolour_dry(*canvas::main_buffer);
         take_paper_states(states);
-        if (!own.empty() && (own != chosen_item(Papers) || which != item_in_use(Papers)))
-            take_chosen_item(Papers, own, &which);
+        if (!own.empty() && is_another) take_chosen_item(Papers, own, &which);
         if (position != grain_position()) set_grain_position(position);
     };
 }
