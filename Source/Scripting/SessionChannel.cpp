@@ -13,7 +13,7 @@
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
-#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
 
 #include <algorithm>
 #include <memory>

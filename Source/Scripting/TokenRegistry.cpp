@@ -2,6 +2,7 @@
 
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 
 #include <array>
 #include <cstring>

@@ -37,9 +37,6 @@ enum TokenFlags : uint16_t {
     kMakesDocument = 0x0008
 };
 
-inline constexpr int16_t kLastToken = 350;
-inline constexpr int16_t kLastParameter = 186;
-
 struct token_entry {
     script_handler* handler = nullptr;
     uint16_t flags = 0;

@@ -23,25 +23,13 @@ struct parameter_row {
 
 constexpr token_row kTokens[] = {
 #define TOKEN(name, ...) {proc_##name, __VA_ARGS__},
-#define LONG_PARAMETER(name, number, keyword)
-#define SHORT_PARAMETER(name, number, keyword)
 #include "Source/Scripting/Vocabulary.inc"
-#undef TOKEN
-#undef LONG_PARAMETER
-#undef SHORT_PARAMETER
 };
 
-static_assert(std::ranges::all_of(kTokens, [](const token_row& row) { return row.token <= kLastToken; }),
-              "a new token moves kLastToken");
-
 constexpr parameter_row kParameters[] = {
-#define TOKEN(name, ...)
 #define LONG_PARAMETER(name, number, keyword) {proc_##name, number, keyword, true},
 #define SHORT_PARAMETER(name, number, keyword) {proc_##name, number, keyword, false},
 #include "Source/Scripting/Vocabulary.inc"
-#undef TOKEN
-#undef LONG_PARAMETER
-#undef SHORT_PARAMETER
 };
 
 // Numbers of operations that are gone. Old sessions hold them.
@@ -49,6 +37,19 @@ constexpr int16_t kRetiredTokens[] = {82,  83,  84,  85,  137, 138, 151, 152, 15
                                       212, 215, 216, 231, 232, 234, 235, 239, 240, 241, 242, 243, 244, 245, 246,
                                       247, 248, 249, 250, 251, 252, 262, 264, 280, 281, 64,  300, 131, 147, 283};
 constexpr int16_t kRetiredParameters[] = {5, 6, 40};
+
+static_assert(std::ranges::all_of(kTokens,
+                                  [](const token_row& row) {
+                                      return std::ranges::count(kTokens, row.token, &token_row::token) == 1 &&
+                                             std::ranges::count(kRetiredTokens, row.token) == 0;
+                                  }),
+              "another token has this number; a new one takes the next");
+static_assert(std::ranges::all_of(kParameters,
+                                  [](const parameter_row& row) {
+                                      return std::ranges::count(kParameters, row.number, &parameter_row::number) == 1 &&
+                                             std::ranges::count(kRetiredParameters, row.number) == 0;
+                                  }),
+              "another parameter has this number; a new one takes the next");
 
 void register_row(const token_row& row) {
     if (row.alternate) {

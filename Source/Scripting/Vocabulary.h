@@ -5,23 +5,30 @@
 
 #include "Source/Scripting/TokenRegistry.h"
 
+#include <algorithm>
+
 enum : int16_t {
 #define TOKEN(name, number, ...) token_##name = number,
 #define LONG_PARAMETER(name, number, keyword) parameter_##name = number,
 #define SHORT_PARAMETER(name, number, keyword) parameter_##name = number,
 #include "Source/Scripting/Vocabulary.inc"
-#undef TOKEN
-#undef LONG_PARAMETER
-#undef SHORT_PARAMETER
 };
 
 #define TOKEN(name, ...) script_handler proc_##name;
 #define LONG_PARAMETER(name, number, keyword) script_handler proc_##name;
 #define SHORT_PARAMETER(name, number, keyword) script_handler proc_##name;
 #include "Source/Scripting/Vocabulary.inc"
-#undef TOKEN
-#undef LONG_PARAMETER
-#undef SHORT_PARAMETER
+
+// The highest numbers.
+inline constexpr int16_t kLastToken = std::max<int16_t>({
+#define TOKEN(name, ...) token_##name,
+#include "Source/Scripting/Vocabulary.inc"
+});
+inline constexpr int16_t kLastParameter = std::max<int16_t>({
+#define LONG_PARAMETER(name, ...) parameter_##name,
+#define SHORT_PARAMETER(name, ...) parameter_##name,
+#include "Source/Scripting/Vocabulary.inc"
+});
 
 // Registers everything. Called once, before any other use of scripts.
 bool initialize_scripts();

@@ -1,4 +1,5 @@
 #include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Tests/Source/Scripting/ScriptFolder.h"
 
 #include <numbers>

@@ -2,6 +2,7 @@
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Tests/Source/Scripting/ScriptFolder.h"
 
 #include <random>
