@@ -34,7 +34,6 @@
 #include "Source/strokes/SavedStrokes.h"
 
 #include <algorithm>
-#include <charconv>
 #include <optional>
 #include <unordered_map>
 
@@ -45,10 +44,9 @@ constexpr int16_t kNone = -1;
 
 struct ItemRule {
     std::string_view name;
-    // Facts by number (see MenuFacts.h), all of which must allow the command: "7" it is so, or does not apply now; "=7"
-    // it is so; "!7" it is not so; "~7" it is not so, or does not apply. Without any, the command can always be chosen.
-    // What the user reads about a fact that forbids it stands in list 1811 of Resources/Menus.xml.
-    std::string_view facts;
+    // All of them must allow the command; without any it can always be chosen. What the user reads about a fact that
+    // forbids it stands in list 1811 of Resources/Menus.xml, under the fact's number.
+    FactUses facts;
     bool in_dialogs = false;
     int16_t mark = kNone; // the fact that is the item's check mark
     int16_t text = kNone; // the fact that the item's text follows
@@ -237,147 +235,200 @@ void show_effect(const std::string& effect, const CMDUpdateParams& params, MenuR
     update_menu_sck(menu, params.menuItem, *params.guid);
 }
 
+using namespace MenuFact;
+
 constexpr ItemRule rules[] = {
-    {"Generic", ""},
-    {"NoDocument", "2"},
-    {"EffectType1", "3 !17 ~33 ~25 ~175"},
-    {"EffectType3", "3 !17 ~33 ~175"},
-    {"EffectType4", "3 !17 ~33 ~25"},
-    {"EffectNonFPU", "0 3 !17 ~33 ~25 ~175"},
-    {"Annotate", "2 ~40"},
-    {"NoMovie", "2 !13 7"},
-    {"PlayMovie", "2 =7"},
-    {.name = "LeafThrough", .facts = "2", .more = update_leaf_through},
-    {"Delete", "32 118 4"},
-    {.name = "DeleteLayer", .facts = "32 118 4", .text = kDeleteLayerText},
-    {.name = "Drop", .facts = "32 118 4", .text = kDropText},
-    {"CommitTransform", "3 37 !17 ~33"},
-    {"SetTransform", "3 37 !17 ~33"},
-    {"LoadSelection", "2 167"},
-    {"Selection", "16"},
-    {.name = "RemoveSelection", .facts = "16", .more = advise_dropping},
-    {"Resize", "2 ~7"},
-    {"AddColor", "!66"},
-    {"ChangeMask", "2 25 3"},
-    {.name = "Paste", .facts = "2 77", .more = explain_pasting_text},
-    {"Collapse", "32 116 4 177"},
-    {"AutoClone", "3 72 !17 ~33 ~25 !75"},
-    {"SelectALL", "2 31"},
-    {"JoinEndpoints", "49"},
-    {"BuildBrush", "!68"},
-    {.name = "Copy", .facts = "27 !17", .more = advise_grouping},
-    {.name = "Cut", .facts = "27 !17 ~28", .more = advise_grouping},
-    {.name = "Clear", .facts = "27 !17 !37 ~28 ~46 ~38 ~39", .more = point_to_delete},
-    {.name = "Clipboard", .facts = "77", .more = explain_pasting_text},
-    {"DryCanvas", "2 3 79"},
-    {"DiffuseDigitalWaterColor", "2 3 79"},
-    {"DryWetWaterColorLayer", "2 3 !17 78"},
-    {"DuplicateShape", "2 46 47"},
-    {"ConvertToFloater", "2 46 47 4"},
-    {"Fade", "2 99 100"},
-    {"Fill", "3 !17 ~33"},
-    {"GroupFloaters", "32 !29 118 4"},
-    {"UngroupFloaters", "32 118 33 4"},
-    {.name = "EnclosingGroup", .facts = "32", .more = update_enclosing_group},
-    {"Redo", "3 101"},
-    {.name = "Undo", .facts = "3 99", .more = explain_end_of_undo},
-    {"Reselect", "2 22"},
-    {.name = "Save", .facts = "6", .more = update_save},
-    {"Revert", "6 9"},
-    {"GetInfo", "2 ~7"},
-    {"Capture", "2 16 18"},
-    {"SaveGrad", "96"},
-    {"SaveWeave", "97"},
-    {"DropAllFloaters", "2 31 5"},
-    {"Floater", "32"},
-    {"DuplicateFloater", "32 118"},
-    {"MoveFloater", "32 4"},
-    {"TrimFloater", "3 32 ~38 ~46"},
-    {"ExpandFloater", "4 36 ~46"},
-    {"FloaterAttributes", "32 3 !17"},
-    {"PluginFloaterOptions", "2 32 43"},
-    {"ConvertToDefaultLayer", "2 3 !17 40"},
-    {"RevertToOriginal", "2 32 76 38 41"},
-    {"InvokeCurrentPluginFloater", "3 76 13 42 33"},
-    {"CommitPluginFloater", "3 76 32 38"},
-    {"ConvertTextToShapes", "2 3 !17 39"},
-    {"OpenScript", "!55"},
-    {"NoScript", "55"},
-    {"SelectedScript", "56"},
-    {"PasteScript", "57"},
-    {"InsertPause", "58"},
-    {"NoWritableLayer", "3"},
-    {"AutoPlayback", "3 82"},
-    {"SaveStroke", "82"},
-    {"SelectionOperation", "2 20"},
-    {.name = "NewFloaterLayerMask", .facts = "3 !171", .more = explain_group_without_mask},
-    {.name = "NewFloaterLayerMaskFromTrans", .facts = "3 !172", .more = explain_group_without_mask},
-    {"LayerMaskOperations", "3 4 !173"},
-    {"RotateScale", "2 4 34 ~25"},
-    {"Distort", "2 4 34 ~25"},
-    {"Flip", "2 4 34"},
-    {.name = "FreeTransform", .facts = "3 4 32 !17 !37 ~33 ~46 ~38 ~39", .more = point_to_handles},
-    {"AutoOstrelin", "3 72 !32 !75 ~25"},
-    {"Maze", "3 !17 ~33 ~25 ~21"},
-    {"PlaceElements", "3 0 !17 ~33 ~25 ~75"},
-    {"CreateDropShadow", "3 32 !17 !29 !30 ~39"},
-    {"Align", "17 4"},
-    {"CanvasSize", "2 !32 ~7"},
-    {"MakeMosaic", "2 !32"},
-    {"MakeTesselation", "3 !32"},
-    {"ClearImpasto", "2 81"},
-    {"OutputPreviewOptions", "2 98"},
-    {"StrokeSelection", "3 23 20"},
-    {"ConvertSelectiontoPath", "16 117"},
-    {"ConvertSelectiontoShape", "16 ~107"},
-    {"SaveSelection", "2 16"},
-    {"Mask", "2 25"},
-    {"DeleteMask", "2 25 ~26 3"},
-    {"MaskAttributes", "2 24 25 ~26"},
-    {"MakeNozzleFromGroup", "2 !13 31 =33"},
-    {"VuvudAzoActive", "!107"},
-    {"AddImageToLibrary", "8"},
-    {"ApplyBrushStrokeToMovie", "2 82 !13 7"},
-    {"NoLook", "178"},
-    {"AveragePoints", "=50", kInDialogs},
-    {"MakeCompound", "=52", kInDialogs},
-    {"ReleaseCompound", "=53", kInDialogs},
-    {"Blend", "=51", kInDialogs},
-    {"ConvertToSelection", "48", kInDialogs},
-    {.name = "ToggleLayerMarquee", .facts = "32", .text = 44},
-    {.name = "ShapeAttributes", .text = 47},
-    {.name = "ToggleShapeMarquee", .facts = "2 46", .text = 54},
-    {.name = "ToggleFloaterLock", .facts = "32", .text = 35},
-    {.name = "FloaterLayerMaskEnable", .facts = "!173", .text = 174, .more = mark_layer_mask},
-    {.name = "ToggleAnnotations", .facts = "2", .text = 95},
-    {.name = "SnapToGuides", .facts = "88", .mark = 89},
-    {.name = "ToggleSnapToGrid", .facts = "91", .mark = 93},
-    {.name = "ToggleSnapToRulers", .facts = "85", .mark = 86},
-    {.name = "TogglePlaybackStroke", .facts = "2 82", .mark = 83},
-    {.name = "ToggleClearNewFrames", .facts = "2 !13 7", .mark = 115},
-    {.name = "ToggleScreenMode", .facts = "2", .in_dialogs = true, .mark = 94},
-    {.name = "DefinePattern", .facts = "2", .mark = MenuFact::DefinedAsPattern},
-    {.name = "ToggleTracingPaper", .facts = "11", .in_dialogs = true, .text = 11},
-    {.name = "ToggleGrid", .facts = "2", .in_dialogs = true, .text = 91},
-    {.name = "TogglePerspectiveGrid", .facts = "2", .in_dialogs = true, .text = 92},
-    {.name = "ToggleGuides", .facts = "88", .in_dialogs = true, .text = 90},
-    {.name = "ToggleRulers", .facts = "2", .in_dialogs = true, .text = 87},
-    {.name = "ToggleSelectionMarquee", .facts = "2", .in_dialogs = true, .text = 19},
-    {.name = "ToggleGoldenSection", .facts = "2", .in_dialogs = true, .text = kGoldenSectionText},
-    {.name = "ToggleLayoutGrid", .facts = "2", .in_dialogs = true, .text = kLayoutGridText},
+    {"Generic"},
+    {"NoDocument", {needs(DocumentOpen)}},
+    {"EffectType1",
+     {needs(LayerUnlocked), only_if_not(SeveralLayersSelected), unless(GroupSelected), unless(ChannelCurrent),
+      unless(LayerMaskCurrent)}},
+    {"EffectType3",
+     {needs(LayerUnlocked), only_if_not(SeveralLayersSelected), unless(GroupSelected), unless(LayerMaskCurrent)}},
+    {"EffectType4",
+     {needs(LayerUnlocked), only_if_not(SeveralLayersSelected), unless(GroupSelected), unless(ChannelCurrent)}},
+    {"EffectNonFPU",
+     {needs(Always), needs(LayerUnlocked), only_if_not(SeveralLayersSelected), unless(GroupSelected),
+      unless(ChannelCurrent), unless(LayerMaskCurrent)}},
+    {"Annotate", {needs(DocumentOpen), unless(NotPlainLayer)}},
+    {"NoMovie", {needs(DocumentOpen), only_if_not(Never), needs(Movie)}},
+    {"PlayMovie", {needs(DocumentOpen), only_if(Movie)}},
+    {.name = "LeafThrough", .facts = {needs(DocumentOpen)}, .more = update_leaf_through},
+    {"Delete", {needs(LayerSelected), needs(NoOpenGroup), needs(SelectedLayersUnlocked)}},
+    {.name = "DeleteLayer",
+     .facts = {needs(LayerSelected), needs(NoOpenGroup), needs(SelectedLayersUnlocked)},
+     .text = kDeleteLayerText},
+    {.name = "Drop",
+     .facts = {needs(LayerSelected), needs(NoOpenGroup), needs(SelectedLayersUnlocked)},
+     .text = kDropText},
+    {"CommitTransform",
+     {needs(LayerUnlocked), needs(ReferenceLayer), only_if_not(SeveralLayersSelected), unless(GroupSelected)}},
+    {"SetTransform",
+     {needs(LayerUnlocked), needs(ReferenceLayer), only_if_not(SeveralLayersSelected), unless(GroupSelected)}},
+    {"LoadSelection", {needs(DocumentOpen), needs(CanLoadSelection)}},
+    {"Selection", {needs(Selection)}},
+    {.name = "RemoveSelection", .facts = {needs(Selection)}, .more = advise_dropping},
+    {"Resize", {needs(DocumentOpen), unless(Movie)}},
+    {"AddColor", {only_if_not(ColorSetLocked)}},
+    {"ChangeMask", {needs(DocumentOpen), needs(ChannelCurrent), needs(LayerUnlocked)}},
+    {.name = "Paste", .facts = {needs(DocumentOpen), needs(Clipboard)}, .more = explain_pasting_text},
+    {"Collapse",
+     {needs(LayerSelected), needs(CanCollapse), needs(SelectedLayersUnlocked), needs(GroupOrSeveralSelected)}},
+    {"AutoClone",
+     {needs(LayerUnlocked), needs(BrushCanAutoPaint), only_if_not(SeveralLayersSelected), unless(GroupSelected),
+      unless(ChannelCurrent), only_if_not(ComputedBrush)}},
+    {"SelectALL", {needs(DocumentOpen), needs(Layers)}},
+    {"JoinEndpoints", {needs(CanJoinEndPoints)}},
+    {"BuildBrush", {only_if_not(BrushUnchanged)}},
+    {.name = "Copy", .facts = {needs(SelectionOrLayer), only_if_not(SeveralLayersSelected)}, .more = advise_grouping},
+    {.name = "Cut",
+     .facts = {needs(SelectionOrLayer), only_if_not(SeveralLayersSelected), unless(WholePictureLayer)},
+     .more = advise_grouping},
+    {.name = "Clear",
+     .facts = {needs(SelectionOrLayer), only_if_not(SeveralLayersSelected), only_if_not(ReferenceLayer),
+               unless(WholePictureLayer), unless(ShapesSelected), unless(PluginLayer), unless(TextLayer)},
+     .more = point_to_delete},
+    {.name = "Clipboard", .facts = {needs(Clipboard)}, .more = explain_pasting_text},
+    {"DryCanvas", {needs(DocumentOpen), needs(LayerUnlocked), needs(WetPaint)}},
+    {"DiffuseDigitalWaterColor", {needs(DocumentOpen), needs(LayerUnlocked), needs(WetPaint)}},
+    {"DryWetWaterColorLayer",
+     {needs(DocumentOpen), needs(LayerUnlocked), only_if_not(SeveralLayersSelected), needs(WatercolorLayer)}},
+    {"DuplicateShape", {needs(DocumentOpen), needs(ShapesSelected), needs(OnlyShapesSelected)}},
+    {"ConvertToFloater",
+     {needs(DocumentOpen), needs(ShapesSelected), needs(OnlyShapesSelected), needs(SelectedLayersUnlocked)}},
+    {"Fade", {needs(DocumentOpen), needs(CanUndo), needs(CanFade)}},
+    {"Fill", {needs(LayerUnlocked), only_if_not(SeveralLayersSelected), unless(GroupSelected)}},
+    {"GroupFloaters",
+     {needs(LayerSelected), only_if_not(AttachedToLayer), needs(NoOpenGroup), needs(SelectedLayersUnlocked)}},
+    {"UngroupFloaters",
+     {needs(LayerSelected), needs(NoOpenGroup), needs(GroupSelected), needs(SelectedLayersUnlocked)}},
+    {.name = "EnclosingGroup", .facts = {needs(LayerSelected)}, .more = update_enclosing_group},
+    {"Redo", {needs(LayerUnlocked), needs(CanRedo)}},
+    {.name = "Undo", .facts = {needs(LayerUnlocked), needs(CanUndo)}, .more = explain_end_of_undo},
+    {"Reselect", {needs(DocumentOpen), needs(CanReselect)}},
+    {.name = "Save", .facts = {needs(Unsaved)}, .more = update_save},
+    {"Revert", {needs(Unsaved), needs(HasFile)}},
+    {"GetInfo", {needs(DocumentOpen), unless(Movie)}},
+    {"Capture", {needs(DocumentOpen), needs(Selection), needs(RectangularSelection)}},
+    {"SaveGrad", {needs(CanSaveGradient)}},
+    {"SaveWeave", {needs(WeaveChanged)}},
+    {"DropAllFloaters", {needs(DocumentOpen), needs(Layers), needs(AllLayersUnlocked)}},
+    {"Floater", {needs(LayerSelected)}},
+    {"DuplicateFloater", {needs(LayerSelected), needs(NoOpenGroup)}},
+    {"MoveFloater", {needs(LayerSelected), needs(SelectedLayersUnlocked)}},
+    {"TrimFloater", {needs(LayerUnlocked), needs(LayerSelected), unless(PluginLayer), unless(ShapesSelected)}},
+    {"ExpandFloater", {needs(SelectedLayersUnlocked), needs(CanExpand), unless(ShapesSelected)}},
+    {"FloaterAttributes", {needs(LayerSelected), needs(LayerUnlocked), only_if_not(SeveralLayersSelected)}},
+    {"PluginFloaterOptions", {needs(DocumentOpen), needs(LayerSelected), needs(LayerHasOptions)}},
+    {"ConvertToDefaultLayer",
+     {needs(DocumentOpen), needs(LayerUnlocked), only_if_not(SeveralLayersSelected), needs(NotPlainLayer)}},
+    {"RevertToOriginal",
+     {needs(DocumentOpen), needs(LayerSelected), needs(PluginLayerKind), needs(PluginLayer),
+      needs(PluginLayerCanRevert)}},
+    {"InvokeCurrentPluginFloater",
+     {needs(LayerUnlocked), needs(PluginLayerKind), needs(Never), needs(PluginHasSelection), needs(GroupSelected)}},
+    {"CommitPluginFloater", {needs(LayerUnlocked), needs(PluginLayerKind), needs(LayerSelected), needs(PluginLayer)}},
+    {"ConvertTextToShapes",
+     {needs(DocumentOpen), needs(LayerUnlocked), only_if_not(SeveralLayersSelected), needs(TextLayer)}},
+    {"OpenScript", {only_if_not(ScriptShown)}},
+    {"NoScript", {needs(ScriptShown)}},
+    {"SelectedScript", {needs(ScriptItemSelected)}},
+    {"PasteScript", {needs(ScriptItemsCopied)}},
+    {"InsertPause", {needs(Recording)}},
+    {"NoWritableLayer", {needs(LayerUnlocked)}},
+    {"AutoPlayback", {needs(LayerUnlocked), needs(StrokeRecorded)}},
+    {"SaveStroke", {needs(StrokeRecorded)}},
+    {"SelectionOperation", {needs(DocumentOpen), needs(SelectionPaths)}},
+    {.name = "NewFloaterLayerMask",
+     .facts = {needs(LayerUnlocked), only_if_not(TakesNoLayerMask)},
+     .more = explain_group_without_mask},
+    {.name = "NewFloaterLayerMaskFromTrans",
+     .facts = {needs(LayerUnlocked), only_if_not(TakesNoMaskFromTransparency)},
+     .more = explain_group_without_mask},
+    {"LayerMaskOperations", {needs(LayerUnlocked), needs(SelectedLayersUnlocked), only_if_not(NoLayerMask)}},
+    {"RotateScale",
+     {needs(DocumentOpen), needs(SelectedLayersUnlocked), needs(OneKindSelected), unless(ChannelCurrent)}},
+    {"Distort", {needs(DocumentOpen), needs(SelectedLayersUnlocked), needs(OneKindSelected), unless(ChannelCurrent)}},
+    {"Flip", {needs(DocumentOpen), needs(SelectedLayersUnlocked), needs(OneKindSelected)}},
+    {.name = "FreeTransform",
+     .facts = {needs(LayerUnlocked), needs(SelectedLayersUnlocked), needs(LayerSelected),
+               only_if_not(SeveralLayersSelected), only_if_not(ReferenceLayer), unless(GroupSelected),
+               unless(ShapesSelected), unless(PluginLayer), unless(TextLayer)},
+     .more = point_to_handles},
+    {"AutoOstrelin",
+     {needs(LayerUnlocked), needs(BrushCanAutoPaint), only_if_not(LayerSelected), only_if_not(ComputedBrush),
+      unless(ChannelCurrent)}},
+    {"Maze",
+     {needs(LayerUnlocked), only_if_not(SeveralLayersSelected), unless(GroupSelected), unless(ChannelCurrent),
+      unless(FreeSelection)}},
+    {"PlaceElements",
+     {needs(LayerUnlocked), needs(Always), only_if_not(SeveralLayersSelected), unless(GroupSelected),
+      unless(ChannelCurrent), unless(ComputedBrush)}},
+    {"CreateDropShadow",
+     {needs(LayerUnlocked), needs(LayerSelected), only_if_not(SeveralLayersSelected), only_if_not(AttachedToLayer),
+      only_if_not(HasAttachedLayers), unless(TextLayer)}},
+    {"Align", {needs(SeveralLayersSelected), needs(SelectedLayersUnlocked)}},
+    {"CanvasSize", {needs(DocumentOpen), only_if_not(LayerSelected), unless(Movie)}},
+    {"MakeMosaic", {needs(DocumentOpen), only_if_not(LayerSelected)}},
+    {"MakeTesselation", {needs(LayerUnlocked), only_if_not(LayerSelected)}},
+    {"ClearImpasto", {needs(DocumentOpen), needs(Depth)}},
+    {"OutputPreviewOptions", {needs(DocumentOpen), needs(ColorManagement)}},
+    {"StrokeSelection", {needs(LayerUnlocked), needs(CanFloat), needs(SelectionPaths)}},
+    {"ConvertSelectiontoPath", {needs(Selection), needs(NoRenderedPaths)}},
+    {"ConvertSelectiontoShape", {needs(Selection), unless(BrushCreatorActive)}},
+    {"SaveSelection", {needs(DocumentOpen), needs(Selection)}},
+    {"Mask", {needs(DocumentOpen), needs(ChannelCurrent)}},
+    {"DeleteMask", {needs(DocumentOpen), needs(ChannelCurrent), unless(TransparencyCurrent), needs(LayerUnlocked)}},
+    {"MaskAttributes", {needs(DocumentOpen), needs(Channels), needs(ChannelCurrent), unless(TransparencyCurrent)}},
+    {"MakeNozzleFromGroup", {needs(DocumentOpen), only_if_not(Never), needs(Layers), only_if(GroupSelected)}},
+    {"VuvudAzoActive", {only_if_not(BrushCreatorActive)}},
+    {"AddImageToLibrary", {needs(MenuFact::Pattern)}},
+    {"ApplyBrushStrokeToMovie", {needs(DocumentOpen), needs(StrokeRecorded), only_if_not(Never), needs(Movie)}},
+    {"NoLook", {needs(BrushLook)}},
+    {"AveragePoints", {only_if(CanAveragePoints)}, kInDialogs},
+    {"MakeCompound", {only_if(CanMakeCompound)}, kInDialogs},
+    {"ReleaseCompound", {only_if(CanReleaseCompound)}, kInDialogs},
+    {"Blend", {only_if(CanBlendShapes)}, kInDialogs},
+    {"ConvertToSelection", {needs(CanConvertShapes)}, kInDialogs},
+    {.name = "ToggleLayerMarquee", .facts = {needs(LayerSelected)}, .text = LayerMarqueeShown},
+    {.name = "ShapeAttributes", .text = OnlyShapesSelected},
+    {.name = "ToggleShapeMarquee", .facts = {needs(DocumentOpen), needs(ShapesSelected)}, .text = ShapeMarqueeShown},
+    {.name = "ToggleFloaterLock", .facts = {needs(LayerSelected)}, .text = LayerLocked},
+    {.name = "FloaterLayerMaskEnable",
+     .facts = {only_if_not(NoLayerMask)},
+     .text = LayerMaskEnabled,
+     .more = mark_layer_mask},
+    {.name = "ToggleAnnotations", .facts = {needs(DocumentOpen)}, .text = AnnotationsShown},
+    {.name = "SnapToGuides", .facts = {needs(Guides)}, .mark = SnapsToGuides},
+    {.name = "ToggleSnapToGrid", .facts = {needs(GridShown)}, .mark = SnapsToGrid},
+    {.name = "ToggleSnapToRulers", .facts = {needs(Rulers)}, .mark = SnapsToRulers},
+    {.name = "TogglePlaybackStroke", .facts = {needs(DocumentOpen), needs(StrokeRecorded)}, .mark = StrokePlays},
+    {.name = "ToggleClearNewFrames",
+     .facts = {needs(DocumentOpen), only_if_not(Never), needs(Movie)},
+     .mark = NewFramesStartEmpty},
+    {.name = "ToggleScreenMode", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .mark = FullScreen},
+    {.name = "DefinePattern", .facts = {needs(DocumentOpen)}, .mark = DefinedAsPattern},
+    {.name = "ToggleTracingPaper", .facts = {needs(TracingPaperShown)}, .in_dialogs = true, .text = TracingPaperShown},
+    {.name = "ToggleGrid", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .text = GridShown},
+    {.name = "TogglePerspectiveGrid", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .text = PerspectiveGridShown},
+    {.name = "ToggleGuides", .facts = {needs(Guides)}, .in_dialogs = true, .text = GuidesShown},
+    {.name = "ToggleRulers", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .text = RulersShown},
+    {.name = "ToggleSelectionMarquee", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .text = MarqueeShown},
+    {.name = "ToggleGoldenSection", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .text = kGoldenSectionText},
+    {.name = "ToggleLayoutGrid", .facts = {needs(DocumentOpen)}, .in_dialogs = true, .text = kLayoutGridText},
     // Marks only
-    {.name = "ToggleCloneColor", .mark = 103},
-    {.name = "ToggleAutoBuildBrush", .mark = 69},
-    {.name = "ToggleUseStrokeData", .mark = 104},
-    {.name = "StandardColors", .in_dialogs = true, .mark = 62},
-    {.name = "CompactColors", .in_dialogs = true, .mark = 63},
-    {.name = "InfoRGBActual", .in_dialogs = true, .mark = 119},
-    {.name = "InfoRGBPercentage", .in_dialogs = true, .mark = 120},
-    {.name = "InfoRGBHex", .in_dialogs = true, .mark = 121},
-    {.name = "InfoPreviewCanvas", .in_dialogs = true, .mark = 122},
-    {.name = "InfoPreviewLayout", .in_dialogs = true, .mark = 123},
-    {.name = "ColSetShowGrid", .in_dialogs = true, .mark = 169},
-    {.name = "ColSetShowName", .in_dialogs = true, .mark = 170},
+    {.name = "ToggleCloneColor", .mark = BrushUsesCloneColor},
+    {.name = "ToggleAutoBuildBrush", .mark = AutoBuildBrush},
+    {.name = "ToggleUseStrokeData", .mark = UsesStrokeData},
+    {.name = "StandardColors", .in_dialogs = true, .mark = StandardColors},
+    {.name = "CompactColors", .in_dialogs = true, .mark = CompactColors},
+    {.name = "InfoRGBActual", .in_dialogs = true, .mark = InfoInBytes},
+    {.name = "InfoRGBPercentage", .in_dialogs = true, .mark = InfoInPercent},
+    {.name = "InfoRGBHex", .in_dialogs = true, .mark = InfoInHex},
+    {.name = "InfoPreviewCanvas", .in_dialogs = true, .mark = InfoShowsCanvas},
+    {.name = "InfoPreviewLayout", .in_dialogs = true, .mark = InfoShowsLayout},
+    {.name = "ColSetShowGrid", .in_dialogs = true, .mark = ColorSetGridShown},
+    {.name = "ColSetShowName", .in_dialogs = true, .mark = ColorSetNamesShown},
     {.name = "SetColorSetSortSaved", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Saved>},
     {.name = "SetColorSetSortHLS", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Hue>},
     {.name = "SetColorSetSortLHS", .in_dialogs = true, .more = mark_mode<order_of_colours, ColorSetOrder::Luminance>},
@@ -411,29 +462,29 @@ constexpr ItemRule rules[] = {
     {.name = "SubtractiveColorMixing", .in_dialogs = true, .more = mark_mode<mixes_pigments, 1>},
 
     // Texts only
-    {.name = "TogglePalettes", .in_dialogs = true, .text = 67},
-    {.name = "RecordScript", .in_dialogs = true, .text = 58},
-    {.name = "ToggleRenderImpasto", .in_dialogs = true, .text = 10},
-    {.name = "ToggleColorInfoHSV", .in_dialogs = true, .text = 168},
-    {.name = "ToggleHSVRGBSquare", .in_dialogs = true, .text = 102},
-    {.name = "ToggleToolsPalette", .in_dialogs = true, .mark = 59, .text = 59},
-    {.name = "ToggleControlsPalette", .in_dialogs = true, .mark = 61, .text = 61},
-    {.name = "ToggleBrushesPalette", .in_dialogs = true, .mark = 60, .text = 60},
-    {"ToggleVuvudAzo", ""},
+    {.name = "TogglePalettes", .in_dialogs = true, .text = PalettesShown},
+    {.name = "RecordScript", .in_dialogs = true, .text = Recording},
+    {.name = "ToggleRenderImpasto", .in_dialogs = true, .text = ImpastoShown},
+    {.name = "ToggleColorInfoHSV", .in_dialogs = true, .text = ColorInfoInHSV},
+    {.name = "ToggleHSVRGBSquare", .in_dialogs = true, .text = ReadoutInRGB},
+    {.name = "ToggleToolsPalette", .in_dialogs = true, .mark = ToolsShown, .text = ToolsShown},
+    {.name = "ToggleControlsPalette", .in_dialogs = true, .mark = ControlsShown, .text = ControlsShown},
+    {.name = "ToggleBrushesPalette", .in_dialogs = true, .mark = BrushesShown, .text = BrushesShown},
+    {"ToggleVuvudAzo"},
 #define CARD_COMMAND(command, fact, card)                                                                              \
     {.name = "Toggle" #command, .in_dialogs = true, .text = fact, .more = mark_card<CardNumber::card>},
 #include "Source/Shell/Commands/CardCommands.inc"
 #undef CARD_COMMAND
-    {.name = "ToggleColorExpression", .in_dialogs = true, .mark = 146, .text = 146},
+    {.name = "ToggleColorExpression", .in_dialogs = true, .mark = ColorExpressionShown, .text = ColorExpressionShown},
 
     // More than facts
-    {.name = "Float", .facts = "23", .more = update_float<kCutToPieceTitle>},
-    {.name = "FloatCopy", .facts = "23", .more = update_float<kCopyToPieceTitle>},
-    {.name = "AddNozzleToLibrary", .facts = "2", .more = update_add_nozzle},
+    {.name = "Float", .facts = {needs(CanFloat)}, .more = update_float<kCutToPieceTitle>},
+    {.name = "FloatCopy", .facts = {needs(CanFloat)}, .more = update_float<kCopyToPieceTitle>},
+    {.name = "AddNozzleToLibrary", .facts = {needs(DocumentOpen)}, .more = update_add_nozzle},
     {.name = "TracingPaper", .more = update_tracing_paper},
     {.name = "FunctionKeys", .more = update_function_keys},
     {.name = "IterativeSave",
-     .facts = "6",
+     .facts = {needs(Unsaved)},
      .more =
          [](const CMDUpdateParams& params, MenuRef menu) {
              if (doing_frame_stack()) enable(params, menu, false, reason_of(MenuFact::Movie, false));
@@ -473,19 +524,26 @@ const ItemRule* find_rule(std::string_view name) {
     return found == byName.end() ? nullptr : found->second;
 }
 
-// The reason against it, which may be empty; nothing when all facts allow it.
-std::optional<std::string> reason_against(std::string_view facts) {
-    const char* at = facts.data();
-    const char* end = at + facts.size();
-    while (at < end) {
-        const char sign = *at;
-        if (sign < '0' || sign > '9') ++at;
-        int16_t category = 0;
-        at = std::from_chars(at, end, category).ptr + 1;
-        const int value = get_update_cat_value(category);
-        const bool allows = sign == '!' ? value == 0 : sign == '~' ? value != 1 : sign == '=' ? value == 1 : value != 0;
-        if (!allows) return reason_of(category, sign != '!' && sign != '~');
+bool allows(FactEffect effect, int value) {
+    switch (effect) {
+    case FactEffect::needs:
+        return value != 0;
+    case FactEffect::unless:
+        return value != 1;
+    case FactEffect::only_if:
+        return value == 1;
+    case FactEffect::only_if_not:
+        return value == 0;
+    default:
+        return true;
     }
+}
+
+// The reason against it, which may be empty; nothing when all facts allow it.
+std::optional<std::string> reason_against(std::span<const FactUse> facts) {
+    for (const auto [fact, effect] : facts)
+        if (!allows(effect, get_update_cat_value(fact)))
+            return reason_of(fact, effect == FactEffect::needs || effect == FactEffect::only_if);
     return {};
 }
 
@@ -505,8 +563,8 @@ void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
     const ItemRule* rule = find_rule(name);
     if (!rule || !params.updateItem || (in_modal_menu_state && !rule->in_dialogs)) return;
     const MenuRef menu = GetMenuHandle(params.menuID);
-    if (!rule->facts.empty()) {
-        const std::optional<std::string> against = reason_against(rule->facts);
+    if (const auto facts = rule->facts.Used(); !facts.empty()) {
+        const std::optional<std::string> against = reason_against(facts);
         enable(params, menu, !against, against.value_or(""));
     }
     if (rule->mark != kNone) {
@@ -522,9 +580,5 @@ void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
 }
 
 std::string reason_against_function(std::string_view function) {
-    for (const auto [fact, letter] : facts_about(function)) {
-        const int value = get_update_cat_value(fact);
-        if ((letter == 'E' && value == 0) || (letter == 'D' && value == 1)) return reason_of(fact, letter == 'E');
-    }
-    return {};
+    return reason_against(facts_about(function)).value_or("");
 }

@@ -18,7 +18,7 @@ struct Registration {
     menu_table_item* entry;
     int16_t item;
     palette_obj* control;
-    MenuEffect effect;
+    FactEffect effect;
 
     bool belongs_to(const menu_table_item* e, int16_t i, const palette_obj* c) const {
         return entry == e && item == i && control == c;
@@ -48,17 +48,21 @@ void apply_text(int16_t category, const Registration& r) {
 
 void apply(int16_t category, const Registration& r, bool value) {
     switch (r.effect) {
-    case MenuEffect::disable_when_true:
+    case FactEffect::unless:
+    case FactEffect::only_if_not:
         if (value) enable(r, false);
         break;
-    case MenuEffect::disable_when_false:
+    case FactEffect::needs:
+    case FactEffect::only_if:
         if (!value) enable(r, false);
         break;
-    case MenuEffect::check_when_true:
+    case FactEffect::checked_by:
         if (r.entry) CheckMenuItem(r.entry->menu, r.item, value);
         break;
-    case MenuEffect::text:
+    case FactEffect::text_by:
         apply_text(category, r);
+        break;
+    case FactEffect::none:
         break;
     }
 }
@@ -87,19 +91,13 @@ void complete_menu_update() {
         if (!categories[category].empty()) update_menu_category(category, get_update_cat_value(category));
 }
 
-void register_for_menu_category(int16_t category, MenuEffect effect, menu_table_item* entry, int16_t item,
-                                palette_obj* control) {
-    categories[category].push_back({entry, item, control, effect});
+void register_for_menu_category(FactUse use, menu_table_item* entry, int16_t item, palette_obj* control) {
+    categories[use.fact].push_back({entry, item, control, use.effect});
 }
 
 void register_for_menu_update(menu_table_item* entry, int16_t item, palette_obj* control, std::string_view name) {
-    for (const auto [category, letter] : facts_about(name)) {
-        const MenuEffect effect = letter == 'E'   ? MenuEffect::disable_when_false
-                                  : letter == 'D' ? MenuEffect::disable_when_true
-                                  : letter == 'C' ? MenuEffect::check_when_true
-                                                  : MenuEffect::text;
-        register_for_menu_category(category, effect, entry, item, control);
-    }
+    for (const FactUse& use : facts_about(name))
+        register_for_menu_category(use, entry, item, control);
 }
 
 void unregister_from_menu_update(menu_table_item* entry, int16_t item, palette_obj* control) {

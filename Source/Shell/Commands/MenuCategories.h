@@ -24,14 +24,7 @@ void unregister_menu_from_update(menu_table_item* entry); // all its items
 // An item's registrations follow it when items before it come or go.
 void renumber_in_menu_update(menu_table_item* entry, int16_t from, int16_t by);
 
-enum class MenuEffect : uint8_t {
-    disable_when_true,
-    disable_when_false,
-    check_when_true,
-    text, // what the item says is written anew
-};
-void register_for_menu_category(int16_t category, MenuEffect effect, menu_table_item* entry, int16_t item,
-                                palette_obj* control);
+void register_for_menu_category(FactUse use, menu_table_item* entry, int16_t item, palette_obj* control);
 
 // The fact that mainly decides about a function, or -1.
 int16_t primary_menu_category(std::string_view name);

@@ -283,11 +283,11 @@ std::optional<int> layer_mask_fact(int16_t category, const canvas* doc) {
 std::optional<int> program_fact(int16_t category) {
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
     switch (category) {
-    case 0: // these six don't depend on anything now
+    case MenuFact::Always: // these six don't depend on anything now
     case 12:
-    case 96:
+    case MenuFact::CanSaveGradient:
         return kYes;
-    case 13:
+    case MenuFact::Never:
     case 14:
     case 15:
         return kNo;
@@ -412,7 +412,9 @@ struct StateText {
     int (*state)() = nullptr; // when the category's own value does not tell
 };
 
-bool is_panel(int16_t category) { return category >= MenuFact::FirstPanel && category <= MenuFact::LastPanel; }
+bool is_panel(int16_t category) {
+    return category >= MenuFact::ColorWheelShown && category <= MenuFact::SourceImageShown;
+}
 
 constexpr StateText state_texts[] = {
     {MenuFact::ImpastoShown, 800, 6, 5},

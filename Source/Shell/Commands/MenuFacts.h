@@ -3,9 +3,13 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <algorithm>
+#include <span>
+
 // The tables of menu items and rules name facts by these numbers.
 namespace MenuFact {
 enum : int16_t {
+    Always = 0,
     DocumentOpen = 2,
     LayerUnlocked = 3, // the current one
     SelectedLayersUnlocked = 4,
@@ -16,6 +20,7 @@ enum : int16_t {
     HasFile = 9,
     ImpastoShown = 10,
     TracingPaperShown = 11,
+    Never = 13,
     Selection = 16,
     SeveralLayersSelected = 17,
     RectangularSelection = 18,
@@ -92,6 +97,7 @@ enum : int16_t {
     SnapsToGrid = 93,
     FullScreen = 94,
     AnnotationsShown = 95,
+    CanSaveGradient = 96,
     WeaveChanged = 97,
     ColorManagement = 98,
     CanUndo = 99,
@@ -102,6 +108,11 @@ enum : int16_t {
     UsesStrokeData = 104,
     DefinedAsPattern = 105,
     BrushCreatorActive = 107,
+    NewFile = 108, // this and the next four never apply
+    AcquirePlugin = 109,
+    OpenFile = 110,
+    PageSetup = 111,
+    Quit = 112,
     LastEffect = 113,
     SecondLastEffect = 114,
     NewFramesStartEmpty = 115,
@@ -113,9 +124,14 @@ enum : int16_t {
     InfoInHex = 121,
     InfoShowsCanvas = 122, // its preview
     InfoShowsLayout = 123,
-    FirstPanel = 124, // these show and hide the panels
+    ColorWheelShown = 124, // from here on the cards, see CardCommands.inc
     CloneSource = 138,
-    LastPanel = 166,
+    ColorExpressionShown = 146,
+    LayersShown = 148,
+    UnderpaintingShown = 160,
+    QuickGuideShown = 162,
+    AutoPaintingShown = 163,
+    SourceImageShown = 166,
     CanLoadSelection = 167,
     ColorInfoInHSV = 168,
     ColorSetGridShown = 169,
@@ -125,10 +141,38 @@ enum : int16_t {
     NoLayerMask = 173,
     LayerMaskEnabled = 174, // the layer has a mask
     LayerMaskCurrent = 175,
+    OwnVariant = 176, // never applies
     GroupOrSeveralSelected = 177,
     BrushLook = 178,
 };
 }
+
+// How a command depends on a fact, which may also not apply, like those about a layer where there is none.
+enum class FactEffect : uint8_t {
+    none,
+    needs,       // it can be chosen while that is so, or does not apply
+    unless,      // while that is not so, or does not apply
+    only_if,     // while that is so
+    only_if_not, // while that is not so
+    checked_by,  // its item has a check mark while that is so
+    text_by      // its item's text follows
+};
+struct FactUse {
+    int16_t fact = 0;
+    FactEffect effect = FactEffect::none;
+};
+struct FactUses {
+    FactUse uses[9];
+    constexpr std::span<const FactUse> Used() const {
+        return {uses, std::ranges::find(uses, FactEffect::none, &FactUse::effect)};
+    }
+};
+constexpr FactUse needs(int16_t fact) { return {fact, FactEffect::needs}; }
+constexpr FactUse unless(int16_t fact) { return {fact, FactEffect::unless}; }
+constexpr FactUse only_if(int16_t fact) { return {fact, FactEffect::only_if}; }
+constexpr FactUse only_if_not(int16_t fact) { return {fact, FactEffect::only_if_not}; }
+constexpr FactUse checked_by(int16_t fact) { return {fact, FactEffect::checked_by}; }
+constexpr FactUse text_by(int16_t fact) { return {fact, FactEffect::text_by}; }
 
 // 1 yes, 0 no, 2 does not apply now.
 int16_t get_update_cat_value(int16_t category);

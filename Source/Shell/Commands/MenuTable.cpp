@@ -90,20 +90,14 @@ void set_menu_items_rec_info_pfloater(MenuRef menu) {
         Str255 title;
         GetMenuItemText(menu, item, title);
         entry.names[item - 1] = TextOf(title);
-        const auto enabled_while = [&](int16_t category) {
-            register_for_menu_category(category, MenuEffect::disable_when_false, &entry, item, nullptr);
+        const auto follow = [&](std::initializer_list<FactUse> facts) {
+            for (const FactUse& use : facts)
+                register_for_menu_category(use, &entry, item, nullptr);
         };
-        const auto disabled_while = [&](int16_t category) {
-            register_for_menu_category(category, MenuEffect::disable_when_true, &entry, item, nullptr);
-        };
-        if (pfloater_needs_selection(static_cast<int16_t>(item - 1))) {
-            enabled_while(3);
-            enabled_while(27);
-            disabled_while(17);
-        }
-        enabled_while(2);
-        disabled_while(13);
-        disabled_while(33);
+        if (pfloater_needs_selection(static_cast<int16_t>(item - 1)))
+            follow({needs(MenuFact::LayerUnlocked), needs(MenuFact::SelectionOrLayer),
+                    unless(MenuFact::SeveralLayersSelected)});
+        follow({needs(MenuFact::DocumentOpen), unless(MenuFact::Never), unless(MenuFact::GroupSelected)});
     }
 }
 
