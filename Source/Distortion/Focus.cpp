@@ -1,9 +1,9 @@
-#include "Source/Distortion/Focus.h"
-
+// Soften and Sharpen, for colours, for a layer's transparency or for the selected mask.
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 namespace {
@@ -97,8 +97,6 @@ struct FocusDialog : EffectDialog {
     }
 };
 
-} // namespace
-
 void do_image_processor(bool sharpen, bool playback) {
     S& s = sharpen ? sharpening : softening;
     std::optional<EffectPass> pass = choose_effect_target(playback, [&](EffectPass& chosen) {
@@ -114,6 +112,8 @@ void do_image_processor(bool sharpen, bool playback) {
                  *pass);
 }
 
+} // namespace
+
 bool proc_image_processor(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     S values;
     if (!has_own_length(kFields, mode, header) ||
@@ -125,3 +125,6 @@ bool proc_image_processor(int16_t mode, session_channel* channel, token_header* 
     do_image_processor(values.sharpen, true);
     return true;
 }
+
+EFFECT_COMMAND(Sharpen, do_image_processor(true, false))
+EFFECT_COMMAND(Soften, do_image_processor(false, false))

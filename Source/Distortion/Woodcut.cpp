@@ -1,11 +1,11 @@
-#include "Source/Distortion/Woodcut.h"
-
+// Turns the picture into a print: a black block that follows its edges, over a few flat colours.
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "RIPLib/Source/PicDB/FloatDatabase.h"
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
 #include "Source/Colour/ColourSet.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectPresets.h"
 #include "Source/ToneEffects/EffectSources.h"
 
@@ -150,13 +150,13 @@ void rec_woodcut() {
     rec_fields(token_woodcut, kFields, &values);
 }
 
-} // namespace
-
 void do_woodcut(bool playback) {
     run_effect({token_woodcut, [](const EffectPass& pass) { return woodcut_rect(pass, pass); }, rec_woodcut,
                 ask_with<WoodcutDialog>},
                playback);
 }
+
+} // namespace
 
 bool proc_woodcut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     token_values values{};
@@ -169,3 +169,5 @@ bool proc_woodcut(int16_t mode, session_channel* channel, token_header* header, 
     do_woodcut(true);
     return true;
 }
+
+EFFECT_COMMAND(Woodcut, do_woodcut(false))

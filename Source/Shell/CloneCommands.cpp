@@ -20,6 +20,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/brushcontrols/ColourVariability.h"
@@ -169,6 +170,11 @@ void CMDClone(const CMDParams& params) {
 }
 void CMDCloneOpen(const CMDParams&) { clone_open(nullptr, false); }
 void CMDQuickClone(const CMDParams&) { quick_clone(PreferredClone()); }
+
+// It paints nothing, but counts as an effect.
+void CMDAutoClone(const CMDParams& params) {
+    if (params.mayRun) set_last_effect(CMDAutoClone);
+}
 
 // --- In scripts
 

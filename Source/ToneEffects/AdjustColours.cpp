@@ -4,6 +4,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
 
@@ -121,7 +122,7 @@ void forget_missing_source(hue_shift_settings& of) {
     if (source_of(of.source).kind() == EffectSource::kNone) of.source = kUniform;
 }
 
-void do_hue_shift(bool quiet) {
+static void do_hue_shift(bool quiet) {
     constexpr ProgressTitle kAdjusting{252};
     if (!canvas::main_buffer) return;
     forget_missing_source(settings);
@@ -142,3 +143,5 @@ bool proc_adjust_color(int16_t mode, session_channel* channel, token_header* hea
     if (mode == kPlayMode) do_hue_shift(true);
     return true;
 }
+
+EFFECT_COMMAND(HueShift, do_hue_shift(false))

@@ -34,6 +34,5 @@ private:
 // A source that is gone meanwhile, like a deleted channel, gives way to none.
 void forget_missing_source(hue_shift_settings& settings);
 
-void do_hue_shift(bool quiet);
 // Everywhere by as much, without undo and progress.
 void shift_colours(const EffectPass& pass, double hue, double saturation, double value);

@@ -7,6 +7,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/NearColourDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
 
@@ -149,7 +150,7 @@ constexpr token_field kFields[] = {
 
 } // namespace
 
-void adjust_selected_colours(bool playback) {
+static void adjust_selected_colours(bool playback) {
     if (canvas::main_buffer) forget_missing_source(selcc_settings.shift);
     run_effect({token_adjust_selected_color, selcc_rect,
                 [] { rec_fields(token_adjust_selected_color, kFields, &selcc_settings); },
@@ -165,3 +166,5 @@ bool proc_adjust_selected_color(int16_t mode, session_channel* channel, token_he
     if (mode == kPlayMode) adjust_selected_colours(true);
     return true;
 }
+
+EFFECT_COMMAND(AdjustSelectedColors, adjust_selected_colours(false))

@@ -30,4 +30,3 @@ struct selected_shift_settings {
 extern selected_shift_settings selcc_settings;
 
 bool selcc_rect(const EffectPass& pass);
-void adjust_selected_colours(bool playback);

@@ -1,5 +1,4 @@
-#include "Source/ToneEffects/ApplyLighting.h"
-
+// Shines spot lights on the picture.
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
@@ -14,6 +13,7 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/Lights.h"
@@ -303,12 +303,12 @@ private:
     uint32_t ambient_colour_ = 0xFFFFFF;
 };
 
-} // namespace
-
 void do_lighting(bool playback) {
     run_effect({token_lighting, compute_lighting, rec_lighting, ask_with<LightingDialog>}, playback);
     current.lights.clear();
 }
+
+} // namespace
 
 bool proc_lighting(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     token_head head{};
@@ -321,3 +321,5 @@ bool proc_lighting(int16_t mode, session_channel* channel, token_header* header,
     do_lighting(true);
     return true;
 }
+
+EFFECT_COMMAND(ApplyLighting, do_lighting(false))

@@ -11,6 +11,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/EffectSources.h"
@@ -198,14 +199,14 @@ constexpr token_field kPopArt[] = {
 
 // A mask or clone source that has gone since the last time gives way to the first choice.
 
-void do_apply_screen(bool playback) {
+static void do_apply_screen(bool playback) {
     if (screen_texture(gs_settings.source).kind() == EffectSource::kNone) gs_settings.source = 1;
     run_effect({token_apply_screen, apply_screen, [] { rec_fields(token_apply_screen, kStoredScreen, &gs_settings); },
                 ask_with<ScreenDialog>},
                playback);
 }
 
-void do_pop_art_fill(bool playback) {
+static void do_pop_art_fill(bool playback) {
     const bool gone = pop_art.source == kPopArtClone
                           ? !clone_source
                           : pop_art.source >= kPopArtMasks && pop_art_mask().kind() == EffectSource::kNone;
@@ -235,3 +236,6 @@ bool proc_pop_art(int16_t mode, session_channel* channel, token_header* header, 
     if (mode == kPlayMode) do_pop_art_fill(true);
     return true;
 }
+
+EFFECT_COMMAND(ApplyScreen, do_apply_screen(false))
+EFFECT_COMMAND(PopArtFill, do_pop_art_fill(false))

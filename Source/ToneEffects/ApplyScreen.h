@@ -10,7 +10,6 @@ struct screen_settings {
 };
 extern screen_settings gs_settings;
 bool apply_screen(const EffectPass& pass);
-void do_apply_screen(bool playback);
 
 struct pop_art_settings {
     int16_t source = 1; // 1 the picture, 2 the gradient, 3 the clone source, from 5 on the masks
@@ -21,4 +20,3 @@ struct pop_art_settings {
 };
 extern pop_art_settings pop_art;
 bool pop_art_fill(const EffectPass& pass);
-void do_pop_art_fill(bool playback);

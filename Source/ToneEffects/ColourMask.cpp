@@ -1,5 +1,4 @@
-#include "Source/ToneEffects/ColourMask.h"
-
+// Makes a new channel, or the selection, of the colours that are near a chosen one.
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
@@ -19,6 +18,7 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/NearColourDialog.h"
 
 namespace {
@@ -132,8 +132,6 @@ bool make_channel(const EffectPass& pass) {
     return made;
 }
 
-} // namespace
-
 void generate_selective_color_mask(bool quiet, bool select) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
@@ -155,9 +153,14 @@ void generate_selective_color_mask(bool quiet, bool select) {
     if (select) tell_if_nothing_selected(*doc);
 }
 
+} // namespace
+
 bool proc_color_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_settings(token_color_mask, kFields, kFields, settings, mode, channel, header, cursor, alternate))
         return false;
     if (mode == kPlayMode) generate_selective_color_mask(true, !(header->flags & kAlternateToken));
     return true;
 }
+
+void CMDColorMask(const CMDParams&) { generate_selective_color_mask(false, false); }
+void CMDColorSelect(const CMDParams&) { generate_selective_color_mask(false, true); }

@@ -6,6 +6,7 @@
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/CurveDisplay.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
@@ -126,8 +127,6 @@ private:
     CorrectionPreview preview_;
 };
 
-} // namespace
-
 void correct_colours() {
     cc_curves curves;
     std::ranges::for_each(curves, set_unit_curve);
@@ -141,6 +140,8 @@ void correct_colours() {
     set_unity_transfer();
     if (applied) rec_body(kForm, nullptr, levels);
 }
+
+} // namespace
 
 // The token carries the finished tables.
 bool proc_color_correction(int16_t mode, session_channel* channel, token_header* header, char** cursor,
@@ -156,4 +157,10 @@ bool proc_color_correction(int16_t mode, session_channel* channel, token_header*
     set_unity_transfer();
     if (applied) rec_body(kForm, nullptr, levels);
     return !effect_was_stopped();
+}
+
+void CMDColorCorrection(const CMDParams&) {
+    if (!tracing_paper_is_off()) return;
+    correct_colours();
+    set_last_effect(CMDColorCorrection);
 }

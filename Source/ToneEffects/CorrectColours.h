@@ -17,7 +17,5 @@ void set_unit_curve(cc_rec& curve);
 void set_bc_curve(cc_rec& curve);                   // from its brightness and contrast
 void comp_screen_transfer(const cc_curves& curves); // into the transfer tables
 
-void correct_colours(); // asks for the curves
-
 // Through such a master curve, without undo and progress.
 void correct_tones(const EffectPass& pass, int brightness, int contrast);

@@ -12,6 +12,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/EffectSources.h"
@@ -214,8 +215,6 @@ bool is_sound(const equalization& values) {
     return values.black >= 0 && values.black < values.white && values.white <= 255 && values.gamma_width >= 2;
 }
 
-} // namespace
-
 void eq_selection() {
     histogram counts = {};
     const std::optional<EffectPass> pass = choose_effect_target(false, [&counts](EffectPass& chosen) {
@@ -224,6 +223,8 @@ void eq_selection() {
     if (pass) apply_equalization(*pass);
     aborted = false;
 }
+
+} // namespace
 
 bool proc_equalize(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     // Old tokens lack the width of the track.
@@ -240,4 +241,10 @@ bool proc_equalize(int16_t mode, session_channel* channel, token_header* header,
     const std::optional<EffectPass> pass = choose_effect_target(false);
     if (pass) apply_equalization(*pass);
     return !pass || !effect_was_stopped();
+}
+
+void CMDEqualize(const CMDParams&) {
+    if (!tracing_paper_is_off()) return;
+    eq_selection();
+    set_last_effect(CMDEqualize);
 }

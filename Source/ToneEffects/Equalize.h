@@ -16,5 +16,3 @@ using histogram = std::array<uint32_t, 256>;
 // Takes the points beyond which a hundredth of the pixels lie; they stay for an empty histogram.
 void find_equalize_points(const histogram& counts, equalization& values);
 void compute_equalize_table(const equalization& values, uint8_t* table);
-
-void eq_selection(); // the command

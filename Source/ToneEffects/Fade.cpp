@@ -16,6 +16,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/MaskedPixels.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
@@ -209,7 +210,7 @@ bool partial_undo(double fraction) {
     return true;
 }
 
-void do_fade() {
+void CMDFade(const CMDParams&) {
     const undo_stack_entry* step = step_to_fade();
     if (!step) return;
     const EffectPass pass{step->canvas, &picture_of(*step), partial_undo_rect(*step)};

@@ -1,6 +1,5 @@
 // Takes back a part of the last change. It makes no undo step of its own: Undo afterwards takes back all.
 #pragma once
 
-void do_fade(); // the command
 // 0 keeps the pixels and 1 gives back those of the newest undo step. False when that step holds none.
 bool partial_undo(double fraction);

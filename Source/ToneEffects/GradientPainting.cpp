@@ -1,5 +1,4 @@
-#include "Source/ToneEffects/GradientPainting.h"
-
+// Covers the canvas with dabs of the current brush, each turned by the light of the clone source at its place.
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -10,6 +9,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/PaintedEffects.h"
 #include "Source/strokes/BrushStartUp.h"
 
@@ -52,8 +52,6 @@ bool auto_ostrelin(const canvas& doc, const std::vector<SpreadPoint>& points, do
     return true;
 }
 
-} // namespace
-
 void do_auto_ostrelin() {
     constexpr double kDensity = 2;
     constexpr int16_t kRadius = 4, kNotWhenWet = 215;
@@ -72,4 +70,8 @@ void do_auto_ostrelin() {
         [] { rec_token(token_auto_ostrelin); });
 }
 
+} // namespace
+
 COMMAND_HANDLER(auto_ostrelin, do_auto_ostrelin)
+
+EFFECT_COMMAND(AutoOstrelin, do_auto_ostrelin())

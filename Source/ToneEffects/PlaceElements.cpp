@@ -7,6 +7,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/PaintedEffects.h"
 
@@ -206,7 +207,7 @@ std::vector<pe_sort> grow_elements(const place_settings& settings, const Rect& a
     return std::move(growth.elements);
 }
 
-void place_elements() {
+static void place_elements() {
     if (!UmbrEditArea::GetCurrent() || !PlaceDialog().DoModal()) return;
     const std::optional<EffectPass> pass = choose_effect_target(false);
     if (!pass) return;
@@ -231,3 +232,5 @@ bool proc_place_elements(int16_t mode, session_channel* channel, token_header* h
     if (const std::optional<EffectPass> pass = choose_effect_target(true)) place(*pass, std::move(elements));
     return true;
 }
+
+EFFECT_COMMAND(PlaceElements, place_elements())

@@ -25,5 +25,3 @@ struct pe_sort {
 // Evenly spread by pushing them apart. `show` sees the places of the first sphere's points after each step.
 std::vector<pe_sort> grow_elements(const place_settings& settings, const Rect& area,
                                    const std::function<void(const std::vector<Point>&)>& show = {});
-
-void place_elements(); // asks for the settings first

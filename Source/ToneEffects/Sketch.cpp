@@ -1,10 +1,10 @@
-#include "Source/ToneEffects/Sketch.h"
-
+// Turns the picture into a pencil drawing of its edges.
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "RIPLib/Source/PicDB/FloatDatabase.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectPresets.h"
 #include "Source/ToneEffects/EffectSources.h"
 
@@ -80,15 +80,17 @@ struct SketchDialog : PresetDialog {
     }
 };
 
-} // namespace
-
 void do_sketch(bool playback) {
     run_effect({token_sketch, sketch_rect, [] { rec_fields(token_sketch, kFields, &G); }, ask_with<SketchDialog>},
                playback);
 }
+
+} // namespace
 
 bool proc_sketch(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_settings(token_sketch, kFields, kFields, G, mode, channel, header, cursor, alternate)) return false;
     if (mode == kPlayMode) do_sketch(true);
     return true;
 }
+
+EFFECT_COMMAND(Sketch, do_sketch(false))

@@ -1,5 +1,4 @@
-#include "Source/ToneEffects/SurfaceTexture.h"
-
+// Gives the picture a lit relief.
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
@@ -9,6 +8,7 @@
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/ChangedSettings.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/EffectSources.h"
 #include "Source/ToneEffects/SurfaceRelief.h"
@@ -163,17 +163,6 @@ private:
     double display_ = 1;
 };
 
-void play(const surface_settings& values, float exposure, std::span<const illuminant> lights) {
-    settings = values;
-    settings.soften = std::clamp(settings.soften, 0, Truncate(kMostSoftness * kFixedOne));
-    em().exposure = exposure;
-    em().light_count = static_cast<int16_t>(std::min<size_t>(lights.size(), CEmap::kLights));
-    std::ranges::copy(lights.first(em().light_count), em().lights.begin());
-    do_surface_texture(true);
-}
-
-} // namespace
-
 void do_surface_texture(bool playback) {
     std::optional<EffectPass> pass = choose_effect_target(playback, [playback](EffectPass& chosen) {
         if (!em().compute_map()) return false;
@@ -190,6 +179,17 @@ void do_surface_texture(bool playback) {
     }
     apply_effect({token_surface_texture, surface_rect, rec_new_apply_surface_texture}, *pass);
 }
+
+void play(const surface_settings& values, float exposure, std::span<const illuminant> lights) {
+    settings = values;
+    settings.soften = std::clamp(settings.soften, 0, Truncate(kMostSoftness * kFixedOne));
+    em().exposure = exposure;
+    em().light_count = static_cast<int16_t>(std::min<size_t>(lights.size(), CEmap::kLights));
+    std::ranges::copy(lights.first(em().light_count), em().lights.begin());
+    do_surface_texture(true);
+}
+
+} // namespace
 
 bool proc_new_apply_surface_texture(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                     bool alternate) {
@@ -234,3 +234,5 @@ bool proc_surface_texture(int16_t mode, session_channel* channel, token_header* 
          {&light, 1});
     return true;
 }
+
+EFFECT_COMMAND(ApplySurfaceTexture, do_surface_texture(false))

@@ -1,14 +1,19 @@
 #include "Source/ToneEffects/TransferTables.h"
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/BesidePicture.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 #include <numeric>
@@ -61,6 +66,15 @@ bool apply_correction(int16_t command) {
     constexpr int16_t kCorrecting = 10;
     const std::optional<EffectPass> pass = choose_effect_target(false);
     return pass && apply_correction(command, *pass, kCorrecting);
+}
+
+bool tracing_paper_is_off() {
+    if (!clone_source || !clone_tracing) return true;
+    constexpr int16_t kTurnItOff = 81, kGoOn = 1;
+    if (stop_alrt(kTurnItOff) != kGoOn) return false;
+    toggle_tracing_paper(true);
+    menu_update();
+    return true;
 }
 
 CorrectionPreview::CorrectionPreview(const EffectPass& pass)
@@ -184,4 +198,10 @@ bool proc_correction(int16_t mode, session_channel* channel, token_header* heade
         return false;
     if (mode == kPlayMode) bc_selection(true, &values.brightness, &values.contrast);
     return true;
+}
+
+void CMDBrightnessContrast(const CMDParams& params) {
+    if (!params.mayRun || !tracing_paper_is_off()) return;
+    bc_selection(false, nullptr, nullptr);
+    set_last_effect(CMDBrightnessContrast);
 }

@@ -27,6 +27,8 @@ void transfer_mask(const uint32_t* from, uint32_t* to, int32_t count);
 bool apply_correction(int16_t command);
 bool apply_correction(int16_t command, EffectPass pass, int16_t title);
 
+// For corrections, which show in the picture itself: tracing paper would hide them. False when the user keeps it.
+bool tracing_paper_is_off();
 // While this lives the document shows the tables, and a selected channel alone.
 class CorrectionPreview {
 public:
@@ -47,5 +49,5 @@ private:
 inline constexpr double kLargestCorrection = 90832.0 / kFixedOne; // a factor of just under 4
 
 void build_correction_tables(Fixed brightness, Fixed contrast);
-// The command; the values count only in playback.
+// Asks for the values, which count only in playback.
 void bc_selection(bool playback, const Fixed* brightness, const Fixed* contrast);

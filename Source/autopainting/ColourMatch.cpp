@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuNames.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -231,11 +232,13 @@ void MatchSample(std::span<uint32_t> colours, int scheme) {
     MatchChannels(counts.Statistics(), kSchemes[built_in])(0, colours);
 }
 
-void do_match_color(bool from_script) {
+static void do_match_color() {
     constexpr int16_t kMatchPalette = 343; // names the undo step; there is no token
     MatchSources sources;
     if (sources.documents.empty()) return;
     const EffectWorker work = [&](const EffectPass& rows) { return sources.mc_rect(rows); };
     const auto agrees = [&](EffectPass& pass) { return MatchDialog(pass, work, sources).DoModal(); };
-    if (const auto pass = choose_effect_target(from_script, agrees)) apply_effect({kMatchPalette, work}, *pass);
+    if (const auto pass = choose_effect_target(false, agrees)) apply_effect({kMatchPalette, work}, *pass);
 }
+
+EFFECT_COMMAND(MatchPalette, do_match_color())

@@ -28,5 +28,3 @@ bool MatchColourToPreset(const UnderpaintingColorScheme& scheme, const EffectPas
 inline constexpr int kFirstDocumentScheme = 9;
 bool DoColorMatch(const EffectPass& pass, int scheme);
 void MatchSample(std::span<uint32_t> colours, int scheme); // for a small picture of a built-in one
-
-void do_match_color(bool from_script); // the Match Palette command

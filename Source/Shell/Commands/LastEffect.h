@@ -1,7 +1,7 @@
 // The two effects that were run last, to be run again.
 #pragma once
 
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 
 // Effect commands tell their own GUID here after they have run.
 void set_last_effect(const char* guid);
@@ -12,3 +12,10 @@ const std::string& second_last_effect();
 bool runs_past_effect(const std::string& guid);
 void do_last_effect(const CMDParams& params);
 void do_second_last_effect(const CMDParams& params);
+
+// The command of an effect, which runs it and is then the last one: EFFECT_COMMAND(Sketch, do_sketch(false))
+#define EFFECT_COMMAND(name, effect)                                                                                   \
+    void CMD##name(const CMDParams&) {                                                                                 \
+        effect;                                                                                                        \
+        set_last_effect(CMD##name);                                                                                    \
+    }

@@ -1,4 +1,0 @@
-// Shines spot lights on the picture.
-#pragma once
-
-void do_lighting(bool playback);
