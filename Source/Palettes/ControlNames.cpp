@@ -297,7 +297,7 @@ constexpr const char* command_names[] = {
     "Toggle Pick Up Underlying Color",
     // clang-format on
 };
-static_assert(std::size(command_names) == 836);
+static_assert(std::size(command_names) == 836, "a new name is counted here; a missing comma joins two");
 
 using Numbers = std::unordered_map<std::string_view, int16_t>;
 
