@@ -77,7 +77,7 @@ float CBristleBrush::HairDistanceInStroke() const {
 double CBristleBrush::MostHairs() const {
     if (brush().z_drawing_mask & DepthDrawingMask::DrawDepth) return 2600;
     if (brush().bleed != 0 && brush().resat != 1) return 6000;
-    return IsBristleSpray() ? 8000 : 10000;
+    return IsBristleSpray() ? 7000 : 10000;
 }
 
 // The speckles repeat cell by cell; those within the brush's circle are its bristles.
