@@ -97,11 +97,11 @@ void link_into(canvas& doc, cruiser& item) {
     deselect_floater(&doc, false);
 }
 
-bool place(canvas& doc, Point where, const std::string& name) {
+bool place(canvas& doc, Point where, const StoredItem& stored) {
     const RecordingPause pause;
-    cruiser* item = floating_item_instance(lookup_FLOT_resource(GetImagePortfolioPort(), name), where);
+    cruiser* item = floating_item_instance(stored, where);
     if (!item) return false;
-    SetPascal(item->name, item_name(LibraryKind::Portfolio, name), sizeof item->name - 1);
+    SetPascal(item->name, item_name(LibraryKind::Portfolio, stored.name), sizeof item->name - 1);
     doc.floater_mask_on = doc.floater_mask_inverted = false;
     if (auto* image = dynamic_cast<layer*>(item)) {
         image->selection_masks = image->selection_inverted = false;
@@ -124,11 +124,12 @@ bool place(canvas& doc, Point where, const std::string& name) {
 
 } // namespace
 
-bool place_portfolio_item(Point where, const std::string& name) {
-    if (!canvas::main_buffer || !place(*canvas::main_buffer, where, name)) return false;
-    cur_floater_name = name;
+bool place_portfolio_item(Point where, const StoredItem& item) {
+    if (!canvas::main_buffer || !place(*canvas::main_buffer, where, item)) return false;
+    cur_floater_name = item.name;
+    rec_own_image(item);
     placement values{where.h, where.v};
-    SetPascal(values.name, name);
+    SetPascal(values.name, item.name);
     rec_fields(token_portfolio_place, kPlacement, &values);
     return true;
 }
@@ -143,8 +144,13 @@ bool proc_portfolio_place(int16_t mode, session_channel* channel, token_header* 
     if (state.mapping) xform_pnt(&state, &where);
     if (pre_ver7_script_playing(state)) return abort_playback();
     const std::string name(TextOf(values.name));
-    const auto found = find_library_item(LibraryKind::Portfolio, place_of(GetImagePortfolioPort()).name, name);
+    portfolio_port* port = GetImagePortfolioPort();
+    if (const StoredItem own = recorded_image(name, state)) {
+        place_portfolio_item(where, own);
+        return true;
+    }
+    const auto found = find_library_item(LibraryKind::Portfolio, place_of(port).name, name);
     if (!found && !handle_lost_lib_item(LibraryKind::Portfolio, name)) return abort_playback();
-    place_portfolio_item(where, found.value_or(cur_floater_name));
+    place_portfolio_item(where, lookup_FLOT_resource(port, found.value_or(cur_floater_name)));
     return true;
 }

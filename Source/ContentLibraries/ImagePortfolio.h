@@ -14,7 +14,7 @@ extern std::string cur_floater_name; // of the item that was chosen or placed la
 void redo_portfolio();               // its card lists it anew
 
 // As a new layer of the current document, with its top left corner at a point. False when nothing was placed.
-bool place_portfolio_item(Point where, const std::string& name);
+bool place_portfolio_item(Point where, const StoredItem& item);
 
 struct PortCloser {
     void operator()(portfolio_port* port) const { close_port_file(port); }

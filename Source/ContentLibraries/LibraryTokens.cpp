@@ -181,7 +181,7 @@ void put_back_scale(int16_t parameter, Fixed recorded) {
     });
 }
 
-// --- A user's own papers, patterns and nozzles
+// --- A user's own papers, patterns, nozzles and images
 
 // They come along with a script: elsewhere, or later, another one may have the name, or none. Before the change that
 // names such an item stands its body, for no library; a digest when it is too large.
@@ -214,21 +214,42 @@ bool bring(CarriedItem item) {
     return true;
 }
 
+CarriedItemPtr brought_item(LibraryKind kind, const std::string& name) {
+    const CarriedItemPtr item = std::exchange(brought, nullptr);
+    return item && item->kind == kind && item->name == name ? item : nullptr;
+}
+
 std::vector<uint8_t> paper_record(const std::string& name) {
     return library_record(GetGrainRsrcid(), get_library_item_ostype(Papers), name);
+}
+
+std::vector<uint8_t> shipped_image(const std::string& name) {
+    constexpr ContentDomain kDomain = ContentDomain::Resources;
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    const LibraryPlace place{default_library_name(Portfolio), contents.GetVolRefNum(kDomain),
+                             contents.GetDirID(kDomain)};
+    const OwnedPort port = open_library_port(place, kImagePortfolioType);
+    const StoredItem item = lookup_FLOT_resource(port.get(), name);
+    return item && !is_group(item) ? item_payload(item) : std::vector<uint8_t>();
+}
+
+// Of a picture that isn't as it ships, else empty. The image portfolio is a copy of what ships.
+std::vector<uint8_t> own_picture(const StoredItem& item) {
+    if (item.carried) return item.carried->record;
+    if (!item || place_of(item.port).is_shipped() || is_group(item)) return {};
+    std::vector<uint8_t> record = item_payload(item);
+    const bool may_ship = item.port == GetImagePortfolioPort();
+    return may_ship && record == shipped_image(item.name) ? std::vector<uint8_t>() : record;
 }
 
 // Of the current item; empty for one that is as it ships.
 std::vector<uint8_t> own_record(LibraryKind kind) {
     if (kind != Papers && kind != Patterns && kind != Nozzles) return {};
     const PairItem current = item_in_use(kind);
+    if (kind != Papers) return own_picture(current.find(kind));
     if (current.carried) return current.carried->record;
-    if (kind == Papers) {
-        std::vector<uint8_t> record = paper_record(current.name);
-        return record == shipped_record(kind, current.name) ? std::vector<uint8_t>() : record;
-    }
-    const StoredItem item = current.find(kind);
-    return place_of(item.port).is_shipped() ? std::vector<uint8_t>() : item_payload(item);
+    std::vector<uint8_t> record = paper_record(current.name);
+    return record == shipped_record(kind, current.name) ? std::vector<uint8_t>() : record;
 }
 
 void tell_of_another(const std::string& name) {
@@ -301,8 +322,7 @@ bool play_change(LibraryKind kind, const item_names& names, const playback_state
     }
     const bool old = pre_ver7_script_playing(state);
     if (old && kind != Gradients && kind != Weaves) return abort_playback();
-    CarriedItemPtr own = std::exchange(brought, nullptr);
-    if (own && (own->kind != kind || own->name != names.item_name())) own = nullptr;
+    const CarriedItemPtr own = brought_item(kind, names.item_name());
     const bool came_along = own && !is_digest(*own);
     const auto item = came_along ? names.item_name() : find_library_item(kind, names.library_name(), names.item_name());
     if (!item) {
@@ -360,9 +380,9 @@ void rec_item_body(LibraryKind kind, const item_names& names, std::vector<uint8_
         put_item(channel, &payload[at], static_cast<int32_t>(std::min(kPiece, payload.size() - at)), kItemBytes);
 }
 
-void rec_own_item(LibraryKind kind, item_names names) {
-    std::vector<uint8_t> own = own_record(kind);
-    names.library[0] = 0;
+void rec_own_item(LibraryKind kind, const std::string& name, std::vector<uint8_t> own) {
+    item_names names;
+    SetPascal(names.item, name);
     if (!own.empty()) rec_item_body(kind, names, own.size() > kLargestPayload ? digest_of(own) : std::move(own));
 }
 
@@ -430,10 +450,27 @@ void rec_library_change(LibraryKind kind) {
     SetPascal(names.library, current_library(kind).name);
     SetPascal(names.item, current_item_name(kind));
     if (!names.library[0] || (kind != Portfolio && !names.item[0])) return;
-    if (is_recording()) rec_own_item(kind, names);
+    if (is_recording()) rec_own_item(kind, names.item_name(), own_record(kind));
     names.convert_for_script(kind);
     rec_fields(tokens_of(kind).change, change_fields(kind), &names);
     changed_mask |= tokens_of(kind).changed_setting;
+}
+
+void rec_own_image(const StoredItem& image) {
+    if (is_recording()) rec_own_item(Portfolio, image.name, own_picture(image));
+}
+
+StoredItem recorded_image(const std::string& name, const playback_state& state) {
+    CarriedItemPtr own = brought_item(Portfolio, name);
+    if (!own && state.version >= kShippedItems)
+        if (std::vector<uint8_t> shipped = shipped_image(name); !shipped.empty())
+            own = std::make_shared<CarriedItem>(Portfolio, name, std::move(shipped));
+    if (!own) return {};
+    const StoredItem here = lookup_FLOT_resource(GetImagePortfolioPort(), name);
+    if (here && !is_group(here) && is_same(item_payload(here), *own)) return here;
+    if (!is_digest(*own)) return {.name = name, .carried = own};
+    if (here) tell_of_another(name);
+    return {};
 }
 
 std::function<void()> keep_papers() {

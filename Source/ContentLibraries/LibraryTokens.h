@@ -8,6 +8,7 @@
 #include <optional>
 #include <span>
 
+struct StoredItem;
 struct playback_state;
 struct session_channel;
 
@@ -16,6 +17,9 @@ void rec_library_change(LibraryKind kind);
 // The same with all that the user has set for the item.
 void rec_current_paper();
 void rec_library_item(LibraryKind kind);
+// A user's own image comes along with a script, too: before the token that places it, and for that one.
+void rec_own_image(const StoredItem& image);
+StoredItem recorded_image(const std::string& name, const playback_state& state); // null: whatever has the name
 // What these give puts the present library and its item back, as they are set.
 std::function<void()> keep_papers();
 std::function<void()> keep_library_item(LibraryKind kind);

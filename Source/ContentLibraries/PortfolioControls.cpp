@@ -53,7 +53,7 @@ private:
         Point where;
         area.window_point_to_picture_point(local, &where);
         SetPt(&where, where.h - size.h / 2, where.v - size.v / 2);
-        place_portfolio_item(where, Item(selected)->key);
+        place_portfolio_item(where, lookup_FLOT_resource(GetImagePortfolioPort(), Item(selected)->key));
     }
 
     bool TearOffSetup(int16_t* height, int16_t* width) override {

@@ -281,10 +281,11 @@ auto payload_image(OSType kind, std::span<const uint8_t> payload, Make make) -> 
         return nullptr;
     }
     BigReader in(payload.subspan(payload_header_size(kind)));
-    std::vector<uint32_t> row(static_cast<size_t>(image->width));
-    for (int y = 0; y < image->height; ++y) {
+    const Point corner = corner_in_planes(*image);
+    std::vector<uint32_t> row(static_cast<size_t>(record->width));
+    for (int y = 0; y < record->height; ++y) {
         std::ranges::generate(row, [&] { return in.UInt(); });
-        image->color_plane->pb_put(y, 0, image->width, row.data());
+        image->color_plane->pb_put(corner.v + y, corner.h, record->width, row.data());
     }
     take_attributes(*image, *record, kind);
     return image;
@@ -405,6 +406,11 @@ Point stored_item_size(const StoredItem& item) {
     return record ? Point{record->height, record->width} : Point{};
 }
 
+bool is_group(const StoredItem& item) {
+    const auto record = item.port ? read_record(*item.port, item.place) : std::nullopt;
+    return record && (record->flags & record->kGroup);
+}
+
 bool save_floating_item(portfolio_port& port, cruiser& item, const std::string& name, const ItemExtras& extras) {
     constexpr int16_t kNotStored = 246;
     {
@@ -450,6 +456,13 @@ ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
 
 cruiser* floating_item_instance(const StoredItem& item, Point where) {
     std::vector<attr_pointer> seen;
+    if (item.carried) {
+        layer* made = payload_image(kImagePortfolioType, item.carried->record, [&](const item_attr_record& record) {
+            return floating_at(record, where.v, where.h);
+        });
+        if (made) made->level = 1;
+        return made;
+    }
     return item.port ? instance(*item.port, item.place, where, 1, seen) : nullptr;
 }
 
@@ -493,7 +506,7 @@ std::vector<uint8_t> item_payload(const StoredItem& item) {
     constexpr int16_t kIsAGroup = 543;
     if (item.carried) return item.carried->record;
     const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
-    if (record && (record->flags & record->kGroup)) {
+    if (is_group(item)) {
         stop_alert(kIsAGroup);
         return {};
     }

@@ -30,6 +30,7 @@ std::vector<StoredItem> portfolio_items(portfolio_port* port); // without the me
 StoredItem lookup_FLOT_resource(portfolio_port* port, const std::string& name);
 ItemThumbnail pf_get_pict_resource(const StoredItem& item);
 Point stored_item_size(const StoredItem& item); // in pixels; 0 by 0 when it cannot be read
+bool is_group(const StoredItem& item);
 
 // --- Storing
 

@@ -41,6 +41,16 @@ type "Drawing Paper"
 key return
 item "Replace"
 key d with command
+key b
+menu "Layers" "New Layer"
+drag page 40 120 to 140 150
+key v
+card "Image Portfolio"
+move page 90 135
+pick onto "Leaf"
+type "Leaf"
+key return
+item "Replace"
 card "Papers"
 control "Set Paper Scale" type "300"
 card "Gradients"
@@ -115,6 +125,9 @@ key return
 key d with command
 key g
 click page 315 120
+card "Image Portfolio"
+pick "Leaf" twice
+menu "Layers" "Drop All"
 """
 RECORD = f"""
 card "Scripts"
