@@ -61,7 +61,7 @@ std::span<const document_kind> document_kinds();
 const document_kind* find_document_kind(int16_t index); // by its place, from 1; null for others
 // What the choosers call it. The native kind says there what is good about it.
 std::string chooser_name(const document_kind& kind);
-inline constexpr int16_t kFormatMenu = 6; // a title for the list of kinds, whose items are their names
+inline constexpr int16_t kKindMenu = 6; // no resource has it: the list of a script's steps takes the names from here
 
 // The kind that a name's extension stands for, or None.
 int16_t get_file_type(const unsigned char* name);

@@ -43,7 +43,7 @@ enum SavedFlags : int16_t { kKeepMask = 1, kUncompressed = 2 };
 constexpr double kMost = 32767;
 constexpr token_field kSaveFields[] = {
     {nullptr, kStringField, offsetof(saved_file, path), 1, 0, {kPathLabel}},
-    {"type", kShortField, offsetof(saved_file, kind), -kMost, kMost, {kFormatMenu, list_row::kPopup}},
+    {"type", kShortField, offsetof(saved_file, kind), -kMost, kMost, {kKindMenu, list_row::kPopup}},
     {"flags", kShortField, offsetof(saved_file, flags), -kMost, kMost, {95}},
 };
 

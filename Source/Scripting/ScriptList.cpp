@@ -178,7 +178,7 @@ void add_sl_radio_buttons(int16_t label, int32_t offset, int16_t count) {
 }
 
 std::pair<int16_t, std::string> menu_item_texts(int16_t id, int item) {
-    if (id == kFormatMenu) {
+    if (id == kKindMenu) {
         const document_kind* kind = find_document_kind(static_cast<int16_t>(item));
         return {static_cast<int16_t>(document_kinds().size()), kind ? kind->name : ""};
     }

@@ -320,7 +320,7 @@ struct short_value {
 constexpr token_field kFeather[] = {{nullptr, kFixedField, 0, 0, 50, {120, list_row::kSlider, 2}}};
 constexpr token_field kOpacity[] = {{nullptr, kFixedField, 0, 0, 1, {119, list_row::kSlider}}};
 constexpr token_field kLineWidth[] = {{nullptr, kFixedField, 0, 0, 100, {360, list_row::kSlider, 2}}};
-constexpr token_field kMasking[] = {{nullptr, kShortField, 0, 1, 3, {650, list_row::kRadioButtons, 3}}};
+constexpr token_field kMasking[] = {{nullptr, kShortField, 0, 1, 3, {1333, list_row::kPopup}}};
 constexpr token_field kFilled[] = {{"is_on", kShortField, 0, 0, 1, {106}}};
 
 } // namespace
