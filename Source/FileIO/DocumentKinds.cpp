@@ -41,6 +41,7 @@ constexpr document_kind kTable[] = {
     {'JPEG', "JPEG", open_JPEG, create_JPEG, read_JPEG_size},
 };
 static_assert(kTable[UmbrFileType::Jpeg - 1].type == 'JPEG');
+static_assert(std::ranges::all_of(kTable, [](const document_kind& kind) { return kind.read && kind.measure; }));
 
 } // namespace
 

@@ -60,7 +60,7 @@ constexpr void VisitRemembered(Record& r, Field field) {
     field(16, r.resolution_unit);
     field(18, r.paper_color);
 }
-static_assert(FieldsFit(kRecordSize, NumbersOf('NEWP'), [](auto field) {
+static_assert(FieldsFit<Remembered>(kRecordSize, NumbersOf('NEWP'), [](auto field) {
     Remembered r;
     VisitRemembered(r, field);
 }));

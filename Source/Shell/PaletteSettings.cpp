@@ -18,7 +18,7 @@ constexpr void Visit(Record& settings, Field field) {
     field(0, settings.options);
     field(12, settings.background);
 }
-static_assert(FieldsFit(kSize, NumbersOf(kType), [](auto field) {
+static_assert(FieldsFit<palettes_settings>(kSize, NumbersOf(kType), [](auto field) {
     palettes_settings settings;
     Visit(settings, field);
 }));

@@ -79,7 +79,7 @@ constexpr void VisitPrefs(Record& p, Field field) {
     field(710, p.palette_mode);
 }
 constexpr size_t kScratchVolume = 132; // length-prefixed
-static_assert(FieldsFit(kPrefsSize, NumbersOf('VRMP'), [](auto field) {
+static_assert(FieldsFit<prefs_record>(kPrefsSize, NumbersOf('VRMP'), [](auto field) {
     prefs_record p;
     VisitPrefs(p, field);
     field(kScratchVolume, p.scratch_volume, sizeof(Str255));
@@ -106,7 +106,7 @@ constexpr void VisitShapes(Record& s, Field field) {
     field(56, s.snap_distance);
     field(60, s.snap_hidden);
 }
-static_assert(FieldsFit(kShapesSize, NumbersOf('SHPF'), [](auto field) {
+static_assert(FieldsFit<shapes_prefs>(kShapesSize, NumbersOf('SHPF'), [](auto field) {
     shapes_prefs s;
     VisitShapes(s, field);
 }));

@@ -25,20 +25,36 @@ constexpr size_t kNumberWidth = std::is_arithmetic_v<T> || std::is_enum_v<T> ? s
 template <class T, size_t Count>
 constexpr size_t kNumberWidth<T[Count]> = kNumberWidth<T>;
 
+// How many values fill a record of this type: its members, and each element of an array.
+struct AnyValue {
+    template <class T>
+    operator T() const;
+};
+template <class Record, class... Values>
+constexpr size_t CountValues() {
+    if constexpr (requires { Record{Values()..., AnyValue()}; })
+        return CountValues<Record, Values..., AnyValue>();
+    else
+        return sizeof...(Values);
+}
+
 // Whether the fields that `visit` hands to its argument lie within a record of this size, and none over another; and
-// whether their numbers stand in the layout by which the file keeps them, `NumbersOf('TYPE')`. A static_assert below
-// each layout asks it, since readers and writers trust the places.
-template <class Visit>
+// whether their numbers stand in the layout by which the file keeps them, `NumbersOf('TYPE')`. With a type of record
+// they must be all its members. A static_assert below each layout asks it, since readers and writers trust the places.
+template <class Record = void, class Visit>
 constexpr bool FieldsFit(size_t size, std::optional<std::string_view> numbers, Visit visit) {
     std::vector<uint8_t> taken(size);
     bool fit = true;
+    size_t values = 0;
     visit([&]<class T>(size_t offset, const T&, size_t length = sizeof(T)) {
         for (size_t at = offset; at < offset + length; ++at)
             fit = fit && at < size && !std::exchange(taken[at], 1);
         constexpr size_t kWidth = kNumberWidth<T>;
         for (size_t at = offset; numbers && kWidth > 1 && at < offset + length; at += kWidth)
             fit = fit && HasNumber(*numbers, at, kWidth);
+        values += std::is_array_v<T> ? std::extent_v<T> : 1;
     });
+    if constexpr (!std::is_void_v<Record>) fit = fit && values == CountValues<Record>();
     return fit;
 }
 

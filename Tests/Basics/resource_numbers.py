@@ -117,7 +117,19 @@ def is_there(kind, number, string):
     return 1 <= string <= int.from_bytes(data[:2], "big") and data[at] > 0
 
 
+def items_of(menu):
+    at, count = 15 + there[("MENU", menu)][14], 0
+    data = there[("MENU", menu)]
+    while data[at]:
+        at, count = at + data[at] + 5, count + 1
+    return count
+
+
 missing = 0
+methods = re.findall(r"kCombine\w+ = (\d+)", (tree / "RIPLib/Source/Combine/CombineSetup.h").read_text())
+if items_of(132) != int(methods[-1]) + 1:
+    missing = 1
+    print("Resources/Layers.xml: error: the menu \"Composite Method\" must name each number of CombineSetup.h")
 for path, text in sources.items():
     for match, kind, number, string in asked_for(text):
         if not is_there(kind, number, string) and (kind, number, string) not in OPTIONAL:

@@ -64,11 +64,27 @@ void ChooseMenu(Stage& stage, StageWords& words) {
         stage.Then([path, open = menu](Stage& now) { ChooseItem(now, open, path, false); });
 }
 
-// item 3, item "Cancel": in the dialog in front
-void ClickItem(Stage& stage, StageWords& words) {
+DialogRef FrontDialog() {
     const WindowRef window = FrontNonFloatingWindow();
     const DialogRef dialog = window ? GetDialogFromWindow(window) : nullptr;
     if (!dialog) throw StageFailure{"no dialog is in front"};
+    return dialog;
+}
+
+void PressItem(Stage& stage, DialogRef dialog, int16_t item) {
+    int16_t kind = 0;
+    Handle handle = nullptr;
+    Rect area, content;
+    GetDialogItem(dialog, item, &kind, &handle, &area);
+    GetWindowBounds(GetDialogWindow(dialog), kWindowContentRgn, &content);
+    stage.MovePointer(content.left + (area.left + area.right) / 2, content.top + (area.top + area.bottom) / 2);
+    stage.Then([](Stage& now) { now.PressButton(true); }, 0.5); // too late to be a second click
+    stage.Then([](Stage& now) { now.PressButton(false); });
+}
+
+// item 3, item "Cancel": in the dialog in front
+void ClickItem(Stage& stage, StageWords& words) {
+    const DialogRef dialog = FrontDialog();
     const int number = words.NextIsNumber() ? static_cast<int>(words.Number()) : 0;
     const std::string title = number ? "" : words.Text();
     for (int16_t item = 1; item <= CountDITL(dialog); ++item) {
@@ -76,23 +92,43 @@ void ClickItem(Stage& stage, StageWords& words) {
         Str255 found = {};
         if (GetDialogItemAsControl(dialog, item, &control) == noErr && control) GetControlTitle(control, found);
         if (number ? item != number : !SameTitle(UTF8FromPascal(found), title)) continue;
-        int16_t kind = 0;
-        Handle handle = nullptr;
-        Rect area, content;
-        GetDialogItem(dialog, item, &kind, &handle, &area);
-        GetWindowBounds(window, kWindowContentRgn, &content);
-        stage.MovePointer(content.left + (area.left + area.right) / 2, content.top + (area.top + area.bottom) / 2);
-        stage.Then([](Stage& now) { now.PressButton(true); }, 0.5); // too late to be a second click
-        stage.Then([](Stage& now) { now.PressButton(false); });
-        return;
+        return PressItem(stage, dialog, item);
     }
     throw StageFailure{"the dialog has no such item"};
+}
+
+void ClickBox(Stage& stage, DialogRef dialog, int16_t item, ControlRef box) {
+    Rect area, window;
+    GetControlBounds(box, &area);
+    GetWindowBounds(GetDialogWindow(dialog), kWindowContentRgn, &window);
+    if (area.left > window.right - window.left || !IsControlActive(box)) return; // hidden items lie aside
+    PressItem(stage, dialog, item);
+    stage.Then([box, before = GetControlValue(box)](Stage&) {
+        Str255 title;
+        GetControlTitle(box, title);
+        if (GetControlValue(box) == before) throw StageFailure{"nothing follows from \"" + UTF8FromPascal(title) + '"'};
+    });
+}
+
+// boxes: those of the dialog in front, each clicked twice
+void ClickBoxes(Stage& stage, StageWords&) {
+    const DialogRef dialog = FrontDialog();
+    for (int16_t item = 1; item <= CountDITL(dialog); ++item) {
+        int16_t kind = 0;
+        Handle handle = nullptr;
+        Rect area;
+        ControlRef box = nullptr;
+        GetDialogItem(dialog, item, &kind, &handle, &area);
+        if ((kind & 127) != kCheckBoxDialogItem || GetDialogItemAsControl(dialog, item, &box) != noErr) continue;
+        for (int click = 0; click < 2; ++click)
+            stage.Then([=](Stage& now) { ClickBox(now, dialog, item, box); });
+    }
 }
 
 } // namespace
 
 StageVerb FindMenuOrDialogVerb(const std::string& word) {
-    return word == "menu" ? ChooseMenu : word == "item" ? ClickItem : nullptr;
+    return word == "menu" ? ChooseMenu : word == "item" ? ClickItem : word == "boxes" ? ClickBoxes : nullptr;
 }
 
 void ChooseInOpenMenu(Stage& stage, MenuRef menu, const std::string& title) {

@@ -35,6 +35,8 @@ constexpr int16_t kRows[] = {kCombineDefault,
                              kCombineReverseOut,
                              kCombineMagic,
                              kCombinePseudocolor};
+// Five numbers stand in no row: four that mean nothing, and the plain method's second one.
+static_assert(std::ranges::count_if(kRows, [](int16_t row) { return row != kLine; }) + 5 == kCombineMethods);
 
 // Its resource names the methods in the order of their numbers.
 MenuRef blend_menu() {

@@ -78,10 +78,8 @@ constexpr void Visit(Record& g, Field field) {
     field(34, g.units_thickness);
     field(36, g.transparent);
     field(37, g.perspective);
-    field(38, g.persp_point1.v);
-    field(40, g.persp_point1.h);
-    field(42, g.persp_point2.v);
-    field(44, g.persp_point2.h);
+    field(38, g.persp_point1);
+    field(42, g.persp_point2);
     field(46, g.persp_show_horizontal);
     field(47, g.persp_show_vertical);
     field(48, g.persp_show_horizon);
@@ -92,7 +90,7 @@ constexpr void Visit(Record& g, Field field) {
     field(62, g.persp_reset);
     field(64, g.reserved_words);
 }
-static_assert(FieldsFit(kSize, NumbersOf('GRST'), [](auto field) {
+static_assert(FieldsFit<grid_def>(kSize, NumbersOf('GRST'), [](auto field) {
     grid_def g;
     Visit(g, field);
 }));

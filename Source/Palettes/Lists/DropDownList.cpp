@@ -32,7 +32,7 @@ constexpr void VisitState(CDropDownListControl::ControlState& state, Field field
     field(0, state.mode);
     field(4, state.view);
 }
-static_assert(FieldsFit(kStateSize, NumbersOf('DDSS'), [](auto field) {
+static_assert(FieldsFit<CDropDownListControl::ControlState>(kStateSize, NumbersOf('DDSS'), [](auto field) {
     CDropDownListControl::ControlState state;
     VisitState(state, field);
 }));

@@ -247,6 +247,11 @@ TEST(DocumentNames, CarryTheirKind) {
         append_extension(name, kind, true);
         EXPECT_EQ(get_file_type(name), kind) << "no extension for " << find_document_kind(kind)->name;
     }
+    std::ifstream entry(TEST_FOLDER "/../../../Tools/Install/umbrane.desktop");
+    std::string types; // that file managers offer to open
+    while (std::getline(entry, types) && !types.starts_with("MimeType=")) {
+    }
+    EXPECT_EQ(std::ranges::count(types, ';'), std::ssize(document_kinds())) << types;
 
     TQzStringUTF8 longer = TQzStringUTF8::FromUTF8("abcdefghij");
     shortenFileName(longer, 8);
