@@ -36,8 +36,7 @@ int16_t RecordID() {
 
 palettes_settings read_palettes_settings() {
     palettes_settings settings;
-    const std::vector<uint8_t> record = LoadRecord(kType, RecordID(), kSize);
-    if (!record.empty()) Visit(settings, FieldReader{record.data()});
+    LoadFields(kType, RecordID(), kSize, [&](const FieldReader& field) { Visit(settings, field); });
     return settings;
 }
 

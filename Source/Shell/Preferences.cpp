@@ -262,15 +262,11 @@ void SetDefaultShape(const shapes_prefs& p) {
 } // namespace
 
 void load_shape_prefs() {
-    const std::vector<uint8_t> record = LoadRecord('SHPF', kShapeRecord, kShapesSize);
-    if (record.empty()) {
-        shapes_preferences = {};
-        shapes_preferences.cap = kRoundCap;
-        shapes_preferences.join = kRoundJoin;
-        save_shape_prefs();
-    } else {
-        VisitShapes(shapes_preferences, FieldReader{record.data()});
-    }
+    shapes_preferences = {};
+    shapes_preferences.cap = kRoundCap;
+    shapes_preferences.join = kRoundJoin;
+    const auto read = [](const FieldReader& field) { VisitShapes(shapes_preferences, field); };
+    if (!LoadFields('SHPF', kShapeRecord, kShapesSize, read)) save_shape_prefs();
     SetDefaultShape(shapes_preferences);
     begin_shapes_as_stored();
 }

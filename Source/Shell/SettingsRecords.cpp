@@ -5,16 +5,17 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Preferences.h"
 
-std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size) {
+std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size, bool may_be_older) {
     if (SettingsFile() == -1) return {};
     const ResFileScope settings(SettingsFile());
     const Handle record = Get1Resource(type, id);
     if (!record) return {};
-    if (GetHandleSize(record) != static_cast<int32_t>(size)) {
+    const auto stored = static_cast<size_t>(GetHandleSize(record));
+    if (may_be_older ? stored > size : stored != size) {
         DestroyResourceAndHandle(record);
         return {};
     }
-    std::vector<uint8_t> bytes(*record, *record + size);
+    std::vector<uint8_t> bytes(*record, *record + stored);
     ReleaseResource(record);
     return bytes;
 }

@@ -13,8 +13,8 @@
 #include <utility>
 #include <vector>
 
-// Empty unless there is a record of this size; one of another size is removed.
-std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size);
+// Empty unless there is a record of this size; one of another size is removed. An older one may be shorter.
+std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size, bool may_be_older = false);
 void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {});
 
 // The width of the numbers that a field is made of; of text 1, of points and rectangles 2.
@@ -61,14 +61,18 @@ constexpr bool FieldsFit(size_t size, std::optional<std::string_view> numbers, V
 // A record's layout is one function that visits each field with its place; these two read and write with it.
 struct FieldReader {
     const uint8_t* record;
+    size_t length = SIZE_MAX; // what lies beyond it stays as it is
 
     template <class T>
     void operator()(size_t offset, T& value) const {
-        std::memcpy(&value, record + offset, sizeof value);
+        if (offset + sizeof value <= length) std::memcpy(&value, record + offset, sizeof value);
     }
-    void operator()(size_t offset, bool& value) const { value = record[offset] != 0; }
+    void operator()(size_t offset, bool& value) const {
+        if (offset < length) value = record[offset] != 0;
+    }
     // Texts end with a zero, or with their field.
     void operator()(size_t offset, std::string& text, size_t size) const {
+        if (offset + size > length) return;
         const char* start = reinterpret_cast<const char*>(record + offset);
         text.assign(start, strnlen(start, size - 1));
     }
@@ -85,3 +89,12 @@ struct FieldWriter {
         std::memcpy(record + offset, text.data(), std::min(text.size(), size - 1));
     }
 };
+
+// Hands `visit` a reader of the record, if there is one. In one from before fields were added behind, those keep their
+// defaults.
+template <class Visit>
+bool LoadFields(ResType type, int16_t id, size_t size, Visit visit) {
+    const std::vector<uint8_t> record = LoadRecord(type, id, size, true);
+    if (!record.empty()) visit(FieldReader{record.data(), record.size()});
+    return !record.empty();
+}

@@ -104,7 +104,6 @@ void save_grid_settings() {
 }
 
 void restore_grid_settings() {
-    const std::vector<uint8_t> record = LoadRecord('GRST', kRecord, kSize);
     global_grid_definition = {};
-    if (!record.empty()) Visit(global_grid_definition, FieldReader{record.data()});
+    LoadFields('GRST', kRecord, kSize, [](const FieldReader& field) { Visit(global_grid_definition, field); });
 }

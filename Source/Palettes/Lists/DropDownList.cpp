@@ -433,11 +433,9 @@ void CDropDownListControl::SetState(const ControlState& state) {
 
 void CDropDownListControl::ReadSettings() {
     if (settings_id == kNoSettings) return;
-    const std::vector<uint8_t> record = LoadRecord('DDSS', settings_id, kStateSize);
-    if (record.empty()) return;
     ControlState state;
-    VisitState(state, FieldReader{record.data()});
-    SetState(state);
+    if (LoadFields('DDSS', settings_id, kStateSize, [&](const FieldReader& field) { VisitState(state, field); }))
+        SetState(state);
 }
 
 void CDropDownListControl::WriteSettings() const {

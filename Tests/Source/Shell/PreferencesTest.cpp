@@ -97,6 +97,15 @@ TEST_F(Preferences, OfAnOldVersionGiveWayToDefaults) {
     EXPECT_EQ(Stored('VRMP', 2).at(0), 9);
 }
 
+TEST_F(Preferences, OfARecordThatHasGrownKeepTheirValues) {
+    std::vector<uint8_t> before_it_grew(24);
+    before_it_grew[23] = 7; // the colour of lines
+    Store('GRST', 1, before_it_grew);
+    restore_grid_settings();
+    EXPECT_EQ(global_grid_definition.line_color, 7u);
+    EXPECT_EQ(global_grid_definition.persp_spacing, 100);
+}
+
 TEST_F(Preferences, KeepLibraryPathsOfAnyLength) {
     prefs_libraries.portfolio = "/short";
     prefs_libraries.patterns = "/" + std::string(700, 'p');
