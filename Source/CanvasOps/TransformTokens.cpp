@@ -137,10 +137,10 @@ bool proc_place(int16_t mode, session_channel* channel, token_header*, char** cu
     enlarge(values.t, played_state(cursor));
     FSSpec file;
     OSType type = 0;
-    pathname_to_cfs(values.path, &file);
-    if (canvas* source =
-            get_cfs_type(&file, &type, true) ? read_file(&file, {.although_open = true, .placing = true}) : nullptr)
-        do_place(values.t, source, values.retain_mask, values.option, values.path);
+    if (!find_played_file(values.path, &file) || !get_cfs_type(&file, &type, true)) return false;
+    canvas* source = read_file(&file, {.although_open = true, .placing = true});
+    if (!source) return false; // what follows is meant for it, and not for what is there
+    do_place(values.t, source, values.retain_mask, values.option, values.path);
     return true;
 }
 

@@ -2,12 +2,10 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Utilities.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
-#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
@@ -103,12 +101,10 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     if (mode != kPlayMode) return true;
 
     convert_paths_reply = file.convert_paths;
-    FSSpec spec;
-    pathname_to_cfs(file.path, &spec);
-    const std::string path(TextOf(file.path));
-    if (const std::string found = recorded_template(path); !found.empty())
+    if (const std::string found = recorded_template(std::string(TextOf(file.path))); !found.empty())
         return open_template_with_path(found.c_str());
-    if (!spec.name[0]) return say_of_file(kFileGone, path.c_str()), false; // with its folder
+    FSSpec spec;
+    if (!find_played_file(file.path, &spec)) return false;
     const bool opened = open_file(&spec, true, true, true);
     // One that was open has come to the front.
     const canvas* doc = opened ? canvas::main_buffer : open_already(PathFromSpec(spec));

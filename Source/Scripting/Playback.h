@@ -119,3 +119,4 @@ bool script_may_write(playback_state& state, const std::string& path);
 void make_local_FSRef(FSRef* result, const unsigned char* name);
 // A full path, also of a file that does not exist yet.
 void pathname_to_cfs(const unsigned char* path, FSSpec* result);
+bool find_played_file(const unsigned char* path, FSSpec* result); // false, after a message, without its folder

@@ -7,6 +7,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
@@ -206,4 +207,9 @@ void pathname_to_cfs(const unsigned char* path, FSSpec* result) {
     const std::string text(TextOf(path));
     // Older scripts have "Volume:folder:file".
     SpecFromPath(text.starts_with('/') ? text : POSIXPathFromHFS(UTF8FromMacRoman(text)), result);
+}
+
+bool find_played_file(const unsigned char* path, FSSpec* result) {
+    pathname_to_cfs(path, result);
+    return result->name[0] || (say_of_file(kFileGone, std::string(TextOf(path)).c_str()), false);
 }
