@@ -214,9 +214,14 @@ bool bring(CarriedItem item) {
     return true;
 }
 
+// What the script has captured itself is that of the picture on which it is played.
+bool is_captured(LibraryKind kind, const std::string& name) {
+    return global_pbs && outermost(*global_pbs).captured_items.contains({kind, name});
+}
+
 CarriedItemPtr brought_item(LibraryKind kind, const std::string& name) {
     const CarriedItemPtr item = std::exchange(brought, nullptr);
-    return item && item->kind == kind && item->name == name ? item : nullptr;
+    return item && item->kind == kind && item->name == name && !is_captured(kind, name) ? item : nullptr;
 }
 
 std::vector<uint8_t> paper_record(const std::string& name) {
@@ -284,7 +289,7 @@ StoredItem recorded_picture(LibraryKind kind, const std::string& name, const Car
                 return item;
     if (own && !is_digest(*own)) return {.name = name, .carried = own};
     if (own) tell_of_another(name);
-    return find_in_pair(kind, name);
+    return find_in_pair(kind, name, is_captured(kind, name));
 }
 
 void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, const playback_state& state) {
