@@ -22,6 +22,7 @@ class Command:
         self.guid, number, self.function, body, self.rule, title, *help = line.split('\t')
         self.number = 7777 if number == '-' else int(number)
         self.does_something = body != 'nothing'
+        self.needs_place = body == '-' and title != '-'
         self.place, _, self.title = title.partition(' ')
         self.help = help[0] if help else ''
 
@@ -71,7 +72,7 @@ class Menus:
     def __init__(self, path, commands):
         self.titles = []  # GUID, place, text
         self.bars, self.tables, self.keys, self.listed = [], {}, {}, []
-        self.separator = ''
+        self.separator, self.placed = '', set()
         source = Source(path)
         open_menus = []  # indent, menu or list that takes what stands deeper
         table = None
@@ -110,6 +111,7 @@ class Menus:
                 source.check(word in commands, f'there is no command {word}')
                 command = commands[word]
                 parent.children.append(command)
+                self.placed.add(command.guid)
                 if rest:
                     source.check(command.guid not in self.keys, 'the keys of this command stand further up')
                     self.keys[command.guid] = re.split(r'(?<!\+),', rest[0])  # the comma is a key too
@@ -215,6 +217,9 @@ def main():
     folder.mkdir(parents=True, exist_ok=True)
 
     menus = Menus(sys.argv[2], by_name)
+    for command in commands:
+        if command.needs_place and command.guid not in menus.placed:
+            sys.exit(f'{sys.argv[2]}: {command.function} has no place here')
     for bar in menus.bars:
         tidy(bar)
     titles = [(c.guid, c.place, c.title) for c in commands if c.title] + menus.titles

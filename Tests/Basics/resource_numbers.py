@@ -29,6 +29,11 @@ CALLS = {
     "NoteAlert": ["ALRT"],
     "CautionAlert": ["ALRT"],
     "GetNewDialog": ["DLOG"],
+    "CDialogHandler": ["DLOG"],
+    "LiveDialog": ["DLOG"],
+    "EffectDialog": ["DLOG"],
+    "PresetDialog": ["DLOG"],
+    "NearColourDialog": ["DLOG"],
     "GetMenu": ["MENU"],
     "GetCursor": ["CURS"],
     "set_cursor": ["CURS"],
@@ -43,6 +48,7 @@ CALL = re.compile(r"(?<![\w:>.~])(?:\w+::)*(" + "|".join({c.split("/")[0] for c 
 STEP_NAMES, VALUE_NAMES = 17, 24  # string lists: of undo steps by their commands, and of the rows of the script list
 # A field without a keyword, which could name its row; a pop-up's row is named by its menu.
 LABEL = re.compile(r"\{nullptr, k\w+Field\b[^{};]*\{(\d+)(?:, (?!list_row::kPopup)[^{}]*)?\}")
+UNNAMED_TITLE = re.compile(r"\b((?:change|read)_rows|EffectProgress \w+)\((\w+), (?=\{)")  # of long work
 TAKES_COMMAND = re.compile(r"\b(\w+)\([^;{}()]*\bint16_t (?:undo_)?command\b")  # and names an undo step with it
 COMMAND = re.compile(r"\b(?:token_\w+|k\w+Command)\b")
 OPTIONAL = {("STR#", 31, 3)}  # an addition to printed pages
@@ -70,6 +76,7 @@ def calls(pattern, text):
 
 def asked_for(text):
     constants = shared | dict(CONSTANT.findall(text))
+    text = UNNAMED_TITLE.sub(r"\1(\2, ProgressTitle", text)
     for call, given in calls(CALL, text):
         given = [constants.get(a.strip(), a.strip()) for a in given]
         kinds = CALLS.get(f"{call[1]}/{len(given)}") or CALLS.get(call[1], [])

@@ -13,6 +13,7 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -53,8 +54,10 @@ protected:
 } // namespace
 
 TEST_F(ChoosingBrushes, ComesBackToTheLastOneAtTheNextStart) {
-    EXPECT_EQ(Current(), "Umbrane Brushes/Brushes/Round Brush");
-    EXPECT_EQ(TextOf(bdef.variant_name), "Round Brush");
+    constexpr int16_t kFirstBrush = 1004;
+    const std::string category = IndexedString(kFirstBrush, 1), variant = IndexedString(kFirstBrush, 2);
+    EXPECT_EQ(Current(), "Umbrane Brushes/" + category + '/' + variant);
+    EXPECT_EQ(TextOf(bdef.variant_name), variant);
     EXPECT_FALSE(pdef_modified());
 
     goto_brush_by_key("Pens", "Fineliner");
@@ -264,6 +267,7 @@ TEST_F(ChoosingBrushes, CanBeScripted) {
 TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourites) {
     BLTrackerBuddy recent("", nullptr), favourites("", "Favorites.xml");
     favourites.AllowDuplicates();
+    goto_brush_by_key("Brushes", "Round Brush");
     for (const float radius : {5.f, 9.001f, 9.f}) { // in its file the second is 9, too
         bdef.radius = radius;
         recent.addCurrentBrush();
