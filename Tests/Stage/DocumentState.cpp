@@ -130,9 +130,10 @@ void AddPicture(Facts& facts, const std::string& name, const picture& p) {
 }
 
 void AddShape(Facts& facts, const std::string& name, const shape& s) {
-    facts[name + "fill"] = s.is_filled() ? Listed(s.fill_color, s.fill_opacity, s.fill_method()) : "";
-    facts[name + "stroke"] =
-        s.is_stroked() ? Listed(s.stroke_color, s.stroke_opacity, s.stroke_method(), s.stroke_width, s.cap_join) : "";
+    facts[name + "fill"] = s.is_filled() ? Listed(s.fill_color) : "";
+    facts[name + "fill's method, opacity"] = s.is_filled() ? Listed(s.fill_method(), s.fill_opacity) : "";
+    facts[name + "stroke"] = s.is_stroked() ? Listed(s.stroke_color, s.stroke_width, s.cap_join) : "";
+    facts[name + "stroke's method, opacity"] = s.is_stroked() ? Listed(s.stroke_method(), s.stroke_opacity) : "";
     facts[name + "path"] = s.is_open() ? "open" : "closed";
     // To a sixteenth of a pixel: script texts keep two decimals.
     const auto place = [](const Fixed* p) { return Listed((p[0] + 0x800) >> 12, (p[1] + 0x800) >> 12); };
@@ -263,7 +264,7 @@ DocumentState::DocumentState(const canvas& doc, const cruiser& item) {
         constexpr std::string_view kAttributes[] = {"name",
                                                     "note",
                                                     "annotations",
-                                                    "method, depth method, opacity",
+                                                    "method, opacity", // of shapes, too
                                                     "masking, feather",
                                                     "mask enabled, outside",
                                                     "hidden, locked",

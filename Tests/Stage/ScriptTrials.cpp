@@ -202,12 +202,11 @@ std::string Try(const std::vector<Trial>& trials, const Bytes& afterwards) {
 
 // --- Locked layers
 
-// They change the whole page, or how a layer shows, or belong to another document.
+// They change the whole page, or belong to another document.
 bool MayChangeLocked(const Token& token) {
-    constexpr int16_t kTokens[] = {token_canvas_size,     token_resize_image,          token_crop,
-                                   token_canvas_rotate,   token_flip_canvas_vertical,  token_flip_canvas_horizontal,
-                                   token_shift_pattern,   token_use_picture_as_source, token_revert,
-                                   token_floatwin_opacity};
+    constexpr int16_t kTokens[] = {token_canvas_size,   token_resize_image,          token_crop,
+                                   token_canvas_rotate, token_flip_canvas_vertical,  token_flip_canvas_horizontal,
+                                   token_shift_pattern, token_use_picture_as_source, token_revert};
     return find_token(token.header.token)->flags & kSwitchesDocument || std::ranges::count(kTokens, token.header.token);
 }
 

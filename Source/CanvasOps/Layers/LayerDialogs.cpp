@@ -6,6 +6,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -161,13 +162,12 @@ private:
             GetIndString(text, kTitles, index);
             return std::string(TextOf(text));
         };
-        ink = &layer;
+        if (!is_locked(&layer)) ink = &layer;
         look_before = {layer.parameters.threshold, layer.parameters.amount};
         threshold = OnSlider(look_before.threshold);
         amount = OnSlider(look_before.amount);
         MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth);
         MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth);
-        if (is_locked(&layer)) Disable(kThreshold), Disable(kAmount);
         place_beside_picture(Dialog());
     }
     void ShowInk(ink_look look) {
@@ -231,6 +231,8 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
         const ink_look look = asking.Look();
         change_look(ink, look);
         rec_fields(token_liquid_ink_options, kInkLook, &look);
+    } else if (asking.LookChanged()) {
+        show_hint(LayerHint::Locked);
     }
     return true;
 }
