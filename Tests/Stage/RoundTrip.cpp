@@ -313,6 +313,9 @@ void Check(const Start& start, const std::set<std::string>& without) {
         WithOpened(kEndFile, [&] { Expect(end, "saved and opened,"); });
     }
 
+    // What a script leaves wet dries before the painter has his own paper again.
+    let_watercolour_dry(Document());
+    const DocumentState dried(Document());
     const auto replay = [&](int16_t played, const std::string& when, bool exact) {
         const auto play = [&] {
             OtherSettings others;
@@ -321,7 +324,7 @@ void Check(const Start& start, const std::set<std::string>& without) {
             done_with_undo();
             others.ExpectStillThere(when);
             if (!exact && ends_dry) LetLastWaterFlow();
-            Expect(end, when, exact ? nullptr : &start.state);
+            Expect(dried, when, exact ? nullptr : &start.state);
         };
         if (!undoable) return WithOpened(kStartFile, play);
         UndoTo(start);
