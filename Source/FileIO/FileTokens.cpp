@@ -19,6 +19,7 @@
 #include "Source/Workspaces/Templates.h"
 
 #include <cstddef>
+#include <functional>
 
 namespace {
 
@@ -51,11 +52,21 @@ std::string path_of(const canvas& doc) {
 }
 
 // Saving replaces the picture's file: that is asked first, unless the script has written it itself. What has no file
-// yet the user names, and a movie's frames are written as they are painted.
+// the user names, and a movie's frames are written as they are painted.
 bool may_replace_file(playback_state& state, const canvas& doc) {
     const std::string path = path_of(doc);
-    return !doc.save_state || doc.frame_stack || outermost(state).written_files.contains(path) ||
+    return !doc.save_state || path.empty() || doc.frame_stack || outermost(state).written_files.contains(path) ||
            script_may_write(state, path);
+}
+
+// A file that is new, perhaps as the user has named it, is the script's to replace. A picture that could not be saved
+// is no longer the script's to close.
+void save_and_note(playback_state& state, const std::function<void()>& save) {
+    const canvas& doc = *canvas::main_buffer;
+    const std::string before = path_of(doc);
+    save();
+    if (path_of(doc) != before) outermost(state).written_files.insert(path_of(doc));
+    if (doc.dirty) outermost(state).own_documents.erase(&doc);
 }
 
 } // namespace
@@ -116,25 +127,25 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     return true;
 }
 
-bool save_for_script(playback_state& state, const unsigned char* path, int16_t kind, int16_t flags) {
-    canvas& doc = *canvas::main_buffer;
-    FSSpec file;
-    pathname_to_cfs(path, &file);
-    if (!file.name[0]) { // there is no such folder here: the user chooses another one
-        do_file_save_as();
-        outermost(state).written_files.insert(path_of(doc));
-        return true;
-    }
-    if (!script_may_write(state, PathFromSpec(file))) return false;
+static void write_as(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags) {
     SavingAttempt attempt(doc);
     setCanvasParentFromFSSpec(&doc, &file);
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
     if (find_document_kind(kind)) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
     doc.save_state = 1;
-    if (!write_file(&doc, false, flags & kKeepMask, true)) return true;
+    if (!write_file(&doc, false, flags & kKeepMask, true)) return;
     attempt.Succeeded();
     document_was_saved(doc);
+}
+
+bool save_for_script(playback_state& state, const unsigned char* path, int16_t kind, int16_t flags) {
+    FSSpec file;
+    pathname_to_cfs(path, &file);
+    // Where there is no such folder the user chooses another one.
+    if (!file.name[0]) return save_and_note(state, do_file_save_as), true;
+    if (!script_may_write(state, PathFromSpec(file))) return false;
+    save_and_note(state, [&] { write_as(*canvas::main_buffer, file, kind, flags); });
     return true;
 }
 
@@ -148,9 +159,8 @@ bool proc_save(int16_t mode, session_channel* channel, token_header* header, cha
     if (mode == kParseMode) return rec_token_direct(channel, token_save), true; // whatever stands behind it
     if (!handle_bare_token(token_save, mode, channel, header, text, alternate)) return false;
     if (mode != kPlayMode) return true;
-    const canvas& doc = *canvas::main_buffer;
-    if (!may_replace_file(played_state(text), doc)) return false;
-    if (do_file_save(true, true, true)) outermost(played_state(text)).written_files.insert(path_of(doc));
+    if (!may_replace_file(played_state(text), *canvas::main_buffer)) return false;
+    save_and_note(played_state(text), [] { do_file_save(true, true, true); });
     return true;
 }
 
@@ -162,9 +172,7 @@ bool proc_save_numbered_copy(int16_t mode, session_channel* channel, token_heade
     playback_state& whole = outermost(played_state(text));
     // Beside the user's own picture a copy takes nothing away.
     if (whole.own_documents.contains(&doc) && !may_replace_file(whole, doc)) return false;
-    const std::string before = path_of(doc);
-    do_iterative_save();
-    if (path_of(doc) != before) whole.written_files.insert(path_of(doc));
+    save_and_note(whole, do_iterative_save);
     return true;
 }
 
