@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -85,6 +87,9 @@ void for_each_receiver(Use use) {
 bool is_too_long(const token_header& header) {
     constexpr int16_t kTooMuch = 903;
     if (header.length < kLongestToken) return false;
+    const bool changes_document = find_token(header.token)->conditions & kDocument;
+    if (undo_stack_entry* step = changes_document ? newest_undo_step(canvas::main_buffer) : nullptr)
+        step->commands = 0; // a script that lacks it has nothing to take back
     stop_alert(kTooMuch);
     return true;
 }

@@ -122,7 +122,7 @@ void undo(bool discard) {
     doc->dirty.CommandEnds(step->stamp);
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
-    int commands = 1;
+    int commands = 0;
     do {
         commands = std::max<int>(commands, step->commands);
         restore(doc, step);
@@ -152,7 +152,7 @@ void redo() {
     dispose_raster_copies(doc);
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
-    int commands = 1;
+    int commands = 0;
     do {
         commands = std::max<int>(commands, step->commands);
         deselect_before(doc, *step);

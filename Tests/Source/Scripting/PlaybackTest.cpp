@@ -5,6 +5,8 @@
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
@@ -112,6 +114,23 @@ TEST_F(Playback, PaintsTheSamePixelsAgain) {
     Play(id);
     EXPECT_TRUE(Pixels() == painted);
     EXPECT_EQ(fore_rgb_color, 0u); // the painter has his own back
+}
+
+TEST_F(Playback, TakesNoOtherStepBackForOneThatWasTooLong) {
+    const int16_t id = Record([&] {
+        Draw(Curve(65));
+        ASSERT_TRUE(init_other_undo(doc, kUndoRecords, token_frisket_selection, false));
+        done_with_undo();
+        const token_header longest{token_frisket_selection, 0, kLongestToken};
+        token_put(&longest, kTokenHeaderSize, kItemHeader);
+        undo(false);
+        redo();
+        undo(false);
+    });
+    const std::vector<uint32_t> painted = Pixels();
+    doc = Open(240, 480);
+    Play(id);
+    EXPECT_TRUE(Pixels() == painted);
 }
 
 TEST_F(Playback, PaintsWhatATextSays) {
