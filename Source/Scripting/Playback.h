@@ -43,11 +43,11 @@ struct playback_state {
     std::set<uint32_t> own_steps;             // of undo, by their stamps
     int16_t undo_levels = 0;                  // the user's; a script needs as many as its recording had
     std::map<const canvas*, int> passed_over; // steps to undo that aren't its own
+    bool told_of_missing = false;             // documents
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
-    bool told_of_missing = false;
 
     // The user's, of the outermost playback.
     std::optional<OwnSettings> own;

@@ -190,7 +190,7 @@ void DocumentWatch::TakeNote(playback_state& state) const {
 bool has_recorded_document(playback_state& state) {
     constexpr int16_t kNotOpen = 902, kCancel = 2;
     if (state.missing_document.empty()) return true;
-    if (std::exchange(state.told_of_missing, true)) return false;
+    if (std::exchange(outermost(state).told_of_missing, true)) return false;
     ParamText(nullptr, PStr(state.missing_document), nullptr, nullptr);
     aborted = stop_cancel_alert(kNotOpen) == kCancel;
     return false;
