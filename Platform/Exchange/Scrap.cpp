@@ -218,6 +218,7 @@ OSStatus PutScrapFlavor(ScrapRef reference, ScrapFlavorType type, uint32_t flags
     Flavor* flavor = Find(type);
     if (!flavor) flavor = &scrap.flavors.emplace_back(Flavor{type, flags, {}});
     const auto* bytes = static_cast<const uint8_t*>(data);
+    flavor->data.reset(); // what is promised anew is no longer as it was
     if (size >= 0) flavor->data.emplace(bytes, bytes + size);
     if (type == kScrapFlavorTypePicture) ForgetPicture();
     OfferToDesktop();
