@@ -343,7 +343,7 @@ struct NavChooser {
                                                 DataBrowserItemNotification message) {
             auto& chooser = *static_cast<NavChooser*>(GetControlReference(list));
             if (message == kDataBrowserItemSelected && !chooser.followsFolder)
-                chooser.goTo(chooser.places[item - 1].path);
+                chooser.goToPlace(chooser.places[item - 1].path);
         };
         SetDataBrowserCallbacks(placeList, &callbacks);
         const DataBrowserListViewColumnDesc column{.propertyID = 'name'};
@@ -380,14 +380,31 @@ struct NavChooser {
             TEFeatureFlag(teFAnyLetters, teBitSet, record);
     }
 
-    bool goTo(const std::string& folder) {
-        if (!files->show(folder)) return false;
-        setText(kPath, folder);
+    // Says so when a path leads into a network folder that is lost: whoever asks the disk there waits for good.
+    static bool answers(const std::string& path) {
+        if (Answers(path)) return true;
+        AskQuestion(Look::Sign::caution,
+                    "The network folder of \u201C" + nameOf(path) + "\u201D does not answer. Is the network connected?",
+                    {"Go back"}, 1);
+        return false;
+    }
+
+    void markPlace(const std::string& folder) {
         followsFolder = true;
         const auto place = std::ranges::find(places, folder, &Place::path);
         const auto id = static_cast<DataBrowserItemID>(place - places.begin() + 1);
         SetDataBrowserSelectedItems(placeList, place == places.end() ? 0 : 1, &id, kDataBrowserItemsAssign);
         followsFolder = false;
+    }
+
+    void goToPlace(const std::string& folder) {
+        if (!answers(folder) || !goTo(folder)) markPlace(files->folder());
+    }
+
+    bool goTo(const std::string& folder) {
+        if (!files->show(folder)) return false;
+        setText(kPath, folder);
+        markPlace(folder);
         AEDesc location;
         if (describe(folder, &location) == noErr) {
             call(kNavCBNewLocation, &location);
@@ -441,8 +458,10 @@ struct NavChooser {
     AEDescList selectedItems() const {
         AEDescList list;
         AECreateList(&list);
-        for (const FolderItem* item : files->selection())
-            add(files->pathOf(*item), list);
+        for (const FolderItem* item : files->selection()) {
+            const std::string path = files->pathOf(*item);
+            if (!item->isFolder || Answers(path)) add(path, list);
+        }
         return list;
     }
 
@@ -511,7 +530,7 @@ struct NavChooser {
         const bool entersFolder = chosen.size() == 1 && chosen[0]->isFolder;
         if (entersFolder && (purpose == Purpose::open || hasFocus(files->control()))) {
             const std::string path = files->pathOf(*chosen[0]);
-            if (goTo(path) || purpose == Purpose::folder || !isFile(path)) return;
+            if (!answers(path) || goTo(path) || purpose == Purpose::folder || !isFile(path)) return;
             if (purpose == Purpose::save) setText(kName, chosen[0]->name);
         }
         if (purpose == Purpose::save) return acceptName();
@@ -541,6 +560,7 @@ struct NavChooser {
         std::string path = fromHome(textOf(kPath));
         if (!path.starts_with("/")) path = files->pathOf(path);
         path = withoutEndSlash(path);
+        if (!answers(path)) return false;
         if (goTo(path)) return true;
         if (purpose == Purpose::open) {
             openTyped(path);
@@ -585,13 +605,16 @@ struct NavChooser {
         AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
     }
 
-    // The path of a folder that was typed in place of the name. The extension may have stayed behind it.
+    // The path of a folder that was typed in place of the name. The extension may have stayed behind it. True when no
+    // name is left to save under.
     bool followFolderInName() {
         const std::string typed = textOf(kName);
         const size_t end = typed.find_last_of("./");
         const bool extended = end != typed.npos && typed[end] == '.';
         for (const std::string& path : {fromHome(typed), fromHome(extended ? typed.substr(0, end) : typed)}) {
-            if (!path.starts_with('/') || !goTo(withoutEndSlash(path))) continue;
+            if (!path.starts_with('/')) continue;
+            if (!answers(path)) return true;
+            if (!goTo(withoutEndSlash(path))) continue;
             setText(kName, firstName);
             selectName();
             return true;
@@ -613,6 +636,7 @@ struct NavChooser {
             return SelectDialogItemText(dialog, kName, 0, 32767);
         }
         resultPath = (files->folder() == "/" ? "" : files->folder()) + "/" + name;
+        if (!answers(resultPath)) return;
         FSRef existing;
         replaces = RefFromPath(resultPath, &existing) == noErr;
         if (replaces && isFolder(resultPath)) {

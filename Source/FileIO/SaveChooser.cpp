@@ -97,6 +97,7 @@ private:
             ChooseKind(TypedKind());
             if (so_append) FollowKind();
             LimitName();
+            if (!Answers(Path())) return; // the chooser says so
             parameters.refused = refuse_file_of_another_window(Path(), so_picture);
             return;
         case kNavCBEvent:

@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """The server of a network folder stops answering, for good. The program still starts when the user's documents lie
-there, and a picture that was open from there can be saved elsewhere. Where a server does answer, a link to a picture
-there opens, although lists show it as a folder.
+there, Open says that they can't be reached, and a picture that was open from there can be saved elsewhere. Where a
+server does answer, a link to a picture there opens, although lists show it as a folder.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
@@ -34,7 +34,20 @@ wait 1
 expect file near.rif
 picture done
 """
-STARTED = "new 300 200\npicture done\n"
+STARTED = """
+new 300 200
+menu "File" "Open…"
+type "~"
+key return
+key down # to Documents
+key return
+key return # it does not answer
+type "~/Documents/sea.bmp"
+key return
+key return
+key escape
+picture done
+"""
 LINKED = """
 menu "File" "Open…"
 type "~/Documents"
