@@ -139,7 +139,7 @@ bool proc_portfolio_place(int16_t mode, session_channel* channel, token_header* 
     if (!handle_fields(token_portfolio_place, kPlacement, &values, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
-    const playback_state& state = played_state(cursor);
+    playback_state& state = played_state(cursor);
     Point where{values.y, values.x};
     if (state.mapping) xform_pnt(&state, &where);
     if (pre_ver7_script_playing(state)) return abort_playback();

@@ -184,23 +184,20 @@ void put_back_scale(int16_t parameter, Fixed recorded) {
 // --- A user's own papers, patterns, nozzles and images
 
 // They come along with a script: elsewhere, or later, another one may have the name, or none. Before the change that
-// names such an item stands its body, for no library; a digest when it is too large.
+// names such an item stands its body, for no library; a digest when it has come already, or is too large.
 constexpr size_t kLargestPayload = (16 << 20) - 1024; // with its names, the longest token that can be read again
 constexpr size_t kDigestSize = 16;
-
-CarriedItemPtr brought; // for the next change
 
 std::vector<uint8_t> digest_of(std::span<const uint8_t> record) {
     MD5 digest;
     digest.Update(record);
+    if (record.size() % 2) digest.Update(std::array<uint8_t, 1>()); // tokens are even
     const auto bytes = digest.Final();
     return {bytes.begin(), bytes.end()};
 }
 bool is_digest(const CarriedItem& item) { return item.record.size() == kDigestSize; }
-bool is_same(std::vector<uint8_t> record, const CarriedItem& item) {
-    if (is_digest(item)) return digest_of(record) == item.record;
-    record.resize(item.record.size() == record.size() + 1 ? item.record.size() : record.size()); // tokens are even
-    return record == item.record;
+bool is_same(std::span<const uint8_t> record, const CarriedItem& item) {
+    return digest_of(record) == (is_digest(item) ? item.record : digest_of(item.record));
 }
 
 bool is_sound(LibraryKind kind, std::span<const uint8_t> record) {
@@ -208,20 +205,24 @@ bool is_sound(LibraryKind kind, std::span<const uint8_t> record) {
                               : library_item_icon(kind, record) != nullptr;
 }
 
-bool bring(CarriedItem item) {
-    if (!is_digest(item) && !is_sound(item.kind, item.record)) return library_alert(LibraryMessage::DamagedItem), false;
-    brought = std::make_shared<CarriedItem>(std::move(item));
-    return true;
+void bring(CarriedItem item, playback_state& state) {
+    auto& records = outermost(state).carried_records;
+    if (!is_digest(item))
+        records.emplace(digest_of(item.record), item.record);
+    else if (const auto known = records.find(item.record); known != records.end())
+        item.record = known->second;
+    if (!is_digest(item) && !is_sound(item.kind, item.record)) return library_alert(LibraryMessage::DamagedItem);
+    state.brought = std::make_shared<CarriedItem>(std::move(item));
 }
 
 // What the script has captured itself is that of the picture on which it is played.
-bool is_captured(LibraryKind kind, const std::string& name) {
-    return global_pbs && outermost(*global_pbs).captured_items.contains({kind, name});
+bool is_captured(LibraryKind kind, const std::string& name, playback_state& state) {
+    return outermost(state).captured_items.contains({kind, name});
 }
 
-CarriedItemPtr brought_item(LibraryKind kind, const std::string& name) {
-    const CarriedItemPtr item = std::exchange(brought, nullptr);
-    return item && item->kind == kind && item->name == name && !is_captured(kind, name) ? item : nullptr;
+CarriedItemPtr brought_item(LibraryKind kind, const std::string& name, playback_state& state) {
+    const CarriedItemPtr item = std::exchange(state.brought, nullptr);
+    return item && item->kind == kind && item->name == name && !is_captured(kind, name, state) ? item : nullptr;
 }
 
 std::vector<uint8_t> paper_record(const std::string& name) {
@@ -280,7 +281,7 @@ void take_paper(const std::string& name, CarriedItemPtr own, const playback_stat
 
 // Of a pattern or a nozzle.
 StoredItem recorded_picture(LibraryKind kind, const std::string& name, const CarriedItemPtr& own,
-                            const playback_state& state) {
+                            playback_state& state) {
     const PairItem current = item_in_use(kind);
     if (!own && state.version < kShippedItems && current.name == name) return current.find(kind);
     if (own)
@@ -289,10 +290,10 @@ StoredItem recorded_picture(LibraryKind kind, const std::string& name, const Car
                 return item;
     if (own && !is_digest(*own)) return {.name = name, .carried = own};
     if (own) tell_of_another(name);
-    return find_in_pair(kind, name, is_captured(kind, name));
+    return find_in_pair(kind, name, is_captured(kind, name, state));
 }
 
-void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, const playback_state& state) {
+void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, playback_state& state) {
     if (kind == Gradients) return take_gradient(name);
     if (kind == Weaves) return static_cast<void>(goto_library_item(Weaves, name));
     if (kind == Papers) {
@@ -320,14 +321,14 @@ void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& 
 
 void fill_again_with(int16_t fill) { update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false); }
 
-bool play_change(LibraryKind kind, const item_names& names, const playback_state& state) {
+bool play_change(LibraryKind kind, const item_names& names, playback_state& state) {
     if (kind == Portfolio) {
         switch_for_script(kind, names.library_name());
         return true;
     }
     const bool old = pre_ver7_script_playing(state);
     if (old && kind != Gradients && kind != Weaves) return abort_playback();
-    const CarriedItemPtr own = brought_item(kind, names.item_name());
+    const CarriedItemPtr own = brought_item(kind, names.item_name(), state);
     const bool came_along = own && !is_digest(*own);
     const auto item = came_along ? names.item_name() : find_library_item(kind, names.library_name(), names.item_name());
     if (!item) {
@@ -386,9 +387,12 @@ void rec_item_body(LibraryKind kind, const item_names& names, std::vector<uint8_
 }
 
 void rec_own_item(LibraryKind kind, const std::string& name, std::vector<uint8_t> own) {
+    if (own.empty()) return;
     item_names names;
     SetPascal(names.item, name);
-    if (!own.empty()) rec_item_body(kind, names, own.size() > kLargestPayload ? digest_of(own) : std::move(own));
+    std::vector<uint8_t> digest = digest_of(own);
+    const bool comes_along = own.size() <= kLargestPayload && is_new_to_recording(digest);
+    rec_item_body(kind, names, std::move(comes_along ? own : digest));
 }
 
 bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
@@ -444,7 +448,7 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     if (names.library[0])
         assure_library_item(kind, names.library_name(), names.item_name(), payload);
     else
-        bring({kind, names.item_name(), std::move(payload)});
+        bring({kind, names.item_name(), std::move(payload)}, played_state(cursor));
     return true;
 }
 
@@ -465,8 +469,8 @@ void rec_own_image(const StoredItem& image) {
     if (is_recording()) rec_own_item(Portfolio, image.name, own_picture(image));
 }
 
-StoredItem recorded_image(const std::string& name, const playback_state& state) {
-    CarriedItemPtr own = brought_item(Portfolio, name);
+StoredItem recorded_image(const std::string& name, playback_state& state) {
+    CarriedItemPtr own = brought_item(Portfolio, name, state);
     if (!own && state.version >= kShippedItems)
         if (std::vector<uint8_t> shipped = shipped_image(name); !shipped.empty())
             own = std::make_shared<CarriedItem>(Portfolio, name, std::move(shipped));

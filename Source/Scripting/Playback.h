@@ -39,6 +39,8 @@ struct playback_state {
     // Of the outermost playback, for all that it starts.
     std::set<std::string> allowed_folders, written_files;
     std::set<std::pair<LibraryKind, std::string>> captured_items;
+    // Of the items that came along, by their digests.
+    std::map<std::vector<uint8_t>, std::vector<uint8_t>> carried_records;
     std::set<const canvas*> own_documents;    // opened or made by it
     std::set<uint32_t> own_steps;             // of undo, by their stamps
     int16_t undo_levels = 0;                  // the user's; a script needs as many as its recording had
@@ -47,6 +49,7 @@ struct playback_state {
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
+    CarriedItemPtr brought;                   // for the next change of its name
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
 
     // The user's, of the outermost playback.

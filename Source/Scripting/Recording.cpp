@@ -112,6 +112,12 @@ bool is_recording() {
     return any;
 }
 
+bool is_new_to_recording(const std::vector<uint8_t>& digest) {
+    bool any = false;
+    for_each_receiver([&](session_channel* channel) { any |= channel->carried.insert(digest).second; });
+    return any;
+}
+
 void rec_token_and_flags(int16_t token, uint16_t flags) { put_header(nullptr, token, flags, 0); }
 void rec_token_direct(session_channel* channel, int16_t token) { put_header(channel, token, 0, 0); }
 void rec_token(int16_t token) { put_header(nullptr, token, 0, 0); }

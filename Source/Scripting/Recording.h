@@ -7,6 +7,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct session_channel;
 
@@ -73,6 +74,8 @@ void token_put_inner(session_channel* channel, const void* data, int32_t size, i
 
 // Whether anything that is recorded now reaches a session.
 bool is_recording();
+// Whether that session lacks what has this digest; from now on it doesn't.
+bool is_new_to_recording(const std::vector<uint8_t>& digest);
 
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();

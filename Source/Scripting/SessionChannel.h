@@ -6,6 +6,7 @@
 #include "Source/Core/Queue.h"
 #include "Source/Scripting/Recording.h"
 
+#include <set>
 #include <vector>
 
 struct scr_file;
@@ -39,6 +40,8 @@ struct session_channel : queue {
     std::vector<uint8_t> data;   // the whole session; when resources are read, the loaded chunk
     size_t position = 0;         // of the next item to read
     bool chunk_changed = false;  // by session_put_bytes
+    // While it records: digests of the items that it holds.
+    std::set<std::vector<uint8_t>> carried;
 
     int32_t bytes_left() const { return static_cast<int32_t>(data.size() - position); }
 };

@@ -128,6 +128,8 @@ click page 315 120
 card "Image Portfolio"
 pick "Leaf" twice
 menu "Layers" "Drop All"
+pick "Leaf" twice
+menu "Layers" "Drop All"
 """
 RECORD = f"""
 card "Scripts"
