@@ -22,6 +22,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -335,10 +336,12 @@ int16_t HintOfNudge(canvas& doc) {
     return drags_outline && is_selection(&doc, nullptr) ? kOutlineStays : hint_of_whole_layer(doc, doc.current_layer);
 }
 
-// A key that repeats goes on in the step of undo that it began.
+// A key that repeats goes on in the step of undo that it began, unless the other hand has painted since.
 void NudgeLayers(const Fixed* offset, bool repeats) {
+    static uint32_t begun = 0;
     if (!has_layers_to_move() || !chosen_layers_are_free()) return;
-    if (!repeats) init_operations_undo(token_float_delta_move);
+    if (!repeats || begun != newest_undo_stamp(canvas::main_buffer)) init_operations_undo(token_float_delta_move);
+    begun = newest_undo_stamp(canvas::main_buffer);
     tran_xoff = RoundHalfAway<int16_t>(offset[0] / 65536.0);
     tran_yoff = RoundHalfAway<int16_t>(offset[1] / 65536.0);
     for (cruiser* item : selected_floaters()) {
