@@ -140,6 +140,16 @@ constexpr void ForEachNumber(std::string_view fields, Use use) {
     }
 }
 
+// Whether a record that ends there has lost a part of a number, and so is damaged.
+constexpr bool EndsWithinNumber(std::string_view fields, size_t end) {
+    bool found = false;
+    ForEachNumber(fields, [&](const NumberField& field) {
+        for (size_t i = 0, at = field.offset; i < field.count; ++i, at += field.distance)
+            found |= at < end && end < at + field.width;
+    });
+    return found;
+}
+
 // Whether a number of this width lies there.
 constexpr bool HasNumber(std::string_view fields, size_t offset, size_t width) {
     bool found = false;

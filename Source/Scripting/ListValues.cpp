@@ -147,14 +147,17 @@ struct CheckDialog : ValueDialog {
 };
 
 struct NumberDialog : ValueDialog {
-    double min, max, number = 0;
+    double min, max, number;
+    std::string before;
     NumberDialog(const script_list_element& row, double value, double lowest, double highest)
-        : ValueDialog(lowest < highest ? 312 : 311), min(lowest), max(highest) {
+        : ValueDialog(lowest < highest ? 312 : 311), min(lowest), max(highest), number(value),
+          before(number_text(row.kind, value)) {
         if (!Dialog()) return;
         ParamText(PStr(number_text(row.kind, min)), PStr(number_text(row.kind, max)), nullptr, nullptr);
-        Propose(std::string(TextOf(row.name)), number_text(row.kind, value));
+        Propose(std::string(TextOf(row.name)), before);
     }
-    bool OnOk() override { return TakeNumber(kValue, min, max, number); }
+    // What was recorded may lie beyond the range, and has more digits than are shown.
+    bool OnOk() override { return TextIn(kValue) == before || TakeNumber(kValue, min, max, number); }
 };
 
 struct ColourDialog : ValueDialog {

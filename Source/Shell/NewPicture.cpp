@@ -67,7 +67,7 @@ static_assert(FieldsFit<Remembered>(kRecordSize, NumbersOf('NEWP'), [](auto fiel
 
 // Before the first new picture the presets may say what it is to be like.
 std::vector<uint8_t> StoredChoice() {
-    if (std::vector<uint8_t> own = LoadRecord('NEWP', 0, kRecordSize, true); !own.empty()) return own;
+    if (std::vector<uint8_t> own = LoadRecord('NEWP', 0, kRecordSize); !own.empty()) return own;
     const int16_t presets = PresetsFile();
     if (presets <= 0) return {};
     const ResFileScope file(presets);
@@ -81,7 +81,7 @@ void Recall(NewPicture& picture) {
     const std::vector<uint8_t> record = StoredChoice();
     if (record.empty()) return;
     Remembered last;
-    VisitRemembered(last, FieldReader{record.data(), record.size()});
+    VisitRemembered(last, FieldReader{record.data()});
     picture.width = static_cast<int16_t>(last.width >> 16);
     picture.height = static_cast<int16_t>(last.height >> 16);
     picture.resolution = last.resolution / 65536.0;

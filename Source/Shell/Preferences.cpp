@@ -265,8 +265,11 @@ void load_shape_prefs() {
     shapes_preferences = {};
     shapes_preferences.cap = kRoundCap;
     shapes_preferences.join = kRoundJoin;
-    const auto read = [](const FieldReader& field) { VisitShapes(shapes_preferences, field); };
-    if (!LoadFields('SHPF', kShapeRecord, kShapesSize, read)) save_shape_prefs();
+    const std::vector<uint8_t> record = LoadRecord('SHPF', kShapeRecord, kShapesSize);
+    if (record.empty())
+        save_shape_prefs();
+    else
+        VisitShapes(shapes_preferences, FieldReader{record.data()});
     SetDefaultShape(shapes_preferences);
     begin_shapes_as_stored();
 }

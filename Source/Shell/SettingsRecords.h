@@ -91,7 +91,7 @@ struct FieldWriter {
 };
 
 // Hands `visit` a reader of the record, if there is one. In one from before fields were added behind, those keep their
-// defaults.
+// defaults. For settings that make sense one by one; where a part would not, LoadRecord gives all or nothing.
 template <class Visit>
 bool LoadFields(ResType type, int16_t id, size_t size, Visit visit) {
     const std::vector<uint8_t> record = LoadRecord(type, id, size, true);

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Digest.h"
+#include "Source/Core/RecordLayouts.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
@@ -13,10 +14,13 @@
 
 namespace {
 
-// Empty when it is longer.
-std::span<const std::byte> record_of(Handle resource, size_t size) {
-    if (!DecryptHandle(resource) || HandleBytes(resource).size() > size) return {};
-    return std::as_bytes(HandleBytes(resource));
+// Empty when it is longer, or damaged.
+std::span<const std::byte> record_of(Handle resource, ResType type, size_t size) {
+    if (!DecryptHandle(resource)) return {};
+    const std::span<const std::byte> record = std::as_bytes(HandleBytes(resource));
+    return record.size() > size || EndsWithinNumber(NumbersOf(type).value_or(""), record.size())
+               ? std::span<const std::byte>()
+               : record;
 }
 
 } // namespace
@@ -27,7 +31,7 @@ std::vector<std::string> PresetStore::Names() {
     const ResFileScope presets(PresetsFile());
     for (int16_t index = 1; PresetsFile() != -1 && index <= Count1Resources(type_); ++index) {
         const Handle resource = Get1IndResource(type_, index);
-        if (record_of(resource, settings_.size()).empty()) continue;
+        if (record_of(resource, type_, settings_.size()).empty()) continue;
         Str255 key = {};
         GetResInfo(resource, nullptr, nullptr, key);
         CStringSubstitution::getInstance()->getDisplayString(keys_.emplace_back(TextOf(key)), names.emplace_back());
@@ -45,7 +49,8 @@ void PresetStore::Fill(Popup& popup) {
 bool PresetStore::Load(int index) {
     if (index < 0 || index >= std::ssize(keys_)) return false;
     const ResFileScope presets(PresetsFile());
-    const std::span<const std::byte> record = record_of(Get1NamedResource(type_, PStr(keys_[index])), settings_.size());
+    const std::span<const std::byte> record =
+        record_of(Get1NamedResource(type_, PStr(keys_[index])), type_, settings_.size());
     if (record.empty()) return false;
     std::ranges::copy(defaults_, settings_.begin());
     std::ranges::copy(record, settings_.begin());

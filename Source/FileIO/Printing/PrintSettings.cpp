@@ -191,8 +191,8 @@ void remember_page_setup(const PrintChoices& choices) {
 
 PrintChoices first_choices() {
     PrintChoices choices{{DescribePrinter("").papers.front()}, {Destination::printer}};
-    LoadFields(kPageSetup, 0, kPageSetupSize,
-               [&](const FieldReader& field) { VisitPageSetup(choices.format, choices.settings.printer, field); });
+    const std::vector<uint8_t> record = LoadRecord(kPageSetup, 0, kPageSetupSize);
+    if (!record.empty()) VisitPageSetup(choices.format, choices.settings.printer, FieldReader{record.data()});
     return choices;
 }
 

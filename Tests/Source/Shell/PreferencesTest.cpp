@@ -132,8 +132,9 @@ TEST_F(Preferences, MendTheAttributesOfNewShapes) {
     EXPECT_EQ(shape_defaults->flags, kCruiserFilled);
     EXPECT_EQ(shape_defaults->fill_color, 7u);
 
-    // Those of another workspace, which has none yet, don't look like them.
-    Store('SHPF', 1, {0});
+    // Those of another workspace, whose record is damaged, don't look like them.
+    record.resize(40);
+    Store('SHPF', 1, record);
     load_shape_prefs();
     EXPECT_EQ(shape_defaults->fill_color, 0u);
     EXPECT_EQ(shape_defaults->stroke_width, 3 * kFixedOne);
@@ -172,11 +173,11 @@ TEST_F(Preferences, PresetsOutliveASettingThatIsAddedBehindTheirs) {
     } settings;
     ASSERT_EQ(contents().GetUmbranePresets()->Open(PStr("Presets"), ContentDomain::User, 'KVST'), noErr);
     const int32_t stored[] = {10, 20, 30};
-    for (const auto& [name, fields] : {std::pair{"Older", 1}, {"Whole", 2}, {"Newer", 3}}) {
+    for (const auto& [name, size] : {std::pair{"Older", 4}, {"Damaged", 6}, {"Whole", 8}, {"Newer", 12}}) {
         int16_t id = -1;
-        ASSERT_TRUE(add_resource(PresetsFile(), fields * 4, stored, 'TEST', id, PStr(name), false));
+        ASSERT_TRUE(add_resource(PresetsFile(), size, stored, 'PGPS', id, PStr(name), false));
     }
-    PresetStore presets('TEST', settings);
+    PresetStore presets('PGPS', settings);
     EXPECT_EQ(presets.Names(), (std::vector<std::string>{"Older", "Whole"}));
     EXPECT_TRUE(presets.Load(1));
     EXPECT_EQ(settings.angle, 20);

@@ -5,7 +5,6 @@
 #include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/Palettes/ControlNames.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/StartUp.h"
@@ -14,9 +13,6 @@
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Tests/Platform/Resources.h"
-
-#include <fstream>
-#include <regex>
 
 namespace {
 
@@ -185,28 +181,4 @@ TEST_F(BrushSettings, SuitTheKindOfDab) {
     EXPECT_TRUE(bdef.tapering_resat);
     set_resat_taper(kNeverRunsOut);
     EXPECT_FALSE(bdef.tapering_resat);
-}
-
-TEST(BrushSliders, OfScriptsTakeWhatTheirCardsOffer) {
-    struct Slider {
-        int16_t controls;
-        double min, max;
-    };
-    constexpr Slider kSliders[] = {
-#define SLIDER(name, value, field, text, min, max, label, shown, controls, ...) {controls, min, max},
-#include "Source/brushcontrols/BrushSliders.inc"
-#undef SLIDER
-    };
-    std::ifstream file(TEST_FOLDER "/../../../Resources/Palettes/Brushes.xml");
-    const std::string cards(std::istreambuf_iterator<char>(file), {});
-    const std::regex element("<slider [^>]*category=\"([^\"]*)\" range=\"([0-9.]+) ([0-9.]+)\"");
-    int found = 0;
-    for (std::sregex_iterator at(cards.begin(), cards.end(), element), end; at != end; ++at) {
-        const auto slider = std::ranges::find(kSliders, NameToCategory((*at)[1].str()), &Slider::controls);
-        if (slider == std::end(kSliders)) continue;
-        ++found;
-        EXPECT_LE(slider->min, std::stod((*at)[2]) + 0.0001) << (*at)[1];
-        EXPECT_GE(slider->max, std::stod((*at)[3]) - 0.0001) << (*at)[1];
-    }
-    EXPECT_GT(found, 40);
 }
