@@ -321,6 +321,16 @@ void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& 
 
 void fill_again_with(int16_t fill) { update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false); }
 
+// The colours of a gradient or the threads of a weave make it, whether or not its name is known here.
+bool is_made_next(session_channel* channel) {
+    const int32_t place = get_session_offset(channel);
+    token_header next;
+    const bool is_made =
+        read_header(channel, &next) && (next.token == token_gradient_colors || next.token == token_weave_threads);
+    session_address(channel, place);
+    return is_made;
+}
+
 bool play_change(LibraryKind kind, const item_names& names, playback_state& state) {
     if (kind == Portfolio) {
         switch_for_script(kind, names.library_name());
@@ -331,6 +341,7 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
     const CarriedItemPtr own = brought_item(kind, names.item_name(), state);
     const bool came_along = own && !is_digest(*own);
     const auto item = came_along ? names.item_name() : find_library_item(kind, names.library_name(), names.item_name());
+    if (!item && is_made_next(state.channel.get())) return true;
     if (!item) {
         if ((old && kind == Gradients) || !handle_lost_lib_item(kind, names.item_name())) return abort_playback();
         if (!in_container(kind)) rec_library_change(kind);
