@@ -241,6 +241,7 @@ void document_was_replaced(canvas* old, canvas* fresh) {
         if (state->clone_source == old) state->clone_source = fresh;
         if (state->own_documents.erase(old)) state->own_documents.insert(fresh);
         if (state->mapped.erase(old)) state->mapped.insert(fresh);
+        state->passed_over.erase(old); // it begins without steps
         for (auto& [name, doc] : state->documents)
             if (doc == old) doc = fresh;
     }
