@@ -4,6 +4,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushCache.h"
+#include "Source/Colour/ColourSet.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -209,6 +210,8 @@ void end_top_playback() {
     put_back_played_sizes();
     // Who plays a script that only chooses and sets wants that.
     if (state->own) state->own->PutBack(state->has_worked || !state->has_ended);
+    for (const uint32_t color : state->users_swatches)
+        if (!search_cset_by_color(color)) add_specific_color_to_set(color, {});
 }
 
 } // namespace

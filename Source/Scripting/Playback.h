@@ -54,8 +54,9 @@ struct playback_state {
 
     // The user's, of the outermost playback.
     std::optional<OwnSettings> own;
-    bool has_worked = false; // on pictures
-    bool has_ended = false;  // by itself
+    std::vector<uint32_t> users_swatches; // that he has added while it was held
+    bool has_worked = false;              // on pictures
+    bool has_ended = false;               // by itself
 
     // Kept by the player of strokes.
     bool in_stroke = false;
