@@ -303,8 +303,8 @@ constexpr ItemRule rules[] = {
     {"UngroupFloaters",
      {needs(LayerSelected), needs(NoOpenGroup), needs(GroupSelected), needs(SelectedLayersUnlocked)}},
     {.name = "EnclosingGroup", .facts = {needs(LayerSelected)}, .more = update_enclosing_group},
-    {"Redo", {needs(LayerUnlocked), needs(CanRedo)}},
-    {.name = "Undo", .facts = {needs(LayerUnlocked), needs(CanUndo)}, .more = explain_end_of_undo},
+    {"Redo", {needs(CanRedo)}}, // whatever is chosen or locked by now, a step can be taken back
+    {.name = "Undo", .facts = {needs(CanUndo)}, .more = explain_end_of_undo},
     {"Reselect", {needs(DocumentOpen), needs(CanReselect)}},
     {.name = "Save", .facts = {needs(Unsaved)}, .more = update_save},
     {"Revert", {needs(Unsaved), needs(HasFile)}},

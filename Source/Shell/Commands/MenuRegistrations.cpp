@@ -208,7 +208,7 @@ constexpr MenuRegistration registrations[] = {
     {"Plugin Floater Option", {needs(DocumentOpen), needs(LayerSelected), needs(LayerHasOptions)}, LayerHasOptions},
     {"Quit", {text_by(Quit)}, Quit},
     {"Record Stroke", {needs(LayerUnlocked)}, LayerUnlocked},
-    {"Redo", {needs(LayerUnlocked), needs(CanRedo)}, CanRedo},
+    {"Redo", {needs(DocumentOpen), needs(CanRedo)}, CanRedo},
     {"Release Compound", {needs(CanReleaseCompound)}, CanReleaseCompound},
     {"Reselect", {needs(DocumentOpen), needs(CanReselect)}, CanReselect},
     {"Revert", {needs(Unsaved), needs(HasFile)}, HasFile},
