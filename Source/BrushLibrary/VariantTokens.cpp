@@ -158,8 +158,9 @@ std::function<void()> keep_brush() {
         const ScopedValue lent(colours_are_lent, true); // the brush keeps its own
         address_variant(keys.library, keys.category, keys.variant, false);
         if (dab) take_dab_file(dab);
-        if (bdef.clone_sample != own.clone_sample) toggle_use_clone_color();
         if (!(bdef == own)) set_current_brush(own);
+        // Painting from a source picture, a brush that is taken clones, though the painter may have turned that off.
+        if (bdef.clone_sample != own.clone_sample) set_clone_sample(own.clone_sample);
     };
 }
 
