@@ -6,6 +6,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
@@ -202,39 +203,73 @@ std::string Try(const std::vector<Trial>& trials, const Bytes& afterwards) {
 
 // --- Locked layers
 
-// They change the whole page, or belong to another document.
 bool MayChangeLocked(const Token& token) {
-    constexpr int16_t kTokens[] = {token_canvas_size,   token_resize_image,          token_crop,
-                                   token_canvas_rotate, token_flip_canvas_vertical,  token_flip_canvas_horizontal,
-                                   token_shift_pattern, token_use_picture_as_source, token_revert};
+    constexpr int16_t kWholePage[] = {token_canvas_size,   token_resize_image,          token_crop,
+                                      token_canvas_rotate, token_flip_canvas_vertical,  token_flip_canvas_horizontal,
+                                      token_shift_pattern, token_use_picture_as_source, token_revert};
+    return std::ranges::count(kWholePage, token.header.token);
+}
+
+// They take long, and have nothing to do with layers.
+bool WorksWithFiles(const Token& token) {
+    constexpr int16_t kTokens[] = {token_save, token_save_numbered_copy, token_nozzle_load, token_check_out_nozzle};
     return find_token(token.header.token)->flags & kSwitchesDocument || std::ranges::count(kTokens, token.header.token);
 }
 
-// In a copy of the process. Says what has changed of the document's locked layers.
-std::string ChangesOfLocked(const Token& token) {
-    constexpr size_t kLongest = 1000;
-    static auto* const told =
-        static_cast<char*>(mmap(nullptr, kLongest, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-    told[0] = '\0'; // as a question ends a trial
-    std::fflush(nullptr);
-    const pid_t child = fork();
-    if (child == 0) {
-        canvas& doc = *canvas::main_buffer;
-        std::string changes;
-        std::vector<std::pair<cruiser*, DocumentState>> locked;
-        for (cruiser* item : with_members(&doc))
-            if (is_locked(item)) locked.emplace_back(item, DocumentState(doc, *item));
-        Play(token.bytes);
-        done_with_undo();
-        for (const auto& [item, before] : locked)
-            changes += real_find_enclosing_group(&doc, item) ? DocumentState(doc, *item).DifferencesFrom(before)
-                                                             : " it is gone";
-        std::strncpy(told, changes.c_str(), kLongest - 1);
-        _exit(0);
+// What a token finds: the document and what is chosen there.
+struct Found {
+    canvas* doc = canvas::main_buffer;
+    cruiser* current = doc->current_layer;
+    std::vector<cruiser*> chosen = selected_floaters();
+    const mask_entry* mask = doc->get_selected_mask();
+    uint32_t step = newest_undo_stamp(doc);
+    DocumentState state{*doc};
+
+    bool IsThere() const {
+        return canvas::main_buffer == doc && doc->current_layer == current && selected_floaters() == chosen &&
+               doc->get_selected_mask() == mask && newest_undo_stamp(doc) == step &&
+               DocumentState(*doc).DifferencesFrom(state).empty();
     }
-    int status = 0;
-    if (child < 0 || waitpid(child, &status, 0) != child) throw StageFailure{"no process for a trial"};
-    return status ? "the program ends badly" : told;
+};
+
+// In copies of the process. Most tokens leave all as it was, so that the next can follow in the same copy. Says which
+// have changed the document's locked layers, and what of them.
+std::string ChangesOfLocked(const std::vector<Token>& tokens) {
+    struct Report {
+        size_t begun;
+        char changes[1000];
+    };
+    static auto* const report =
+        static_cast<Report*>(mmap(nullptr, sizeof(Report), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const Found start;
+    std::vector<std::pair<cruiser*, DocumentState>> locked;
+    for (cruiser* item : with_members(start.doc))
+        if (is_locked(item)) locked.emplace_back(item, DocumentState(*start.doc, *item));
+    const auto run = [&] {
+        do {
+            Play(tokens[report->begun++].bytes);
+            done_with_undo();
+        } while (start.IsThere() && report->begun < tokens.size());
+        std::string changes;
+        for (const auto& [item, before] : locked)
+            changes += real_find_enclosing_group(start.doc, item)
+                           ? DocumentState(*start.doc, *item).DifferencesFrom(before)
+                           : " it is gone";
+        std::strncpy(report->changes, changes.c_str(), sizeof report->changes - 1);
+        _exit(0);
+    };
+    std::string faults;
+    for (report->begun = 0; report->begun < tokens.size();) {
+        report->changes[0] = '\0'; // as a question ends a trial
+        std::fflush(nullptr);
+        const pid_t child = fork();
+        if (child == 0) run();
+        int status = 0;
+        if (child < 0 || waitpid(child, &status, 0) != child) throw StageFailure{"no process for a trial"};
+        const std::string changes = status ? "the program ends badly" : report->changes;
+        if (!changes.empty()) faults += "\n  " + tokens[report->begun - 1].Keyword() + ": " + changes;
+    }
+    return faults;
 }
 
 void WithoutAlerts(Stage& stage, const std::function<void()>& work) {
@@ -279,11 +314,11 @@ void PlayHostileTokens(Stage& stage, StageWords& words) {
 void PlayOnLocked(Stage& stage, StageWords& words) {
     const std::string file = BesideScenario(stage, words.Text());
     WithoutAlerts(stage, [&] {
-        std::string faults;
-        for (const Token& token : TokensOf(file))
-            if (!token.IsSetting() && !MayChangeLocked(token))
-                if (const std::string changes = ChangesOfLocked(token); !changes.empty())
-                    faults.append("\n  ").append(token.Keyword()).append(": ").append(changes);
+        std::vector<Token> tokens = TokensOf(file);
+        std::erase_if(tokens, [](const Token& token) {
+            return token.IsSetting() || MayChangeLocked(token) || WorksWithFiles(token);
+        });
+        const std::string faults = ChangesOfLocked(tokens);
         if (!faults.empty()) throw StageFailure{"these change a locked layer:" + faults};
     });
 }
