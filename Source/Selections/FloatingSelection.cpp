@@ -287,16 +287,23 @@ bool take_handles_off(canvas* doc, layer& holder, std::vector<cruiser*>& floatin
     return true;
 }
 
-bool shows_inverse(const layer& item) { return item.mask_on && item.mask_inverted; }
+// Some layers show their inverse, or what is clear as well, and with that the ground round what reaches beyond them.
+bool takes_as_seen(const layer& holder, const cruiser& piece) {
+    if (holder.mask_on) return !holder.mask_inverted;
+    Rect both;
+    UnionRect(&holder.bounds, &piece.bounds, &both);
+    return EqualRect(&both, &holder.bounds);
+}
 
 // Its pixels become what it shows.
-void make_positive(canvas* doc, layer& item) {
+void make_plain(canvas* doc, layer& item) {
     const Rect area = own_rect(item, item.bounds);
     save_floating_for_undo(doc, &item, &area, token_drop);
     std::vector<uint32_t> row(RectWidthOf(area));
     for (int y = area.top; y < area.bottom; ++y) {
         item.color_plane->pb_get(y, area.left, RectWidthOf(area), row.data());
-        std::ranges::transform(row, row.begin(), [](uint32_t pixel) { return pixel ^ kTopBits; });
+        for (uint32_t& pixel : row)
+            pixel = item.mask_on ? pixel ^ kTopBits : pixel & ~kTopBits;
         item.color_plane->pb_put(y, area.left, RectWidthOf(area), row.data());
     }
     done_with_undo();
@@ -389,7 +396,7 @@ bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep) {
     const RecordingPause pause;
     const auto takes_more_steps = [doc](cruiser* piece) {
         const layer* holder = holder_of(doc, piece);
-        return holder->is_reference() || shows_inverse(*holder);
+        return holder->is_reference() || !takes_as_seen(*holder, *piece);
     };
     std::optional<CMetaUndo> one_step;
     if (pieces.size() > 1 || drop_store_mask || std::ranges::any_of(pieces, takes_more_steps))
@@ -401,7 +408,7 @@ bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep) {
     if (drop_store_mask) select_coverage_of(doc, pieces);
     return std::ranges::all_of(pieces, [&](cruiser* piece) {
         layer* holder = holder_of(doc, piece);
-        if (holder && shows_inverse(*holder)) make_positive(doc, *holder);
+        if (holder && !takes_as_seen(*holder, *piece)) make_plain(doc, *holder);
         return holder && merge_into(doc, *holder, *static_cast<layer*>(piece), keep);
     });
 }
