@@ -314,8 +314,8 @@ void Check(const Start& start, const std::set<std::string>& without) {
     }
 
     // What a script leaves wet dries before the painter has his own paper again.
-    let_watercolour_dry(Document());
-    const DocumentState dried(Document());
+    if (!ends_dry) let_watercolour_dry(Document());
+    const DocumentState dried = ends_dry ? end : DocumentState(Document());
     const auto replay = [&](int16_t played, const std::string& when, bool exact) {
         const auto play = [&] {
             OtherSettings others;
