@@ -1,6 +1,7 @@
 #include "Source/Shapes/PointEditing.h"
 
 #include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
@@ -278,7 +279,7 @@ void move_control_points(UmbrEditArea&, const Fixed* offset) {
     // A shape that was just made is chosen, and none of its points: it moves whole.
     if (paths_with_selected_points().empty()) for_all_selected_shapes(select_all_control_points_in);
     const std::vector<shape*> paths = paths_with_selected_points();
-    if (paths.empty()) return;
+    if (paths.empty()) return tell_why_no_shape();
     rec_points_to_edit();
     begin_moving(paths);
     move_selected_control_points(paths, {offset[0], offset[1]});

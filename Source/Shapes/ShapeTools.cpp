@@ -1,5 +1,6 @@
 #include "Source/Shapes/ShapeTools.h"
 
+#include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
@@ -70,6 +71,12 @@ bool has_outlines(canvas& doc) {
     return text || find_layer(&doc, CruiserKind::Shape, nullptr);
 }
 
+// No tool finds its outline.
+bool is_on_locked_shape(const DocEvent& e) {
+    const cruiser* chosen = e.canvas->current_layer;
+    return chosen && chosen->kind == CruiserKind::Shape && is_locked(chosen) && PtInRect(e.docPoint, &chosen->bounds);
+}
+
 void tell_that_for_shapes() {
     constexpr int16_t kForShapes = 295;
     show_hint(kForShapes);
@@ -88,7 +95,7 @@ class CShapeTool : public CTool {
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);
         const bool finds_nothing = id >= ToolNumber::Scissors && id <= ToolNumber::ConvertPoint && is_beside_shapes(e);
         Use(e);
-        if (finds_nothing) return tell_that_for_shapes();
+        if (finds_nothing) return is_on_locked_shape(e) ? show_hint(LayerHint::Locked) : tell_that_for_shapes();
         // The shape is chosen, so that the point can be seen.
         if (id == ToolNumber::AddPoint || id == ToolNumber::ConvertPoint) control_point_shape_selection_scan();
     }
@@ -118,7 +125,9 @@ class CShapeTool : public CTool {
 class CDirectSelectionTool : public CTool {
     bool ChangePaletteState() override { return UpdateShapePB(), true; }
     void OnMouseDown(const DocEvent& e) override {
+        const bool on_locked = is_on_locked_shape(e);
         TakeForm(e) ? shapes_object_down(e) : shapes_pointer_down(e);
+        if (on_locked && !e.canvas->current_layer) return show_hint(LayerHint::Locked);
         if (!has_outlines(*e.canvas)) tell_that_for_shapes();
     }
     void OnTrackCursor(const DocEvent& e) override {

@@ -2,6 +2,8 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/Layers/BlendMenu.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -235,7 +237,8 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     const bool was_in_drag = std::exchange(in_drag, dragging && item);
     static std::optional<text_stand> first; // before the drag
     if (item) settings() = item->text->Parameters();
-    if (item && (item->flags & kCruiserLocked || in_moveable_modal)) return show_settings(); // a dialog relies on it
+    if (item && is_locked(item)) show_hint(LayerHint::Locked);
+    if (item && (is_locked(item) || in_moveable_modal)) return show_settings(); // a dialog relies on it
     edit(settings());
     if (item) {
         if (!was_in_drag) remember_text_parameters(item), first.emplace(*item);

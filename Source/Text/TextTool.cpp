@@ -2,6 +2,8 @@
 
 #include "Platform/Events/Keys.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -54,7 +56,7 @@ CText* selected_text(canvas* doc) {
 
 CText* editable_text(canvas* doc) {
     CText* text = selected_text(doc);
-    return text && !(doc->current_layer->flags & kCruiserLocked) ? text : nullptr;
+    return text && is_locked(doc->current_layer) ? show_hint(LayerHint::Locked), nullptr : text;
 }
 
 bool is_on_text(const DocEvent& e) {
@@ -299,8 +301,8 @@ void text_edit_command(text_cruiser* item, int16_t command) {
     constexpr int16_t kNoLettersSelected = 330;
     const bool takes_letters = command == token_copy || command == token_cut;
     if (takes_letters && item->text->Placement().GetSelection().size() == 0) return show_hint(kNoLettersSelected);
-    if (command == token_copy) item->text->Copy();
-    if (item->flags & kCruiserLocked) return;
+    if (command == token_copy) return item->text->Copy();
+    if (is_locked(item)) return show_hint(LayerHint::Locked);
     if (command == token_cut) item->text->Cut();
     if (command == token_paste) item->text->Paste();
     if (command == token_clear) item->text->Clear();

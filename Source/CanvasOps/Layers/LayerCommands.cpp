@@ -63,7 +63,7 @@ void tell_if_others_stay() {
 }
 
 void restack(int16_t token, bool forwards, bool all_the_way) {
-    canvas* doc = with_layer();
+    canvas* doc = with_free_layers();
     if (!doc) return;
     cruiser* item = doc->current_layer;
     cruiser_group* group = find_tightest_enclosing_group(doc, item);
