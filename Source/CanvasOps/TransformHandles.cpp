@@ -190,7 +190,7 @@ void drag_reference(const DocEvent& e, layer* item, int handle) {
 
 cruiser* item_with_handle(const UmbrEditArea& area, Point where, int16_t* handle) {
     for (cruiser* item : selected_floaters()) {
-        const std::optional<Handles> handles = item->flags & kCruiserLocked ? std::nullopt : handles_of(item);
+        const std::optional<Handles> handles = is_locked(item) ? std::nullopt : handles_of(item);
         if (!handles) continue;
         for (const int16_t code : {2, 4, 0, 6, 3, 1, 5, 7}) { // corners first
             const Rect square = square_at(area, (*handles)[code]);

@@ -213,7 +213,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
         if (!via) floaters_rt_select_down(e);
         return 0;
     }
-    if (target->flags & kCruiserLocked) return show_hint(LayerHint::Locked), 0;
+    if (is_locked(target)) return show_hint(LayerHint::Locked), 0;
     const bool click_lets_go = extend && target->selected; // a drag moves it
     if (const SavedStateGuard guard(doc); !click_lets_go && (extend || target != doc->current_layer))
         select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});

@@ -339,7 +339,7 @@ void flo_reset() {
     // Only edges that come from paths can be made softer or harder.
     enable_disable_objects_in_updt_cat(pixels && !pixels->selection_pixels && !emptyqueue(&pixels->friskets),
                                        UpdateCategory::FloaterFeather, false);
-    update_bool_dispatcher(UpdateCategory::ToggleFloaterLock, item && item->flags & kCruiserLocked, false);
+    update_bool_dispatcher(UpdateCategory::ToggleFloaterLock, item && is_locked(item), false);
     show_values_of(item);
     UpdateShapePB();
     update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);

@@ -173,8 +173,9 @@ void do_drop_all() {
 }
 
 void toggle_layer_lock(cruiser* item) {
-    if (!is_locked(item)) let_watercolour_dry(*canvas::main_buffer); // it would run on in a locked layer
-    std::ranges::for_each(with_members(item), item->flags & kCruiserLocked ? set_unlock_proc : set_lock_proc);
+    const bool unlocks = is_locked(item);
+    if (!unlocks) let_watercolour_dry(*canvas::main_buffer); // it would run on in a locked layer
+    std::ranges::for_each(with_members(item), unlocks ? set_unlock_proc : set_lock_proc);
     canvas::main_buffer->dirty = true;
     note_change(Change::layers);
 }

@@ -355,7 +355,7 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     if (drop_fallen) return draw_falling_drop(parts.icon(), *drop_fallen, window);
     DrawEyeBox(window, row, selected, !item->is_hidden());
     DrawThumbnails(item, parts);
-    if (!item->is_document && item->flags & kCruiserLocked) draw_icon("lock", parts.lock);
+    if (!item->is_document && is_locked(item)) draw_icon("lock", parts.lock);
     if (is_wet(item)) draw_icon("wet-paint", parts.drop);
     DrawTextLabel(PStr(name_of(item)), parts.name);
 }
@@ -388,7 +388,7 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
 
 // A locked layer stays in the picture, as any does that is dragged with Option.
 void keep_in_portfolio(canvas* doc, cruiser* item) {
-    const bool stays = item->flags & kCruiserLocked || GetCurrentKeyModifiers() & optionKey;
+    const bool stays = is_locked(item) || GetCurrentKeyModifiers() & optionKey;
     stays ? void(save_cruiser_to_portfolio(doc, item)) : drop_on_portfolio(doc, false, false);
 }
 
@@ -457,7 +457,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (item != doc && PtInRect(where, &parts.lock)) {
         return toggle_layer_lock(item);
     }
-    const bool lands = shows_kind(item) && PtInRect(where, &parts.kind) && !(item->flags & kCruiserLocked) &&
+    const bool lands = shows_kind(item) && PtInRect(where, &parts.kind) && !is_locked(item) &&
                        std::string_view(icon_of(item)) == "layer-floating";
     if (lands || PtInRect(where, &parts.drop)) {
         select_alone(doc, item);

@@ -130,7 +130,7 @@ bool GoOnWithLayerOf(canvas* doc, int16_t kind) {
     if (const cruiser* group = below ? outermost_enclosing_group(doc->current_layer) : nullptr) below = group;
     bool above = !below;
     for (cruiser* item : listed<cruiser>(doc->children)) {
-        if (!above || item->kind != kind || item->flags & kCruiserLocked || item->is_hidden()) {
+        if (!above || item->kind != kind || is_locked(item) || item->is_hidden()) {
             above |= item == below;
             continue;
         }
