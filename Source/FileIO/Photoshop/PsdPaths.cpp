@@ -146,5 +146,7 @@ bool psd_write_paths(BigWriter& out, const canvas& doc) {
         insqueue(&unpainted, path.release());
     });
     int16_t id = kPsdFirstPath;
-    return create_path_rsrc(out, doc.friskets, doc, id) && create_path_rsrc(out, unpainted, doc, id);
+    // Paths that only Reselect would bring back are nobody's any more.
+    const bool written = !doc.selection_active || create_path_rsrc(out, doc.friskets, doc, id);
+    return written && create_path_rsrc(out, unpainted, doc, id);
 }

@@ -428,7 +428,8 @@ void WriteMerged(std::ostream& out, canvas& doc, const std::vector<const user_ma
 int16_t create_PhotoShop(const write_request& wishes) {
     constexpr int16_t kLosesSelection = 209, kSaving = 35, kTooManyPaths = 597;
     canvas& doc = wishes.doc;
-    const bool loses_selection = (doc.selection_masks || doc.selection_pixels) && !are_rendered_friskets(&doc);
+    const bool loses_selection =
+        doc.selection_active && (doc.selection_masks || doc.selection_pixels) && !are_rendered_friskets(&doc);
     if (wishes.ask && loses_selection && caution_alrt(kLosesSelection) == kStdCancelItemIndex) return kWriteCancelled;
     set_wait_cursor();
     std::vector<const user_mask*> channels;

@@ -169,6 +169,7 @@ TEST_F(PhotoshopFile, BringsPathsBackAsShapesWithTheirHoles) {
     frisket* outer = make_rectangle_frisket({10, 20, 90, 180});
     append_frisket(outer->holes, make_rectangle_frisket({30, 40, 50, 60}));
     append_frisket(doc->friskets, outer);
+    doc->selection_active = true;
     const std::string bytes = Save(doc);
     ASSERT_TRUE(Read(bytes));
     ASSERT_TRUE(Read(Save(read))); // saved over, they are paths again
