@@ -97,11 +97,10 @@ void colour_changed(ShapeAttribute which, uint32_t rgb, bool dragging) {
     if (of_chosen && !shared[which]) show_hint_once(kAllTookIt);
     if (!of_new) return set_pb_shape_value(which, static_cast<int32_t>(rgb), dragging);
     set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    colour_when_chosen(which) = fore_rgb_color;
     // What is seen beside it was left as it is.
-    const auto [on, beside] =
-        which == kFillColor ? std::pair(kHasStroke, kStrokeColor) : std::pair(kHasFill, kFillColor);
-    if (values.number[on] && colour_when_chosen(beside) != kKeepsItsOwn) colour_when_chosen(beside) = fore_rgb_color;
+    for (const auto& [on, colour] : {std::pair(kHasStroke, kStrokeColor), std::pair(kHasFill, kFillColor)})
+        if (uint32_t& then = colour_when_chosen(colour); then != kKeepsItsOwn && (colour == which || values.number[on]))
+            then = fore_rgb_color;
 }
 
 } // namespace
