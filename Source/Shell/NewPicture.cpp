@@ -151,6 +151,7 @@ private:
     EditControlHelper arrows;
     NewPicture picture; // its resolution follows the field
     Length width{kWidth, kWidthUnit, picture.width_unit}, height{kHeight, kHeightUnit, picture.height_unit};
+    PairedUnits units{dialog, kWidthUnit, kHeightUnit};
 
     void Show(const Length& length, double pixels) const {
         PutDoubleUText(ItemText(dialog, length.item), pixels2units(pixels, length.unit, picture.resolution, pixels),
@@ -193,9 +194,9 @@ private:
             arrows.HandleEvent(item, event);
             break;
         case kWidthUnit:
-            ChangeUnit(width);
-            break;
         case kHeightUnit:
+            units.Chosen(item);
+            ChangeUnit(width);
             ChangeUnit(height);
             break;
         case kResolutionUnit:
@@ -216,7 +217,8 @@ private:
 
     void ChangeUnit(Length& length) {
         const double pixels = Pixels(length);
-        length.unit = GetControlValue(ItemControl(dialog, length.unitItem));
+        const int16_t now = GetControlValue(ItemControl(dialog, length.unitItem));
+        if (std::exchange(length.unit, now) == now) return;
         Show(length, pixels);
         if (GetDialogKeyboardFocusItem(dialog) == length.item) SelectDialogItemText(dialog, length.item, 0, 32767);
     }
