@@ -40,9 +40,11 @@ std::string ReadableSize(int64_t bytes) {
     size_t unit = 0;
     while (size >= 1000 && unit + 1 < std::size(units))
         size /= 1000, ++unit;
-    char text[32];
-    std::snprintf(text, sizeof text, unit > 0 && size < 10 ? "%.1f %s" : "%.0f %s", size, units[unit]);
-    return text;
+    char digits[32];
+    std::snprintf(digits, sizeof digits, unit > 0 && size < 10 ? "%.1f " : "%.0f ", size);
+    std::string text(digits);
+    std::ranges::replace(text, '.', DecimalSeparator());
+    return text + units[unit];
 }
 
 std::string ReadableTime(int64_t seconds) {
