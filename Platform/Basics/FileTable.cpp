@@ -110,13 +110,9 @@ private:
     static std::string Line(char kind, int64_t number, const std::string& rest) {
         return std::string(1, kind) + ' ' + std::to_string(number) + ' ' + rest + '\n';
     }
-    // A home that lies among temporary folders, as a guest's may, lasts as long as the settings in it.
     static bool IsTemporary(const std::string& path) {
         static const std::string temporary = CleanPath(SystemTemporaryFolder()) + '/';
-        static const std::string home = CleanPath(FolderPath(kCurrentUserFolderType)) + '/';
-        const std::string folder = path + '/';
-        const bool isOfHome = home.starts_with(temporary) && (folder.starts_with(home) || home.starts_with(folder));
-        return path.starts_with(temporary) && !isOfHome;
+        return path.starts_with(temporary);
     }
 
     uint32_t Find(uint32_t parent, const std::string& name) const {

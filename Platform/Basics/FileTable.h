@@ -1,6 +1,6 @@
 // Numbers for folders, files and volumes, behind FSSpec and FSRef. Folder and volume numbers last from run to run: they
-// stand in `umbrane/folders` below the user's state folder. Numbers of files, and of temporary folders outside the
-// user's home, live as long as the program.
+// stand in `umbrane/folders` below the user's state folder. Numbers of files, and of temporary folders, live as long as
+// the program.
 #pragma once
 
 #include <cstdint>

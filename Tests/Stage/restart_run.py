@@ -84,14 +84,14 @@ def comes_back(choices, look="key p", after=""):
         return pictures[0] == pictures[1]
 
 
-def recent_after(place, home="home"):
+def recent_after(place):
     """Whether a picture there is still among the recent ones after a restart."""
     with tempfile.TemporaryDirectory() as folder:
-        for made in home, "temporary/browser":
-            os.makedirs(f"{folder}/{made}")
+        os.makedirs(f"{folder}/home")
+        os.makedirs(f"{folder}/temporary/browser")
         shutil.copy(COFFEE, f"{folder}/{place}")
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
-        environment.update(HOME=f"{folder}/{home}", TMPDIR=f"{folder}/temporary")
+        environment.update(HOME=f"{folder}/home", TMPDIR=f"{folder}/temporary")
         for line in f"open {place}/coffee.jpg", 'menu "File" "coffee.jpg"':
             with open(f"{folder}/run.scenario", "w") as file:
                 file.write(f"{line}\nwait 1\ndiscard\n")
@@ -112,6 +112,5 @@ if not comes_back(LAYOUTS + 'item "OK"\n', after='menu "Window" "Palette Layout"
     sys.exit("saved palette layouts do not come back")
 if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
-guest = "temporary/guest"
-if not recent_after("home") or not recent_after(guest, home=guest) or recent_after("temporary/browser"):
+if not recent_after("home") or recent_after("temporary/browser"):
     sys.exit("the recent pictures are not those that can be found again")
