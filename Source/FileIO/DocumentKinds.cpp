@@ -41,7 +41,9 @@ constexpr document_kind kTable[] = {
     {'JPEG', "JPEG", open_JPEG, create_JPEG, read_JPEG_size},
 };
 static_assert(kTable[UmbrFileType::Jpeg - 1].type == 'JPEG');
+#ifndef __SANITIZE_ADDRESS__ // under the sanitisers no function's address is a constant
 static_assert(std::ranges::all_of(kTable, [](const document_kind& kind) { return kind.read && kind.measure; }));
+#endif
 
 } // namespace
 
