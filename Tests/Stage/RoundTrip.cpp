@@ -3,6 +3,8 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -278,7 +280,10 @@ void PlayOnLocked(const Start& start, int16_t script) {
     const std::vector<cruiser*> members = with_members(item);
     std::ranges::for_each(members, set_lock_proc);
     const DocumentState locked(doc, *item);
-    playback_session(script, kScriptSession);
+    {
+        const ScopedValue quiet(NoAlerts, true); // what a later step chooses may not have been made
+        playback_session(script, kScriptSession);
+    }
     done_with_undo();
     if (!real_find_enclosing_group(&doc, item)) throw StageFailure{"the script takes a locked layer away"};
     if (const std::string changes = DocumentState(doc, *item).DifferencesFrom(locked); !changes.empty())
