@@ -38,6 +38,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/Failures.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
@@ -411,6 +412,40 @@ int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
     return kWritten;
 }
 
+// Until its file is whole, a document has that file's name for the time being; and where the format knows no shapes,
+// theirs are pixels. Both end also when the writer fails.
+class DocumentBeingWritten {
+public:
+    DocumentBeingWritten(canvas& doc, const std::string& temporary) : doc_(doc), own_name_(doc.getNameOnDisk()) {
+        name_being_saved = own_name_.UTF8();
+        doc.setOriginalFileName(doc.getFileName());
+        doc.setNameOnDisk(TQzStringUTF8::FromUTF8(temporary));
+    }
+    ~DocumentBeingWritten() {
+        doc_.setNameOnDisk(own_name_);
+        doc_.setOriginalFileName(TQzDynamicString());
+        if (rendered_) failure_of([this] { release_all_shapes_temporary(&doc_); });
+    }
+    DocumentBeingWritten(const DocumentBeingWritten&) = delete;
+    DocumentBeingWritten& operator=(const DocumentBeingWritten&) = delete;
+
+    void RenderShapes() {
+        rendered_ = true;
+        rasterize_all_shapes_temporary(&doc_, true);
+    }
+
+private:
+    canvas& doc_;
+    TQzStringUTF8 own_name_;
+    bool rendered_ = false;
+};
+
+int16_t write_with(const document_kind& kind, const write_request& wishes, const std::string& temporary) {
+    DocumentBeingWritten document(wishes.doc, temporary);
+    if (kind.type != UmbrFileType::sot2type(UmbrFileType::Riff)) document.RenderShapes();
+    return kind.write(wishes);
+}
+
 } // namespace
 
 bool refuse_file_of_another_window(const std::string& path, const canvas* own) {
@@ -434,16 +469,8 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     if (temporary.empty() || is_protected) return say_not_created(folder, own_name.UTF8()), -1;
 
     const TQzDynamicString document_name = doc->getFileName();
-    doc->setOriginalFileName(document_name);
-    name_being_saved = own_name.UTF8();
-    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(temporary));
-    const bool flat = kind->type != UmbrFileType::sot2type(UmbrFileType::Riff);
-    const bool rendered = flat && rasterize_all_shapes_temporary(doc, true) != 0;
-    const int16_t result = kind->write({*doc, document_name, save_mask, with_resources, with_resources && ask});
-    if (rendered) release_all_shapes_temporary(doc);
-    doc->setNameOnDisk(own_name);
-    doc->setOriginalFileName(TQzDynamicString());
-    if (result != kWritten) return result;
+    const write_request wishes{*doc, document_name, save_mask, with_resources, with_resources && ask};
+    if (const int16_t result = write_with(*kind, wishes, temporary); result != kWritten) return result;
     // What was lost on the way is lost in the new file, too. The old one is worth more.
     if (exists(path) && tell_lost_paint()) return DeleteFile(folder + temporary), -1;
 
