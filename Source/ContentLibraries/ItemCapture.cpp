@@ -265,13 +265,13 @@ void capture_pattern(bool from_script) {
     if (!becomes_image(*canvas::main_buffer, from_script)) return;
     const OwnedLayer tile = copy_selected(*canvas::main_buffer, from_script);
     if (!tile || (!from_script && !PatternDialog(*tile).DoModal())) return;
-    conversion.Keep();
     const std::string name(TextOf(last_capture.name));
     tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
     tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);
     if ((!from_script && !may_take_name(kKind, name, kReplacePattern)) ||
         !save_floating_item(*writable_user_port(kKind), *tile, name))
         return;
+    conversion.Keep();
     rec_fields(token_capture_pattern, kCapture, &last_capture);
     const RecordingPause pause;
     show_new_library_item(kKind, name);
