@@ -72,7 +72,8 @@ private:
         area.window_point_to_picture_fixed(local, offset);
         for (int i = 0; i < 2; ++i)
             offset[i] = (offset[i] - b[i] / 2 - b[i + 2] / 2) & ~0xFFFF;
-        install_frisket(area, offset, Item(selected)->key);
+        const std::string& name = Item(selected)->key;
+        install_frisket(area, offset, name, frisket_library_item(name));
     }
 
     bool TearOffSetup(int16_t* height, int16_t* width) override {

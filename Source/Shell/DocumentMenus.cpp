@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -164,7 +165,10 @@ void set_clone_source(canvas* document) {
 }
 
 void choose_clone_source(int16_t item) {
-    if (item == 1) set_clone_to_pattern(GetCurrentPatternFromLibrary());
+    if (picture* pattern = GetCurrentPatternFromLibrary(); item == 1 && pattern) {
+        set_clone_to_pattern(pattern);
+        rec_library_item(LibraryKind::Patterns); // a script takes up its source by choosing it again
+    }
     if (item >= 2 && static_cast<size_t>(item - 2) < windows_on_menu.size())
         set_clone_source(windows_on_menu[item - 2]->GetCanvas());
 }

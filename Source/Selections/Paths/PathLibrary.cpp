@@ -319,8 +319,8 @@ void save_frisket() {
     stop_alert(kNotSaved);
 }
 
-bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name, const playback_state* larger) {
-    const path_block item = frisket_library_item(name);
+bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name, const path_block& item,
+                     const playback_state* larger) {
     owned_paths paths;
     if (!unpack_library_item(&paths, item, PStr(name))) return false;
     translate_frisket_queue(&paths, offset);
@@ -361,10 +361,12 @@ bool proc_frisket_place(int16_t mode, session_channel* channel, token_header* he
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     const playback_state& state = played_state(cursor);
     const std::string name(TextOf(read.name));
-    if (!area || (frisket_library_item(name).empty() && !handle_lost_lib_item(LibraryKind::Selections, name)))
-        return false;
-    return install_frisket(*area, read.offset, name, state.mapping ? &state : nullptr) ||
-           frisket_library_item(name).empty();
+    // The library may have another one of this name by now.
+    const CarriedItemPtr own = state.brought;
+    const bool came_along = own && own->kind == LibraryKind::Selections && own->name == name;
+    const path_block item = came_along ? own->record : frisket_library_item(name);
+    if (!area || (item.empty() && !handle_lost_lib_item(LibraryKind::Selections, name))) return false;
+    return item.empty() || install_frisket(*area, read.offset, name, item, state.mapping ? &state : nullptr);
 }
 
 bool proc_frisket_body(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
@@ -378,7 +380,9 @@ bool proc_frisket_body(int16_t mode, session_channel* channel, token_header* hea
         add_sl_pascal_string(225, offset, padded(body.library));
         add_sl_pascal_string(375, offset + padded(body.library), padded(body.name));
     }
-    return mode != kPlayMode || body.assure_frisket();
+    if (mode != kPlayMode) return true;
+    played_state(cursor).brought = std::make_shared<CarriedItem>(LibraryKind::Selections, body.name, body.data);
+    return body.assure_frisket();
 }
 
 bool proc_frisket_library_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,

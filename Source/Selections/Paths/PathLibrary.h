@@ -21,7 +21,7 @@ Handle render_frisket_bw(std::span<const uint8_t> item);   // likewise: black on
 
 void save_frisket(); // asks for a name for the selected paths of the current document
 // Makes an item the selection, moved by a 16.16 offset; with undo, and recorded. A script may be played larger.
-bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name,
+bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string& name, const path_block& item,
                      const playback_state* larger = nullptr);
 
 // The paths that a document's file holds beside its selection.
