@@ -33,6 +33,17 @@ int nearest(int shift, int length) {
     return shift > length / 2 ? shift - length : shift < -(length / 2) ? shift + length : shift;
 }
 
+// The same shift by no more than half of the page, as scripts play it: what comes in from the next row or column of
+// tiles stands aside by their offset.
+Point nearest_way(const picture& pattern, Point by) {
+    const bool rows = pattern.wrap_kind == kRowsShifted;
+    if (!rows && pattern.wrap_kind != kColumnsShifted) return by;
+    const int length = rows ? pattern.height : pattern.width, far = rows ? by.v : by.h;
+    const int near = nearest(wrapped(far, length), length), aside = (far - near) / length * pattern.wrap_shift;
+    return rows ? Point{static_cast<int16_t>(near), static_cast<int16_t>(by.h - aside)}
+                : Point{static_cast<int16_t>(by.v - aside), static_cast<int16_t>(near)};
+}
+
 // Each row or column by `by`. Those that the move across will carry over the edge go by the tiles' offset besides. In
 // the plane the picture begins at `corner`.
 void rotate_lines(const picture& p, IPictureDatabase& plane, Point corner, bool rows, int by, int across, int offset) {
@@ -175,11 +186,13 @@ void pattern_shift_down(const DocEvent& e) {
         Point there;
         doc._window_point_to_picture_point(now, &there);
         const Point wanted{static_cast<int16_t>(there.v - e.docPoint.v), static_cast<int16_t>(there.h - e.docPoint.h)};
-        shift_planes(doc, wanted.h - total.h, wanted.v - total.v);
+        const Point step =
+            nearest_way(doc, {static_cast<int16_t>(wanted.v - total.v), static_cast<int16_t>(wanted.h - total.h)});
+        shift_planes(doc, step.h, step.v);
         total = wanted;
         MainDispatcher::HandleOldUpdateEvents();
     });
-    finish_shift(doc, total);
+    finish_shift(doc, nearest_way(doc, total));
 }
 
 bool proc_shift_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
