@@ -70,7 +70,10 @@ void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
     ShowHidePaletteWindow(PaletteOfMode(!mode), false);
     ShowHidePaletteWindow(PaletteOfMode(mode), true);
     PaletteModeVisibilityHandler::instance().setVisible(true);
-    if (std::exchange(applied, mode) != mode) TakeColorsFromSource(mode != kPainting);
+    if (std::exchange(applied, mode) != mode) {
+        TakeColorsFromSource(mode != kPainting);
+        AutoPainting::follow_cards();
+    }
     BinPosition::instance().update();
     prefs.palette_mode = static_cast<uint16_t>(mode);
 }

@@ -21,8 +21,11 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -30,6 +33,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/ToneEffects/EffectFrame.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -99,7 +103,9 @@ bool AutoPainting::currently_photopainting() {
 }
 
 void AutoPainting::prepare_photograph() {
-    if (currently_photopainting()) canvas::main_buffer->UpdateEmbeddedCloneSource();
+    if (!currently_photopainting()) return;
+    canvas::main_buffer->UpdateEmbeddedCloneSource();
+    if (clone_tracing) canvas::main_buffer->Invalidate();
 }
 
 void AutoPainting::follow_source_layer() {
@@ -107,6 +113,22 @@ void AutoPainting::follow_source_layer() {
     const bool goes_on = doc.current_layer && doc.current_layer->flags & kCruiserCloneReference;
     const bool is_wanted = !clone_source || currently_photopainting(); // not when another was chosen
     if (doc.IsEmbeddedCloneSourceInvalid() && !goes_on && is_wanted) doc.UpdateEmbeddedCloneSource();
+}
+
+static void invalidate_photographs() {
+    for (const UmbrEditArea* area : windows_on_menu)
+        area->GetCanvas()->InvalidateEmbeddedCloneSource();
+}
+
+void AutoPainting::follow_cards() {
+    invalidate_photographs();
+    if (!canvas::main_buffer) return;
+    follow_source_layer();
+    if (clone_tracing) canvas::main_buffer->Invalidate();
+}
+
+bool AutoPainting::prepares_photograph() const {
+    return prepares_ || PaletteModeTabHandler::instance().getPaletteMode() == PaletteModeTabHandler::kAutoPainting;
 }
 
 float AutoPainting::NumberOfRandomStrokes(int width, int height) const {
@@ -306,6 +328,23 @@ bool find_photograph() {
     return true;
 }
 
+// For a run, also while other cards than those for photographs show.
+class PreparedPhotograph {
+public:
+    explicit PreparedPhotograph(bool& prepares)
+        : was_prepared_(AutoPainting::instance().prepares_photograph()), prepares_(prepares, true) {
+        if (!was_prepared_) AutoPainting::follow_cards();
+    }
+    ~PreparedPhotograph() {
+        if (!was_prepared_) invalidate_photographs();
+    }
+    PreparedPhotograph(const PreparedPhotograph&) = delete;
+
+private:
+    bool was_prepared_;
+    ScopedValue<bool> prepares_;
+};
+
 void copy_source(canvas& doc) {
     constexpr int16_t kUnderpainting = 342;
     Rect area = clone_source->whole();
@@ -382,6 +421,7 @@ void AutoPainting::Run(std::optional<Recorded> recorded) {
 void AutoPainting::play(std::optional<Recorded> recorded) {
     if (playing_ || in_moveable_modal) return;
     if (find_photograph()) {
+        const PreparedPhotograph prepared(prepares_);
         if (source_copy) {
             copy_source(*canvas::main_buffer);
             record_painting(0);
@@ -390,6 +430,7 @@ void AutoPainting::play(std::optional<Recorded> recorded) {
             Run(recorded);
         }
     }
+    if (canvas::main_buffer) follow_source_layer();
     stop();
 }
 

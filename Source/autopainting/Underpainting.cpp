@@ -256,7 +256,7 @@ void ResetUnderpainting() { g_underpaint.ResetEffect(); }
 void DoUnderpainting() {
     auto* source = dynamic_cast<canvas*>(clone_source);
     if (!source) return;
-    {
+    if (AutoPainting::instance().prepares_photograph()) {
         const ScopedValue current(canvas::main_buffer, source);
         const WaitCursor busy;
         g_underpaint.Preview(*source);

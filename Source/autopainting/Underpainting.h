@@ -10,7 +10,8 @@
 
 void ApplyUnderpainting(); // keeps a pending preview
 void ResetUnderpainting(); // takes it back
-void DoUnderpainting();    // on the clone source, whenever a document has made its own anew
+void DoUnderpainting();    // on the clone source, whenever a document has made its own anew; beside the cards that
+                           // show its settings, and for automatic painting
 void UpdateUnderpaintingControls();
 void InitUnderpaintingStyles(); // lists the presets of the workspace
 
