@@ -381,9 +381,10 @@ bool LKey(const EventRecord& event, ListHandle handle) {
         row = list.dataBounds.top;
     } else if (character == kEndCharacter) {
         row = list.dataBounds.bottom;
-    } else if (character > ' ' && character != kDeleteCharacter && !(event.modifiers & (cmdKey | optionKey))) {
+    } else if (character >= ' ' && character != kDeleteCharacter && !(event.modifiers & (cmdKey | optionKey))) {
         constexpr uint32_t kTypingPause = 45;
         if (TickCount() - list.typedTime > kTypingPause) list.typed.clear();
+        if (character == ' ' && list.typed.empty()) return false;
         list.typedTime = TickCount();
         list.typed += static_cast<char>(character);
         const auto begins = [&](const Entry& entry) { return startsWith(entry.bytes, list.typed); };

@@ -116,7 +116,8 @@ void selector_window_object::track_cursor(const EventRecord& event) {
 }
 
 bool selector_window_object::key_down_event(const EventRecord& event) {
-    return selector && selector->key_down_event(event);
+    const bool types = !std::iscntrl(static_cast<int>(event.message & charCodeMask)) && !(event.modifiers & cmdKey);
+    return selector && (selector->key_down_event(event) || types); // no letter is for the tools behind it
 }
 
 namespace {

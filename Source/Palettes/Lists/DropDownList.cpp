@@ -239,6 +239,12 @@ void CDropDownListControl::CreateList(WindowRef window) {
     if (!list) return;
     (*list)->userHandle = this;
     (*list)->selFlags = lOnlyOne;
+    for (int i = 0; i < cell_count; ++i) { // by which typing finds them
+        const std::string name = GetShownName(i);
+        Cell cell;
+        SetPt(&cell, i % layout.columns, i / layout.columns);
+        LSetCell(name.data(), static_cast<int16_t>(name.size()), cell, list);
+    }
     if (selected != kNoneSelected) {
         Cell cell;
         SetPt(&cell, selected % layout.columns, selected / layout.columns);
@@ -339,12 +345,12 @@ void CDropDownListControl::mouse_down_event(const EventRecord& event) {
     OnSelectionChanged();
 }
 
-// As in a menu, arrows and Return choose. No key that types nothing goes on to the picture behind the list, where it
-// might delete a layer or add a frame.
+// As in a menu, arrows, the beginning of a name and Return choose. Only shortcuts go on to the picture behind the list,
+// where a key might change the tool, delete a layer or add a frame.
 bool CDropDownListControl::key_down_event(const EventRecord& event) {
     const auto character = static_cast<char>(event.message & charCodeMask);
     const bool types = !std::iscntrl(static_cast<unsigned char>(character));
-    if (!list || types || character == kFunctionKeyCharacter) return false;
+    if (!list || (types && event.modifiers & cmdKey) || character == kFunctionKeyCharacter) return false;
     const bool chooses = character == kReturnCharacter || character == kEnterCharacter;
     if (!chooses && character != kEscapeCharacter) return LKey(event, list), true;
     Cell cell;
