@@ -281,8 +281,11 @@ public:
         const bool was_in_sight = chosen <= first_row() + visible_rows(); // the last row may be cut off
         const bool resized = std::exchange(gnFloListHeight, height) != height;
         if (!doc) return;
-        const int row = resized && was_in_sight ? std::max(chosen - visible_rows() + 1, int{first_row()}) : first_row();
+        const bool stayed = moved.doc == doc && moved.to == first_row();
+        const int from = resized && stayed ? moved.from : first_row();
+        const int row = resized && was_in_sight ? std::max(chosen - visible_rows() + 1, from) : from;
         doc->first_visible_row = static_cast<int16_t>(std::max(std::min(row, row_count() - visible_rows()), 0));
+        if (resized) moved = {doc, from, first_row()};
     }
     void OnDraw(WindowRef window, const Rect& area) override {
         marked = chosen_item();
@@ -301,6 +304,11 @@ public:
     void OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen);
 
 private:
+    struct Move {
+        const canvas* doc;
+        int from, to; // first rows
+    };
+    Move moved{};                     // by less room, to keep the chosen row in sight; more takes it back
     const cruiser* marked = nullptr;  // while the rows are drawn
     std::optional<float> drop_fallen; // while only a watercolour layer's drop is drawn
 
