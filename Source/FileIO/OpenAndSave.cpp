@@ -122,7 +122,11 @@ void choose_top_layer(canvas& doc) {
     cruiser* item = layers.prev_item();
     while (item && (item->kind != CruiserKind::Layer || item->is_hidden()))
         item = layers.prev_item();
-    if (item && is_of_one_colour(doc)) set_floating_picture(&doc, item);
+    if (!item || !is_of_one_colour(doc)) return;
+    set_floating_picture(&doc, item);
+    // In a closed group it would neither stand in the list nor move.
+    while ((item = find_tightest_enclosing_group(&doc, item)) != &doc)
+        item->open = true;
 }
 
 bool came_as_pixels(const std::string& path) { return path.find(kDroppedPictures) != path.npos; }
