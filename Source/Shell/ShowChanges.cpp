@@ -28,6 +28,7 @@
 #include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <utility>
@@ -129,4 +130,5 @@ void show_changes() {
     menu_update();
     undo_paste_enables();
     mark_clone_source();
+    UpdateUnderpaintingControls(); // which prepare no other source than the picture's own
 }
