@@ -165,6 +165,6 @@ void canvas::SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snappe
     if (snapped) std::copy_n(picture_fixed, 2, snapped);
     _picture_fixed_to_window_point(picture_fixed, &to);
     // Not along the lines of a grid that has them one way only: the way there and back rounds twice.
-    if (to.h != from.h) window_point->h = to.h;
-    if (to.v != from.v) window_point->v = to.v;
+    if (global_grid_definition.has_lines(0) || to.h != from.h) window_point->h = to.h;
+    if (global_grid_definition.has_lines(1) || to.v != from.v) window_point->v = to.v;
 }

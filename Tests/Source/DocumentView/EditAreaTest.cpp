@@ -1,6 +1,8 @@
 #include "Platform/Windows/Cursors.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
@@ -108,6 +110,21 @@ TEST_F(EditArea, SnapsAPlaceToALevelGuideWithoutMovingItSideways) {
             Point pointed{static_cast<int16_t>(guide.v + 3), h};
             snap_to_guides(&doc, &pointed);
             EXPECT_EQ(pointed, (Point{guide.v, h})) << zoom;
+        }
+    }
+}
+
+TEST_F(EditArea, SnapsThePointerToWhereTheGridsLinesShow) {
+    UmbrEditArea& area = Open(2480, 3508);
+    const ScopedValue shown(grid_tracing, true), snaps(grid_snapping, true);
+    for (const double zoom : {0.26, 0.59, 0.73}) {
+        zoom_window(static_cast<Fixed>(zoom * kFixedOne), &area, nullptr);
+        for (int16_t at = 0; at < 400; ++at) {
+            Point pointed{at, at}, line;
+            Fixed place[2];
+            area.GetCanvas()->SnapToGrid(&pointed, place, nullptr);
+            area.picture_fixed_to_window_point(place, &line);
+            EXPECT_EQ(pointed, line) << zoom << ' ' << at;
         }
     }
 }
