@@ -83,9 +83,7 @@ private:
             break;
         case kWidthUnit:
         case kHeightUnit:
-            units.Chosen(item);
-            width_unit = GetControlValue(ItemControl(Dialog(), kWidthUnit));
-            height_unit = GetControlValue(ItemControl(Dialog(), kHeightUnit));
+            (item == kWidthUnit ? width_unit : height_unit) = GetControlValue(ItemControl(Dialog(), item));
             ShowAll();
             break;
         case kResolutionUnit:
@@ -190,7 +188,6 @@ private:
 
     canvas& doc;
     EditControlHelper arrows;
-    PairedUnits units{Dialog(), kWidthUnit, kHeightUnit};
     double per_inch, pixels_wide;
     int16_t width_unit = kPixels, height_unit = kPixels, resolution_unit = 1;
 };

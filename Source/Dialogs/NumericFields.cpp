@@ -163,13 +163,6 @@ Handle ItemText(DialogRef dialog, int16_t item) {
     return text;
 }
 
-void PairedUnits::Chosen(int16_t item) {
-    const bool second = item == menus[1].item;
-    menus[second].chosen = true;
-    if (const Menu& other = menus[!second]; !other.chosen)
-        SetControlValue(ItemControl(dialog, other.item), GetControlValue(ItemControl(dialog, item)));
-}
-
 void RefuseLetters(DialogRef dialog, int16_t item) {
     const ControlKeyFilterUPP filter = [](ControlRef, int16_t*, int16_t* character, EventModifiers* modifiers) {
         const bool commands = *modifiers & (cmdKey | optionKey) || *character < ' ' || *character == kDeleteCharacter;

@@ -36,22 +36,6 @@ Handle ItemText(DialogRef dialog, int16_t item);
 // Only what numbers are written with can be typed into the item.
 void RefuseLetters(DialogRef dialog, int16_t item);
 
-// The menus with the units of a width and of a height. Until both were chosen, the other one follows.
-class PairedUnits {
-public:
-    PairedUnits(DialogRef dialog, int16_t width, int16_t height) : dialog(dialog), menus{{width}, {height}} {}
-    void Chosen(int16_t item); // by the user
-
-private:
-    struct Menu {
-        int16_t item;
-        bool chosen = false;
-    };
-
-    DialogRef dialog;
-    Menu menus[2];
-};
-
 // Lets the up and down arrow keys step numbers of a dialog within their ranges.
 class EditControlHelper {
 public:

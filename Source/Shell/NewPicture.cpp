@@ -151,7 +151,6 @@ private:
     EditControlHelper arrows;
     NewPicture picture; // its resolution follows the field
     Length width{kWidth, kWidthUnit, picture.width_unit}, height{kHeight, kHeightUnit, picture.height_unit};
-    PairedUnits units{dialog, kWidthUnit, kHeightUnit};
 
     void Show(const Length& length, double pixels) const {
         PutDoubleUText(ItemText(dialog, length.item), pixels2units(pixels, length.unit, picture.resolution, pixels),
@@ -194,9 +193,9 @@ private:
             arrows.HandleEvent(item, event);
             break;
         case kWidthUnit:
-        case kHeightUnit:
-            units.Chosen(item);
             ChangeUnit(width);
+            break;
+        case kHeightUnit:
             ChangeUnit(height);
             break;
         case kResolutionUnit:
@@ -217,8 +216,7 @@ private:
 
     void ChangeUnit(Length& length) {
         const double pixels = Pixels(length);
-        const int16_t now = GetControlValue(ItemControl(dialog, length.unitItem));
-        if (std::exchange(length.unit, now) == now) return;
+        length.unit = GetControlValue(ItemControl(dialog, length.unitItem));
         Show(length, pixels);
         if (GetDialogKeyboardFocusItem(dialog) == length.item) SelectDialogItemText(dialog, length.item, 0, 32767);
     }
