@@ -225,8 +225,7 @@ bool brush_looks_library_btn_proc() {
 }
 
 bool brush_looks_library_default_proc() {
-    const LibraryPlace shipped{default_name(), contents().GetVolRefNum(ContentDomain::Resources),
-                               contents().GetDirID(ContentDomain::Resources)};
+    const LibraryPlace shipped = library_in(ContentDomain::Resources, default_name());
     choose_file(-1);
     prefs_libraries.brush_looks.clear();
     const bool restored = replace_user_library(*contents().GetUmbraneLooks(), default_name(), shipped);

@@ -38,9 +38,7 @@ struct Library {
     int16_t rsrcid = -1;
 
     std::string default_name() const { return default_library_name(kind); }
-    LibraryPlace default_in(ContentDomain domain) const {
-        return {default_name(), contents().GetVolRefNum(domain), contents().GetDirID(domain)};
-    }
+    LibraryPlace default_in(ContentDomain domain) const { return library_in(domain, default_name()); }
 };
 Library libraries[] = {
     {Gradients, &prefs_libs::gradients}, {Weaves, &prefs_libs::weaves},       {Patterns, &prefs_libs::patterns},
@@ -201,6 +199,10 @@ void init_weaves() {
     open_as_left(Weaves);
 }
 
+LibraryPlace library_in(ContentDomain domain, const std::string& name) {
+    return {name, contents().GetVolRefNum(domain), contents().GetDirID(domain)};
+}
+
 LibraryPlace current_library(LibraryKind kind) {
     if (kind == Papers) {
         const ResourceFile& papers = *contents().GetPaperTextures();
@@ -269,9 +271,7 @@ int16_t library_rsrcid(LibraryKind kind) {
 }
 
 std::vector<uint8_t> shipped_record(LibraryKind kind, const std::string& name) {
-    constexpr ContentDomain kDomain = ContentDomain::Resources;
-    const LibraryPlace place{default_library_name(kind), contents().GetVolRefNum(kDomain),
-                             contents().GetDirID(kDomain)};
+    const LibraryPlace place = library_in(ContentDomain::Resources, default_library_name(kind));
     const bool was_open = IsResourceFileOpen(place.path());
     const int16_t file = open_library_rsrc_file(place);
     std::vector<uint8_t> record = library_record(file, get_library_item_ostype(kind), name);

@@ -7,11 +7,15 @@
 #include "Source/ContentLibraries/PortfolioItems.h"
 
 class PortfolioFolder;
+enum class ContentDomain : uint8_t;
 
 // At the start, after the papers: opens all but the weaves, which wait until they are first shown, and takes the item
 // of each that was chosen last. A library that cannot be had is reported and stays empty.
 void init_libraries();
 void init_weaves();
+
+// The place of a library among what ships, or among the user's own.
+LibraryPlace library_in(ContentDomain domain, const std::string& name);
 
 // Of papers, gradients, weaves, patterns, nozzles and the portfolio. Scripts know a library by this name; those that
 // they bring along lie beside it.

@@ -35,7 +35,7 @@
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/WetMedia/WatercolourDrying.h"
-#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/ContentFiles.h"
 
 namespace {
 
@@ -84,10 +84,7 @@ public:
         const LibraryPlace current = current_library(kind);
         place = current.beside(library_name_from_script(kind, script_name));
         const std::string standard = kind == Patterns || kind == Nozzles ? "" : default_library_name(kind);
-        if (!standard.empty() && place.name == standard) {
-            const ContentsManager& contents = *ContentsManager::GetInstance();
-            place = {standard, contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User)};
-        }
+        if (!standard.empty() && place.name == standard) place = library_in(ContentDomain::User, standard);
         // Whatever paper library was chosen lives on in the user's copy of the default one.
         is_current = place == current || (kind == Papers && place.name == standard);
         Open();
@@ -230,10 +227,7 @@ std::vector<uint8_t> paper_record(const std::string& name) {
 }
 
 std::vector<uint8_t> shipped_image(const std::string& name) {
-    constexpr ContentDomain kDomain = ContentDomain::Resources;
-    const ContentsManager& contents = *ContentsManager::GetInstance();
-    const LibraryPlace place{default_library_name(Portfolio), contents.GetVolRefNum(kDomain),
-                             contents.GetDirID(kDomain)};
+    const LibraryPlace place = library_in(ContentDomain::Resources, default_library_name(Portfolio));
     const OwnedPort port = open_library_port(place, kImagePortfolioType);
     const StoredItem item = lookup_FLOT_resource(port.get(), name);
     return item && !is_group(item) ? item_payload(item) : std::vector<uint8_t>();

@@ -114,8 +114,6 @@ bool do_paper_library() {
 }
 
 bool paper_library_default_proc() {
-    const ContentsManager& contents = *ContentsManager::GetInstance();
-    return switch_library(LibraryKind::Papers, {ContentsManager::DefaultFileName(ContentType::Papers),
-                                                contents.GetVolRefNum(ContentDomain::Resources),
-                                                contents.GetDirID(ContentDomain::Resources)});
+    return switch_library(LibraryKind::Papers,
+                          library_in(ContentDomain::Resources, ContentsManager::DefaultFileName(ContentType::Papers)));
 }

@@ -38,9 +38,7 @@ std::string title_of_open_command(LibraryKind kind) {
 
 ContentsManager& contents() { return *ContentsManager::GetInstance(); }
 
-LibraryPlace users_own(const std::string& name) {
-    return {name, contents().GetVolRefNum(ContentDomain::User), contents().GetDirID(ContentDomain::User)};
-}
+LibraryPlace users_own(const std::string& name) { return library_in(ContentDomain::User, name); }
 
 // Where the user's own library is kept when another takes its place; an earlier one may hold the only copy of what the
 // user made. No name when there is nothing to keep.

@@ -15,7 +15,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/ContentFiles.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -37,15 +37,10 @@ bool ReadLine(std::istream& in, std::string& text, size_t longest, size_t kept) 
     return true;
 }
 
-LibraryPlace PlaceIn(ContentDomain domain, const std::string& name) {
-    const ContentsManager& contents = *ContentsManager::GetInstance();
-    return {name, contents.GetVolRefNum(domain), contents.GetDirID(domain)};
-}
-
 // A file of that name and kind anywhere among what ships, else its place in the user's folder.
 LibraryPlace FindLibrary(LibraryKind kind, const std::string& name) {
     namespace fs = std::filesystem;
-    const fs::path wanted = PlaceIn(ContentDomain::Resources, name).path();
+    const fs::path wanted = library_in(ContentDomain::Resources, name).path();
     std::error_code error;
     for (fs::recursive_directory_iterator entry(wanted.parent_path(), error), end;
          !error && entry != end && !test_abort(); entry.increment(error)) {
@@ -55,7 +50,7 @@ LibraryPlace FindLibrary(LibraryKind kind, const std::string& name) {
             FSpGetFInfo(&file, &info) == noErr && info.fdType == get_library_ostype(kind))
             return LibraryPlace::of(file);
     }
-    return PlaceIn(ContentDomain::User, name);
+    return library_in(ContentDomain::User, name);
 }
 
 template <class... Commands>
