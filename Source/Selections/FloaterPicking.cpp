@@ -5,6 +5,7 @@
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/FloatingLayers.h"
@@ -132,7 +133,7 @@ void for_pickable_items(canvas* doc, Visit visit) {
     CruiserIterator walk(&doc->children, false, false);
     while (cruiser* item = walk.prev_item()) {
         cruiser* closed = walk.find_enclosing_closed_group(nullptr);
-        if (item->flags & (kCruiserHidden | kCruiserLocked) || (closed && closed->flags & kCruiserLocked)) continue;
+        if (item->is_hidden() || is_locked(item) || (closed && is_locked(closed))) continue;
         if (visit(item, closed ? closed : item)) return;
     }
 }

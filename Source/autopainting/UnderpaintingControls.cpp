@@ -1,6 +1,7 @@
 #include "Source/autopainting/UnderpaintingControls.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -105,7 +106,7 @@ void UpdateUnderpaintingControls() {
                                        MenuFact::ChannelCurrent, MenuFact::LayerMaskCurrent, MenuFact::NotPlainLayer};
     if (g_underpaint.IsPending())
         g_underpaint.ApplyIfNeeded(
-            in_modal_menu_state || (doc && doc->current_layer && doc->current_layer->flags & kCruiserLocked) ||
+            in_modal_menu_state || (doc && doc->current_layer && is_locked(doc->current_layer)) ||
             std::ranges::any_of(kOutOfReach, [](int16_t fact) { return get_update_cat_value(fact) == 1; }));
     enable_disable_objects_in_updt_cat(preset > 0, kDeletePreset, true);
     const bool has_photograph = AutoPainting::currently_photopainting();

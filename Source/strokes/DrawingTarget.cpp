@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/DepthStack.h"
@@ -138,7 +139,7 @@ bool IsLayerLocked() {
     if (!doc) return true;
     const mask_entry* mask = doc->get_selected_mask();
     if (mask && mask->kind == MaskKind::DocumentChannel) return false;
-    return doc->current_layer && doc->current_layer->flags & kCruiserLocked;
+    return doc->current_layer && is_locked(doc->current_layer);
 }
 
 // --- Undo

@@ -422,7 +422,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::MarqueeShown, kTextList, 12, 13,
      [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_shown}; }},
     {MenuFact::LayerLocked, kTextList, 44, 43,
-     [] { return active_item() ? int{(active_item()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
+     [] { return active_item() ? int{is_locked(active_item())} : kDoesNotApply; }},
     {MenuFact::LayerMarqueeShown, kTextList, 18, 17},
     {MenuFact::OnlyShapesSelected, 1, 554, 553, [] { return int{only_shapes_selected()}; }},
     {MenuFact::ShapeMarqueeShown, kTextList, 134, 133},
