@@ -317,7 +317,6 @@ bool drop_pieces(canvas* doc) {
     if (pieces.empty()) pieces = {doc->current_layer}; // it is left out where its own layer is chosen, too
     if (std::ranges::any_of(pieces, [doc](cruiser* item) { return is_locked(holder_of(doc, item)); }))
         return show_hint(LayerHint::Locked), true;
-    const CMetaUndo one_step(doc, L"Undo", L"Drop");
     drop_on_holders(doc, pieces, false);
     return true;
 }
