@@ -82,8 +82,7 @@ inline constexpr RecordLayout kRecordLayouts[] = {
     {"GRST", "f0*5 l20 l24 w28*4 w38*4 w50 l52 l56 w60 w62 w64 m66"},
     // Bytes and text, and numbers in the machine's order.
     {"KVKT PGIN PBDF RECS RECC SCRE BLKS BLKC SVSF EMAP NOTE K7PA UNPR PFKY INET PGDF K2RD TRSL MRUB SCKD CBID ABOU "
-     "SPLA "
-     "KCCS WELC SBBD SBBC PNGf PLIB SAPS",
+     "SPLA KCCS WELC SBBD SBBC PNGf PLIB SAPS",
      ""},
 };
 
