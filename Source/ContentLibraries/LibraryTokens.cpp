@@ -522,7 +522,7 @@ void rec_current_paper() {
 
 void rec_library_item(LibraryKind kind) {
     if (kind == Nozzles) return rec_current_nozzle();
-    if (kind == Weaves) { // else the script would fill with what is chosen where it plays
+    if (kind == Weaves) {                     // else the script would fill with what is chosen where it plays
         const RecordingInto nowhere(nullptr); // what is recorded into one session goes on in a pause
         const RecordingPause pause;
         init_weaves();

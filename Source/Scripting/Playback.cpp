@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/Colour/ColourSet.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
@@ -32,6 +33,7 @@
 #include <utility>
 
 playback_state* global_pbs = nullptr;
+playback_state* held_pbs = nullptr;
 bool full_playback = false;
 bool save_frames_on_playback = false;
 uint32_t frame_time_delta = 60;
@@ -293,6 +295,7 @@ bool playback_step(playback_state* state, bool update_windows) {
 
 bool playback_session(int16_t id, int16_t kind) {
     playback_state* outer = std::exchange(global_pbs, nullptr);
+    const ScopedValue held(held_pbs, outer);
     const bool outer_full = full_playback;
     bool played = playback_init(id, kind);
     if (played) {

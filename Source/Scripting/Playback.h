@@ -66,6 +66,7 @@ struct playback_state {
 };
 
 extern playback_state* global_pbs; // the running playback; null when none runs
+extern playback_state* held_pbs;   // the one that waits while a look plays, which knows nothing of it
 extern bool full_playback;         // a script plays at full speed, and the screen need not follow
 extern bool save_frames_on_playback;
 extern uint32_t frame_time_delta;     // ticks from one saved frame to the next

@@ -221,30 +221,33 @@ void go_back_to_played_document() {
 
 void document_was_closed(canvas* doc) {
     if (recorded_document == doc) recorded_document = nullptr;
-    // By the user, while the script was held: it doesn't go on in another one.
-    const bool is_missed = play_paused && global_pbs && global_pbs->document == doc;
-    for (playback_state* state = global_pbs; state; state = state->previous) {
-        if (is_missed) state->missing_document = doc->getFileName().StrGet();
-        if (state->document == doc) state->document = nullptr;
-        if (state->clone_source == doc) state->clone_source = nullptr;
-        state->own_documents.erase(doc);
-        state->passed_over.erase(doc);
-        state->mapped.erase(doc);
-        std::erase_if(state->documents, [doc](const auto& known) { return known.second == doc; });
+    for (playback_state* playback : {global_pbs, held_pbs}) {
+        // By the user, while the script was held: it doesn't go on in another one.
+        const bool is_missed = play_paused && playback && playback->document == doc;
+        for (playback_state* state = playback; state; state = state->previous) {
+            if (is_missed) state->missing_document = doc->getFileName().StrGet();
+            if (state->document == doc) state->document = nullptr;
+            if (state->clone_source == doc) state->clone_source = nullptr;
+            state->own_documents.erase(doc);
+            state->passed_over.erase(doc);
+            state->mapped.erase(doc);
+            std::erase_if(state->documents, [doc](const auto& known) { return known.second == doc; });
+        }
     }
 }
 
 void document_was_replaced(canvas* old, canvas* fresh) {
     if (recorded_document == old) recorded_document = fresh;
-    for (playback_state* state = global_pbs; state; state = state->previous) {
-        if (state->document == old) state->document = fresh;
-        if (state->clone_source == old) state->clone_source = fresh;
-        if (state->own_documents.erase(old)) state->own_documents.insert(fresh);
-        if (state->mapped.erase(old)) state->mapped.insert(fresh);
-        state->passed_over.erase(old); // it begins without steps
-        for (auto& [name, doc] : state->documents)
-            if (doc == old) doc = fresh;
-    }
+    for (playback_state* state : {global_pbs, held_pbs})
+        for (; state; state = state->previous) {
+            if (state->document == old) state->document = fresh;
+            if (state->clone_source == old) state->clone_source = fresh;
+            if (state->own_documents.erase(old)) state->own_documents.insert(fresh);
+            if (state->mapped.erase(old)) state->mapped.insert(fresh);
+            state->passed_over.erase(old); // it begins without steps
+            for (auto& [name, doc] : state->documents)
+                if (doc == old) doc = fresh;
+        }
 }
 
 bool proc_document_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
