@@ -200,10 +200,19 @@ void selectRange(List& list, Cell from, Cell to) {
         select(list, list.cellOf(i), i >= std::min(a, b) && i <= std::max(a, b));
 }
 
-bool startsWith(std::string_view text, std::string_view start) {
-    return text.size() >= start.size() && std::ranges::equal(text.substr(0, start.size()), start, [](char a, char b) {
-               return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b));
-           });
+// The first entry from `start` on, and round the end, that begins so in whatever case. Without one, the number of all.
+size_t findBeginning(const List& list, std::string_view beginning, size_t start) {
+    const auto isSame = [](char a, char b) {
+        const auto lower = [](char c) { return ToLower(UnicodeFromMacRoman(static_cast<uint8_t>(c))); };
+        return lower(a) == lower(b);
+    };
+    const size_t count = list.entries.size();
+    for (size_t tries = 0; tries < count; ++tries) {
+        const size_t index = (start + tries) % count;
+        const std::string_view text = list.entries[index].bytes;
+        if (std::ranges::equal(text.substr(0, beginning.size()), beginning, isSame)) return index;
+    }
+    return count;
 }
 
 template <class Change>
@@ -387,10 +396,13 @@ bool LKey(const EventRecord& event, ListHandle handle) {
         if (character == ' ' && list.typed.empty()) return false;
         list.typedTime = TickCount();
         list.typed += static_cast<char>(character);
-        const auto begins = [&](const Entry& entry) { return startsWith(entry.bytes, list.typed); };
-        const auto found = std::ranges::find_if(list.entries, begins);
-        if (found == list.entries.end()) return true;
-        const Cell match = list.cellOf(found - list.entries.begin());
+        // As in menus, the same letter again goes on to the next name that begins with it.
+        const size_t chosen = hasSelection ? list.entry(cell) - list.entries.data() : 0, behind = chosen + hasSelection;
+        const bool isRepeated = list.typed.find_first_not_of(list.typed[0]) == std::string::npos;
+        size_t found = findBeginning(list, list.typed, list.typed.size() == 1 ? behind : chosen);
+        if (found == list.entries.size() && isRepeated) found = findBeginning(list, list.typed.substr(0, 1), behind);
+        if (found == list.entries.size()) return true;
+        const Cell match = list.cellOf(found);
         row = match.v, column = match.h;
     } else {
         return false;

@@ -260,10 +260,21 @@ TEST_F(ControlsTest, ListSelectsScrollsAndKeepsBytes) {
     Cell cell{0, 0};
     ASSERT_TRUE(LGetSelect(true, &cell, list));
     EXPECT_EQ(cell.v, 1);
-    EXPECT_TRUE(LKey({.what = keyDown, .message = 'w'}, list));
-    cell = {0, 0};
-    ASSERT_TRUE(LGetSelect(true, &cell, list));
-    EXPECT_EQ(cell.v, 20);
+    const std::string umber = MacRomanFromUTF8("Übermalung"), letter = MacRomanFromUTF8("ü");
+    LSetCell(umber.data(), static_cast<int16_t>(umber.size()), {30, 0}, list);
+    const auto row_after_typing = [&](char typed) {
+        EXPECT_TRUE(LKey({.what = keyDown, .message = static_cast<uint8_t>(typed)}, list));
+        cell = {0, 0};
+        EXPECT_TRUE(LGetSelect(true, &cell, list));
+        return cell.v;
+    };
+    EXPECT_EQ(row_after_typing(letter[0]), 30);
+    Delay(60, nullptr);
+    EXPECT_EQ(row_after_typing('w'), 31);
+    EXPECT_EQ(row_after_typing('w'), 32);
+    LSetSelect(false, {32, 0}, list);
+    Delay(60, nullptr);
+    EXPECT_EQ(row_after_typing('w'), 20);
     EXPECT_LE((*list)->visible.top, 20);
     EXPECT_GT((*list)->visible.bottom, 20);
     LDelRow(0, 0, list);
