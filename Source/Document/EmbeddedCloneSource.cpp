@@ -8,6 +8,7 @@
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
@@ -50,6 +51,7 @@ std::string canvas_text(const wchar_t* key) {
 void tell_palettes(bool embedded) {
     update_short_dispatcher(UpdateCategory::CloneSource, embedded, false);
     update_void_dispatcher(UpdateCategory::CloneSource, false);
+    note_change(Change::commands); // some are for a source
 }
 
 // In the middle of the document, and no larger than it.

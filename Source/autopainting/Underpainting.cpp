@@ -262,6 +262,5 @@ void DoUnderpainting() {
         g_underpaint.Preview(*source);
         g_underpaint.ApplyEffect();
     }
-    UpdateUnderpaintingControls();
     update_void_dispatcher(UpdateCategory::CloneSource, true);
 }
