@@ -279,13 +279,15 @@ public:
         canvas* doc = canvas::main_buffer;
         const int chosen = doc ? get_floating_picture_index(doc->current_layer) : 0;
         const bool was_in_sight = chosen <= first_row() + visible_rows(); // the last row may be cut off
-        const bool resized = std::exchange(gnFloListHeight, height) != height;
+        const int before = std::exchange(gnFloListHeight, height);
         if (!doc) return;
-        const bool stayed = moved.doc == doc && moved.to == first_row();
-        const int from = resized && stayed ? moved.from : first_row();
-        const int row = resized && was_in_sight ? std::max(chosen - visible_rows() + 1, from) : from;
+        const bool is_moved = moved.doc == doc && moved.to == first_row() && moved.to != moved.from;
+        if (!is_moved) moved = {doc, chosen, before, first_row()};
+        const bool has_room_again = chosen == moved.chosen && height >= moved.height;
+        int row = before == height ? first_row() : moved.from;
+        if (before != height && was_in_sight && !has_room_again) row = std::max(chosen - visible_rows() + 1, row);
         doc->first_visible_row = static_cast<int16_t>(std::max(std::min(row, row_count() - visible_rows()), 0));
-        if (resized) moved = {doc, from, first_row()};
+        moved.to = first_row();
     }
     void OnDraw(WindowRef window, const Rect& area) override {
         marked = chosen_item();
@@ -306,7 +308,8 @@ public:
 private:
     struct Move {
         const canvas* doc;
-        int from, to; // first rows
+        int chosen, height; // before it
+        int from, to = 0;   // first rows
     };
     Move moved{};                     // by less room, to keep the chosen row in sight; more takes it back
     const cruiser* marked = nullptr;  // while the rows are drawn
