@@ -161,7 +161,10 @@ canvas* played_clone_source(playback_state& state, const unsigned char* name) {
     if (!state.begins() || recorded == page || state.clone_source == page || !state.clone_source) return recorded;
     const auto same = state.documents.find(page->getFileName().StrGet());
     if (recorded && same != state.documents.end() && same->second == page) return recorded;
-    return state.documents[std::string(TextOf(name))] = state.clone_source; // another picture has its own
+    // Another picture has its own. One that it carries is made anew at times, and can't be remembered.
+    if (is_open(state.clone_source)) return state.documents[std::string(TextOf(name))] = state.clone_source;
+    canvas* carried = page->GetEmbeddedCloneSource();
+    return carried ? carried : recorded;
 }
 
 std::function<void()> keep_clone_source() {
