@@ -111,10 +111,6 @@ namespace {
 
 bool is_open(const canvas* doc) { return std::ranges::find(buffers, doc) != buffers.end(); }
 
-std::set<const canvas*>& own_documents(playback_state& state) {
-    return state.previous ? own_documents(*state.previous) : state.own_documents;
-}
-
 } // namespace
 
 canvas* find_recorded_document(const playback_state& state, const unsigned char* name) {
@@ -182,7 +178,7 @@ DocumentWatch::DocumentWatch() : open_(buffers.size()) {}
 
 void DocumentWatch::TakeNote(playback_state& state) const {
     for (size_t i = open_; i < buffers.size(); ++i) {
-        own_documents(state).insert(buffers[i]);
+        outermost(state).own_documents.insert(buffers[i]);
         const auto has_name = [i](const auto& known) { return known.second == buffers[i]; };
         if (std::ranges::none_of(state.documents, has_name))
             state.documents[buffers[i]->getFileName().StrGet()] = buffers[i];
@@ -201,7 +197,7 @@ bool has_recorded_document(playback_state& state) {
 
 bool close_recorded_document(playback_state& state) {
     canvas* doc = canvas::main_buffer;
-    const bool own = own_documents(state).erase(doc);
+    const bool own = outermost(state).own_documents.erase(doc);
     if (!own && !NoAlerts && !test_changes(doc)) {
         aborted = true;
         return false;
@@ -211,7 +207,7 @@ bool close_recorded_document(playback_state& state) {
 
 bool revert_recorded_document(playback_state& state) {
     const canvas* doc = canvas::main_buffer;
-    const bool loses_work = doc->dirty && !own_documents(state).contains(doc);
+    const bool loses_work = doc->dirty && !outermost(state).own_documents.contains(doc);
     if (do_file_revert(!loses_work || NoAlerts)) return true;
     aborted = true;
     return false;
