@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/MipPyramid.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
@@ -71,7 +72,7 @@ void take_attributes(picture& image, const item_attr_record& r, OSType kind) {
         own->mask_on = r.flags & r.kMaskOn;
         own->mask_inverted = r.flags & r.kMaskInverted;
         own->opacity = is_image ? static_cast<uint16_t>(r.opacity) : uint16_t{UINT16_MAX};
-        own->method = is_image ? r.values[r.kMethod] : int16_t{0};
+        own->method = is_image ? KnownCombineMethod(r.values[r.kMethod]) : int16_t{0};
     } else if (canvas* doc = as_document(&image)) {
         doc->floater_mask_on = r.flags & r.kMaskOn;
         doc->floater_mask_inverted = r.flags & r.kMaskInverted;
