@@ -195,8 +195,10 @@ public:
         const QSize space = QGuiApplication::primaryScreen()->availableSize();
         const WindowState last = WindowState::Read();
         ownSize = QSize(last.width, last.height).boundedTo(space);
+        const bool fillsScreen = FillsScreen(ownSize);
+        if (fillsScreen) ownSize = ownSize.boundedTo(space * 0.9); // with its frame and the desktop's bars
         resize(ownSize);
-        if (last.isMaximised || FillsScreen(ownSize)) setWindowStates(Qt::WindowMaximized);
+        if (last.isMaximised || fillsScreen) setWindowStates(Qt::WindowMaximized);
         store.resize(size());
         qGuiApp->installEventFilter(this);
     }

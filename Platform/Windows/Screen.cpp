@@ -302,7 +302,33 @@ Point MoveAfterResize(const Window& window, const Rect& before) {
     return {static_cast<int16_t>(v), static_cast<int16_t>(h)};
 }
 
+Rect MovedBy(Rect r, int dh, int dv) {
+    OffsetRect(&r, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
+    return r;
+}
+
+Rect PlaceAfterResize(Window& window, const Rect& before) {
+    const Rect now = window.content;
+    if (now.left != window.settled.left || now.top != window.settled.top) window.earlier.clear();
+    const auto known = std::ranges::find(window.earlier, ScreenBounds(), &Window::Place::screen);
+    if (known == window.earlier.end()) {
+        window.earlier.push_back({before, now});
+        const Point by = MoveAfterResize(window, before);
+        return MovedBy(now, by.h, by.v);
+    }
+    const Rect place = known->content;
+    window.earlier.erase(known, window.earlier.end());
+    // Documents may have been made smaller to fit. Panels are as large as what they show.
+    if (window.windowClass == kDocumentWindowClass && now == window.settled) return place;
+    return MovedBy(now, place.left - now.left, place.top - now.top);
+}
+
 } // namespace
+
+void WindowsHaveSettled() {
+    for (const auto& window : WindowList())
+        window->settled = window->content;
+}
 
 void ScreenResized(int width, int height) {
     NeedScreen();
@@ -310,15 +336,12 @@ void ScreenResized(int width, int height) {
     const Rect before = ScreenBounds();
     SizeScreen(width, height);
     if (screen.menuBarResized) screen.menuBarResized(screen.width);
-    std::vector<std::pair<WindowRef, Point>> moves;
+    std::vector<std::pair<WindowRef, Rect>> places;
     for (const WindowRef window : AllWindows())
-        moves.emplace_back(window, MoveAfterResize(*window, before));
-    for (const auto& [window, by] : moves) {
-        if (!IsValidWindowPtr(window)) continue;
-        Rect content = window->content;
-        OffsetRect(&content, by.h, by.v);
-        ChangeContentBounds(window, content, false);
-    }
+        places.emplace_back(window, PlaceAfterResize(*window, before));
+    for (const auto& [window, place] : places)
+        if (IsValidWindowPtr(window)) ChangeContentBounds(window, place, false);
+    WindowsHaveSettled();
     ScreensChanged();
 }
 

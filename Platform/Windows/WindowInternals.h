@@ -54,6 +54,12 @@ struct Window {
 
     Rect standardState, userState;
 
+    struct Place {
+        Rect screen, content;
+    };
+    std::vector<Place> earlier; // on screens of other sizes, oldest first, as long as nobody moves it
+    Rect settled;               // where it was left after the last change
+
     bool Shown() const { return visible && !suspended; }
     bool IsModal() const { return modal.value_or(modalLoops > 0); }
     bool IsDialog() const { return windowClass == kMovableModalWindowClass; } // lists that drop down are no dialogs

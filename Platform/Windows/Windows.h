@@ -219,6 +219,9 @@ bool TrackGoAway(WindowRef window, Point start);
 
 // The size of the desktop in which the windows lie.
 Rect ScreenBounds();
+// After a change of the screen's size windows are where they belong. Those that stay there return to their earlier
+// places when the screen gets an earlier size again, as after a full screen.
+void WindowsHaveSettled();
 // Draws everything anew when the desktop has turned light or dark.
 void FollowDesktopLook();
 // The menu bar lies on top of the screen, as wide as it; the window layer asks `resized` to draw it again.

@@ -255,17 +255,18 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
     return key_to_obj_with_focus(event);
 }
 
-void TypeText(canvas* doc, uint8_t character, bool extend) {
+void TypeText(canvas* doc, uint8_t character, uint32_t modifiers) {
+    const bool by_words = modifiers & cmdKey, extend = modifiers & shiftKey;
     if (character == kEscapeCharacter) { // so that keys are shortcuts again
         const SavedStateGuard guard(doc);
         return leave_text(doc);
     }
     if (character == kBackspaceCharacter || character == kDeleteCharacter)
-        delete_text_character(doc, character);
+        delete_text_character(doc, character, by_words);
     else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
     else if (character < ' ' && character != kTabCharacter)
-        extend ? extend_text_selection(doc, character) : move_text_caret(doc, character);
+        extend ? extend_text_selection(doc, character, by_words) : move_text_caret(doc, character, by_words);
     else
         insert_text_character(doc, character);
 }
@@ -279,6 +280,14 @@ bool EditsField(const KeyEvent& key) {
 // Neither Escape, which ends the typing, nor an arrow.
 bool ChangesText(int character) {
     return character >= ' ' || character == kBackspaceCharacter || character == kReturnCharacter;
+}
+
+// With Control a word at a time, as in fields.
+bool GoesByWords(const KeyEvent& key) {
+    const int character = Character(key);
+    const bool goes = character == kLeftCharacter || character == kRightCharacter || character == kHomeCharacter ||
+                      character == kEndCharacter || character == kBackspaceCharacter || character == kDeleteCharacter;
+    return goes && (key.modifiers & kToolModifiers & ~uint32_t{shiftKey}) == cmdKey;
 }
 
 // Whether more text waits. After a press it may go on in another place.
@@ -296,13 +305,13 @@ bool ProcessTextTool(const KeyEvent& key) {
     if (!is_typing() || character == kFunctionKeyCharacter || character == kEnterCharacter || TurnsPages(KeyCode(key)))
         return false;
     std::string typed(1, static_cast<char>(character));
-    while (ChangesText(character) && typed.size() < kMostAtOnce && TypingGoesOn()) {
+    while (ChangesText(character) && !GoesByWords(key) && typed.size() < kMostAtOnce && TypingGoesOn()) {
         EventRecord next;
         if (!GetNextEvent(keyDownMask | autoKeyMask, &next)) break;
         typed += static_cast<char>(next.message & charCodeMask);
     }
     for (const char c : typed)
-        TypeText(doc, static_cast<uint8_t>(c), key.modifiers & shiftKey);
+        TypeText(doc, static_cast<uint8_t>(c), key.modifiers);
     return true;
 }
 
@@ -383,7 +392,7 @@ void edit_key(const KeyEvent& key) {
     const bool inField = get_obj_with_focus(); // there Return asks for no dialog
     const bool plain = !(key.modifiers & (cmdKey | controlKey));
     if ((plain || EditsField(key)) && (ProcessScaleEdit(key) || ProcessPaletteEdit(key))) return;
-    if (plain && ProcessTextTool(key)) return;
+    if ((plain || GoesByWords(key)) && ProcessTextTool(key)) return;
     const int character = Character(key);
     if (!CKeyMonitor::instance().isSingle(static_cast<unsigned char>(character))) return;
 

@@ -394,6 +394,10 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
     return lost;
 }
 
+bool merges_layers(canvas& doc) {
+    return doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
+}
+
 // One question for everything; kWritten when it may be lost.
 int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
     constexpr int16_t kSaveOrNot = 146, kKeepLayers = 147, kSave = 148, kKeepOwnFile = 1934;
@@ -407,8 +411,7 @@ int16_t accept_losses(canvas& doc, bool with_channels, bool is_kept) {
     for (const int16_t message : messages)
         text += (text.empty() ? "" : "\n\n") + message_text(message);
     ParamTextUTF8(0, text);
-    const bool merges = doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
-    const int16_t question = is_kept ? kSaveOrNot : merges ? kKeepLayers : kSave;
+    const int16_t question = is_kept ? kSaveOrNot : merges_layers(doc) ? kKeepLayers : kSave;
     const int16_t answer = caution_alrt(question);
     if (answer == kStdCancelItemIndex) return kNotSavedYet;
     const bool keeps_all = (answer == kStdOkItemIndex) == (question == kKeepLayers); // what Return does there
@@ -458,13 +461,13 @@ bool refuse_file_of_another_window(const std::string& path, const canvas* own) {
            (say_of_file(kOpenElsewhere, path.c_str()), true);
 }
 
-int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask, bool is_kept) {
+int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask, Losses losses) {
     const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
     if (refuse_file_of_another_window(path, doc) || !kind || !kind->write) return -1;
-    if (with_resources && ask)
-        if (const int16_t refused = accept_losses(*doc, save_mask, is_kept)) return refused;
+    if (with_resources && ask && losses != Losses::AreAccepted)
+        if (const int16_t refused = accept_losses(*doc, save_mask, losses == Losses::AreKept)) return refused;
     set_wait_cursor();
     let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
@@ -574,23 +577,58 @@ static std::string file_that_keeps(const canvas& doc) {
     return exists(path) ? path : std::string();
 }
 
+static void record_save_as(const canvas& doc) {
+    Str255 path;
+    if (FSSpec file; getCanvasFSSpec(&doc, &file) == noErr && filepath(file, path))
+        rec_save_as(path, doc.file_type->GetFileType(), static_cast<int16_t>(so_savemask | so_uncompressed << 1));
+}
+
+namespace {
+
+// The file that was asked for, when its layers are to be kept in another: it is written, too.
+struct MergedCopy {
+    TQzStringUTF8 name, folder;
+    int16_t kind, save_mask, uncompressed;
+
+    explicit MergedCopy(const canvas& doc)
+        : name(doc.getNameOnDisk()), folder(doc.getPathPOSIX()), kind(doc.file_type->GetFileType()),
+          save_mask(so_savemask), uncompressed(so_uncompressed) {}
+
+    void Write(canvas& doc) const {
+        const SavingAttempt own_file(doc); // which it has again afterwards
+        doc.setPathPOSIX(folder);
+        doc.setNameOnDisk(name);
+        doc.file_type->SetFileType(kind);
+        doc.uncompressed = uncompressed;
+        const ScopedValue mask(so_savemask, save_mask), packing(so_uncompressed, uncompressed);
+        if (write_out_file(&doc, save_mask, true, prefs.keep_backup, true, Losses::AreAccepted) == kWritten)
+            record_save_as(doc);
+    }
+};
+
+} // namespace
+
 bool save_as(canvas* doc) {
+    std::optional<MergedCopy> merged;
     const std::string kept_in = file_that_keeps(*doc);
     SavingAttempt attempt(*doc);
     for (bool first = true; get_save_file(doc, first); first = false) {
         ApplyUnderpainting();
         const bool is_kept = !kept_in.empty() && !doc->dirty;
-        const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true, is_kept);
+        const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true,
+                                              is_kept ? Losses::AreKept : Losses::AreLastCopy);
         if (result == kWriteCancelled) break;
         // Who would rather not lose anything is offered the kind that keeps it.
-        if (result == kNotToBeLost) sot = UmbrFileType::Riff;
+        if (result == kNotToBeLost) {
+            if (merges_layers(*doc)) merged.emplace(*doc);
+            sot = UmbrFileType::Riff;
+        }
         if (result != kWritten) continue;
         attempt.Succeeded();
         doc->save_state = 1;
         doc->kept_in = is_kept ? kept_in : std::string();
-        Str255 path;
-        if (FSSpec file; getCanvasFSSpec(doc, &file) == noErr && filepath(file, path))
-            rec_save_as(path, doc->file_type->GetFileType(), static_cast<int16_t>(so_savemask | so_uncompressed << 1));
+        if (merged && doc->file_type->GetFileType() == UmbrFileType::Riff) merged->Write(*doc);
+        record_save_as(*doc);
         return true;
     }
     return false;

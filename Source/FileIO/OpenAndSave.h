@@ -47,8 +47,9 @@ bool refuse_file_of_another_window(const std::string& path, const canvas* own = 
 
 // Writes the document under its name and in its format: 0, -1, or the format's own error. The old file stays until the
 // new one is whole. It asks before something is lost, and says how to keep it unless another file has it.
+enum class Losses { AreLastCopy, AreKept, AreAccepted };
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask,
-                       bool is_kept = false);
+                       Losses losses = Losses::AreLastCopy);
 // In place of a result: the user would rather keep what that format has no room for, or has cancelled that question.
 constexpr int16_t kNotToBeLost = -2, kNotSavedYet = -3;
 // After the first: Save As, which offers the one kind of file that does, perhaps one that is there already.

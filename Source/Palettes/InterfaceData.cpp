@@ -103,12 +103,13 @@ void Restore(const save_palette_state_info& record, int gained) {
 }
 
 // Palettes that have lost all their cards go.
-void Settle() {
+void Settle(int gained) {
     for (palette* p : all_palettes())
         if ((p->flags & PaletteFlag::ScoreCards) && score_cards(p).empty()) DisposePalette(p);
     for (const palette* p : all_palettes())
         if (is_docked(p)) SendBehind(p->window, nullptr);
     palettes_follow_screen();
+    if (gained < 0) leave_toolbox_free();
     score_card_update_all_menus();
 }
 
@@ -161,7 +162,7 @@ void restore_palette_layout(const interface_data& data) {
         Restore(record, gained);
     prefs.flags =
         static_cast<uint8_t>((prefs.flags & ~prefs_record::kColourLayout) | (data.header.colour_layout ? kCompact : 0));
-    Settle();
+    Settle(gained);
     PaletteModeTabHandler::instance().follow_palettes();
     palettes_hidden = data.header.all_hidden;
     PaletteModeVisibilityHandler::instance().setVisible(
@@ -189,6 +190,6 @@ void RestoreDefaultPalettes() {
         MoveWindow(p->window, place.h, place.v, false);
         ShowHidePaletteWindow(p, p->number <= PaletteNumber::FirstWithCards);
     }
-    Settle();
+    Settle(0);
     PaletteModeTabHandler::instance().setPaletteMode(PaletteModeTabHandler::kPainting);
 }

@@ -242,6 +242,15 @@ static void keep_on_screen(const palette* p, const Rect& last, const Rect& scree
     move_on_screen(p, bounds, 0, false);
 }
 
+void leave_toolbox_free() {
+    const palette* tools = CPaletteMgr::GetAt(PaletteNumber::Tools);
+    if (!is_palette_visible(tools)) return;
+    for (const palette* p : all_palettes())
+        if (p != tools && is_palette_visible(p) && !is_docked(p) && !is_in_property_bar(p) &&
+            rects_overlap(palette_bounds(p), palette_bounds(tools)))
+            take_free_place(p);
+}
+
 void palettes_follow_screen() {
     static std::optional<Rect> before;
     const Rect screen = Monitors::instance().getMain(false);
@@ -250,6 +259,7 @@ void palettes_follow_screen() {
     if (changed)
         for (const palette* p : all_palettes())
             keep_on_screen(p, last, screen);
+    if (RectWidthOf(screen) < RectWidthOf(last)) leave_toolbox_free();
     adjust_docking_windows();
     for (palette* p : all_palettes()) {
         if (has_one_column(screen) ? is_palette_visible(p) : p->gave_way) {

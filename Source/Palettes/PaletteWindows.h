@@ -93,6 +93,7 @@ void take_free_place(const palette* p, const Rect& column = {});
 // What the palettes in sight take of the screen's left, top and right.
 Rect palette_margins();
 void palettes_follow_screen(); // after its size changed
+void leave_toolbox_free();     // by those that had to come into a narrower screen
 bool palettes_are_snapped_together(const palette* a, const palette* b);
 std::vector<palette*> compute_palettes_already_snapped_to(palette* p); // with itself first
 

@@ -80,6 +80,7 @@ OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
     centre_welcome_screen();
     insure_palettes_visibility();
     fit_edit_windows();
+    WindowsHaveSettled();
     return noErr;
 }
 

@@ -136,6 +136,15 @@ TextRange CTextPlacement::WordSearch(size_t position) const {
     return letters.size() ? letters : word;
 }
 
+size_t CTextPlacement::NextWord(size_t position, bool forward) const {
+    const auto ends = [&] { return position == (forward ? Count() : 0); };
+    const auto is_at_letter = [&] { return is_letter(fCharacters[forward ? position : position - 1].code); };
+    for (const bool in_word : {false, true})
+        while (!ends() && is_at_letter() == in_word)
+            forward ? ++position : --position;
+    return position;
+}
+
 void CTextPlacement::RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view,
                                                 bool is_typed) const {
     const float zoom = view.GetScale();

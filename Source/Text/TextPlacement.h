@@ -56,6 +56,7 @@ public:
     float Column(size_t position) const;
     void KeepColumn(float column) { fColumn = column; }
     TextRange WordSearch(size_t position) const;
+    size_t NextWord(size_t position, bool forward) const; // behind the next one, or before the last
     bool PointInsideTextBox(Vector2D p, float zoom) const;
     void RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view, bool is_typed) const;
 

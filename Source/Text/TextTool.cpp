@@ -39,10 +39,13 @@ bool moves_caret(uint8_t key) {
     return goes_forward(key) || key == kLeftCharacter || key == kHomeCharacter || key == kUpCharacter;
 }
 
-// Home and End go to the ends of the line.
-size_t caret_after(const CText& text, size_t caret, uint8_t key) {
+// Home and End go to the ends of the line, or of the text.
+size_t caret_after(const CText& text, size_t caret, uint8_t key, bool by_words) {
     if (changes_line(key)) return text.Placement().OnNextLine(caret, key == kDownCharacter);
     const std::string letters = text.GetText();
+    if (by_words && key == kHomeCharacter) return 0;
+    if (by_words && key == kEndCharacter) return letters.size();
+    if (by_words) return text.Placement().NextWord(caret, goes_forward(key));
     if (key == kEndCharacter) return std::min(letters.find(kCarriageReturn, caret), letters.size());
     if (key == kRightCharacter) return std::min(caret + 1, letters.size());
     if (caret == 0) return 0;
@@ -72,11 +75,25 @@ struct {
     cruiser* before = nullptr;
 } last_taken;
 
-// From one text to the next it stays the same.
+// The next one below that a brush can paint on.
+cruiser* layer_below(canvas* doc, const cruiser* text) {
+    CruiserIterator walk(&doc->children, false, false);
+    bool is_below = false;
+    while (cruiser* item = walk.prev_item()) {
+        if (is_below && item->has_pixels() && !item->is_hidden() && !is_locked(item)) return item;
+        is_below |= item == text;
+    }
+    return nullptr;
+}
+
+// From one text to the next it stays the same. A text that its file had chosen, and one whose layer has gone, give way
+// to the layer below.
 cruiser* layer_before_text(canvas* doc) {
     cruiser* chosen = doc->current_layer;
     if (!selected_text(doc)) return chosen;
-    return chosen == last_taken.text ? last_taken.before : nullptr;
+    cruiser* before = last_taken.before;
+    const bool is_known = chosen == last_taken.text && (!before || real_find_enclosing_group(doc, before));
+    return is_known ? before : layer_below(doc, chosen);
 }
 
 // Written to its end: it stays chosen, but keys and the bar are no longer for it.
@@ -88,7 +105,7 @@ void choose_layer_before_text(canvas* doc) {
     const SavedStateGuard guard(doc);
     cruiser* before = layer_before_text(doc);
     deselect_floater(doc, true);
-    if (before && real_find_enclosing_group(doc, before)) select_floater(doc, before, {.record = true});
+    if (before) select_floater(doc, before, {.record = true});
 }
 
 // The chosen text comes first; a press on another chooses that.
@@ -209,13 +226,15 @@ void insert_text_character(canvas* doc, uint8_t character) {
     }
 }
 
-void delete_text_character(canvas* doc, uint8_t key) {
+void delete_text_character(canvas* doc, uint8_t key, bool word) {
     CText* text = editable_text(doc);
     if (!text) return;
     const TextRange range = text->Placement().GetSelection();
-    if (key == kForwardDeleteKey && range.size() == 0) {
-        if (range.end == text->Placement().Count()) return;
-        text->SetSelection({range.start, range.end + 1});
+    const bool forward = key == kForwardDeleteKey;
+    if (range.size() == 0 && (forward || word)) {
+        const size_t end = caret_after(*text, range.end, forward ? kRightCharacter : kLeftCharacter, word);
+        if (end == range.end) return;
+        text->SetSelection({range.start, end});
     }
     text->DeleteCharacter();
 }
@@ -224,19 +243,19 @@ void text_tool_return(canvas* doc) {
     if (CText* text = editable_text(doc)) text->InsertCharacter(kCarriageReturn);
 }
 
-void move_text_caret(canvas* doc, uint8_t key) {
+void move_text_caret(canvas* doc, uint8_t key, bool by_words) {
     CText* text = selected_text(doc);
     if (!text || !moves_caret(key)) return;
     const TextRange range = text->Placement().GetSelection();
     size_t caret = goes_forward(key) ? range.end : range.start;
-    const bool by_one = key == kLeftCharacter || key == kRightCharacter;
+    const bool by_one = !by_words && (key == kLeftCharacter || key == kRightCharacter);
     const float column = text->Placement().Column(caret);
-    if (range.size() == 0 || !by_one) caret = caret_after(*text, caret, key);
+    if (range.size() == 0 || !by_one) caret = caret_after(*text, caret, key, by_words);
     text->SetSelection({caret, caret});
     if (changes_line(key)) text->Placement().KeepColumn(column);
 }
 
-void extend_text_selection(canvas* doc, uint8_t key) {
+void extend_text_selection(canvas* doc, uint8_t key, bool by_words) {
     static size_t startpos = 0;
     CText* text = selected_text(doc);
     if (!text || !moves_caret(key) || changes_line(key)) return;
@@ -245,7 +264,7 @@ void extend_text_selection(canvas* doc, uint8_t key) {
     const bool end_moves =
         goes_forward(key) ? range.size() == 0 || range.end > startpos : range.size() > 0 && range.start >= startpos;
     const auto [stays, moves] = end_moves ? std::pair(range.start, range.end) : std::pair(range.end, range.start);
-    text->SetSelection({stays, caret_after(*text, moves, key)});
+    text->SetSelection({stays, caret_after(*text, moves, key, by_words)});
 }
 
 void before_text_is_picked(canvas* doc, const cruiser* text) {

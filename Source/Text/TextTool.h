@@ -24,10 +24,11 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where);
 
 inline constexpr std::string_view kInPlaceOfTab = "    "; // texts have no tab stops
 void insert_text_character(canvas* doc, uint8_t character);
-void delete_text_character(canvas* doc, uint8_t key); // before the caret, or behind it
+void delete_text_character(canvas* doc, uint8_t key, bool word = false); // before the caret, or behind it
 void text_tool_return(canvas* doc);
-void move_text_caret(canvas* doc, uint8_t key); // an arrow, Home or End; the others change nothing
-void extend_text_selection(canvas* doc, uint8_t key);
+// An arrow, Home or End; the others change nothing. By words, Home and End go through the whole text.
+void move_text_caret(canvas* doc, uint8_t key, bool by_words = false);
+void extend_text_selection(canvas* doc, uint8_t key, bool by_words = false);
 void before_text_is_picked(canvas* doc, const cruiser* text); // in a list: leaving it goes back to what is chosen now
 void forget_text(const cruiser* text);                        // it is being freed, and another may get its address
 void leave_text(canvas* doc); // an empty one goes; another stays chosen, and keys are shortcuts again
