@@ -238,8 +238,8 @@ std::vector<uint8_t> own_picture(const StoredItem& item) {
     if (item.carried) return item.carried->record;
     if (!item || place_of(item.port).is_shipped() || is_group(item)) return {};
     std::vector<uint8_t> record = item_payload(item);
-    const bool may_ship = item.port == GetImagePortfolioPort();
-    return may_ship && record == shipped_image(item.name) ? std::vector<uint8_t>() : record;
+    if (item.port == GetImagePortfolioPort() && record == shipped_image(item.name)) return {};
+    return record;
 }
 
 // Of the current item; empty for one that is as it ships.

@@ -520,13 +520,16 @@ std::vector<uint8_t> item_payload(const StoredItem& item) {
     for (const int32_t value : payload_values(*record, kind))
         out.Int(value);
     out.Zeros(payload_header_size(kind) - out.Size());
+    std::vector<uint8_t> payload = out.Release();
     std::vector<uint32_t> row(static_cast<size_t>(image->width));
+    size_t at = payload.size();
+    payload.resize(at + sizeof(uint32_t) * row.size() * static_cast<size_t>(image->height));
     for (int y = 0; y < image->height; ++y) {
         image->color_plane->pb_get(y, 0, image->width, row.data());
         for (const uint32_t pixel : row)
-            out.Int(pixel);
+            PutBig<uint32_t>(&payload[at], pixel), at += sizeof pixel;
     }
-    return out.Release();
+    return payload;
 }
 
 bool is_item_payload(OSType kind, std::span<const uint8_t> payload) {
