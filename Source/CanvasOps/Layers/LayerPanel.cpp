@@ -34,6 +34,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -251,6 +252,8 @@ void adopt_selection(canvas* doc) {
     }
 }
 
+std::string choice_to_its_points() { return create_item_selection_path() + create_full_selection_path(); }
+
 // Behind what an item goes to come into another row; null when it can't.
 queue* place_for_row(canvas* doc, cruiser* item, int row) {
     const int now = get_floating_picture_index(item);
@@ -450,8 +453,12 @@ void CFloThumbList::Choose(int16_t row, bool extend) {
     const int above = row - first_row();
     {
         const SavedStateGuard guard(doc);
+        const std::string before = choice_to_its_points();
         if (extend && item != doc) toggle_selected(item);
         if (!extend) select_alone(doc, item);
+        // A script would choose by its place what may lie elsewhere then.
+        std::optional<RecordingPause> pause;
+        if (item != doc && choice_to_its_points() == before) pause.emplace();
         adopt_selection(doc);
     }
     // It stays under the hand, also when an empty text above it went.
