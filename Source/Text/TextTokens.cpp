@@ -97,6 +97,7 @@ void print_paste(text_edit edit, std::string_view text) {
 
 struct parameter_values {
     text_parameters p;
+    float resolution = 0; // in which the size was so large; 0 in older scripts
     Str255 font = {};
 };
 constexpr const char* kDigits = "%.6f";
@@ -107,6 +108,8 @@ constexpr token_field real(const char* keyword, size_t offset, int16_t label, do
 constexpr token_field whole(const char* keyword, FieldType type, size_t offset, int16_t label) {
     return {keyword, type, offset, 1, 0, {label}};
 }
+constexpr token_field kResolution{
+    "resolution", kFloatField, offsetof(parameter_values, resolution), 0, 100000, {0, list_row::kNone}, true, kDigits};
 // In stored order; the font's name is a block of its own there.
 constexpr token_field kParameterFields[] = {real("origin x", AT(centre.x), 322),
                                             real("y", AT(centre.y), 323),
@@ -134,7 +137,8 @@ constexpr token_field kParameterFields[] = {real("origin x", AT(centre.x), 322),
                                             whole("shadow_blur_method", kLongField, AT(shadow.blur_method), 299),
                                             real("shadow_motion_dir", AT(shadow.direction), 320),
                                             real("x", AT(shadow_offset.x), 259),
-                                            real("y", AT(shadow_offset.y), 260)};
+                                            real("y", AT(shadow_offset.y), 260),
+                                            kResolution};
 #undef AT
 constexpr token_fields kParameters = kParameterFields;
 constexpr token_fields kBeforeFont = kParameters.first(2), kBehindFont = kParameters.subspan(3);
@@ -144,11 +148,13 @@ constexpr listing_token further_line(const char* keyword, size_t first, size_t c
 }
 constexpr listing_token kFurtherLines[] = {
     further_line("  ratio", 5, 6), further_line("  curve_mode", 11, 5), further_line("  blur", 16, 5),
-    further_line("  shadow_composite_method", 21, 4), further_line("  shadow_offset", 25, 2)};
+    further_line("  shadow_composite_method", 21, 4), further_line("  shadow_offset", 25, 3)};
 constexpr int32_t kFontBlock = sizeof text_parameters::font;
 
+int32_t parameters_size() { return stored_size(kBeforeFont) + kFontBlock + stored_size(kBehindFont); }
+
 void handle_rec_parameters(const parameter_values& values, session_channel* channel) {
-    put_header(channel, token_text_parameter_change, stored_size(kBeforeFont) + kFontBlock + stored_size(kBehindFont));
+    put_header(channel, token_text_parameter_change, parameters_size());
     put_fields(kBeforeFont, &values, channel);
     put_item(channel, values.p.font, kFontBlock, kItemBytes);
     put_fields(kBehindFont, &values, channel);
@@ -185,7 +191,10 @@ Vector2D played_place(Vector2D recorded, const playback_state& state) {
     return {static_cast<float>(place[0]), static_cast<float>(place[1])};
 }
 
-text_parameters played_parameters(text_parameters p, const playback_state& state) {
+// Points are larger in a higher resolution, but all else that a script draws has its size in pixels.
+text_parameters played_parameters(const parameter_values& recorded, float resolution, const playback_state& state) {
+    text_parameters p = recorded.p;
+    if (recorded.resolution > 0) p.point_size *= recorded.resolution / resolution;
     p.centre = played_place(p.centre, state);
     if (!state.mapping) return p;
     const Vector2D size = stretched({p.point_size * p.ratio, p.point_size * (1 - p.ratio)}, state);
@@ -294,7 +303,9 @@ void rec_text_paste(const TextRange& range, std::string_view text) {
     handle_rec_text_paste(text_edit(range), std::string(text), nullptr);
 }
 
-void rec_text_parameter_change(const text_cruiser* item) { handle_rec_parameters({item->text->Parameters()}, nullptr); }
+void rec_text_parameter_change(const text_cruiser* item) {
+    handle_rec_parameters({item->text->Parameters(), item->text->GetResolution()}, nullptr);
+}
 
 void rec_text_curve_change(const text_cruiser* item) {
     handle_rec_curve(item->text->GetCurve(), item->text->Parameters().centre, nullptr);
@@ -355,20 +366,23 @@ bool proc_text_to_layers(int16_t mode, session_channel* channel, token_header* h
 
 COMMAND_HANDLER(text_to_shapes, convert_text_to_shapes)
 
-bool proc_text_parameter_change(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+bool proc_text_parameter_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     if (mode == kParseMode) return parse_parameters(channel, cursor);
     parameter_values values;
+    const bool has_resolution = header->length >= kTokenHeaderSize + parameters_size();
     if (!read_fields(kBeforeFont, &values, channel, mode == kListMode)) return false;
     if (mode == kListMode) add_sl_string_block(350, get_session_offset(channel), kFontBlock);
     if (session_get_bytes(channel, values.p.font, kFontBlock, kItemBytes) != kSessionRead ||
-        !read_fields(kBehindFont, &values, channel, mode == kListMode))
+        !read_fields(kBehindFont.first(kBehindFont.size() - !has_resolution), &values, channel, mode == kListMode))
         return false;
     values.p.font[kFontBlock - 1] = '\0';
     if (mode == kPrintMode) print_parameters(values);
     if (mode == kPlayMode)
         play_change(
             remember_text_parameters,
-            [&](CText& text) { text.SetParameters(played_parameters(values.p, played_state(cursor))); },
+            [&](CText& text) {
+                text.SetParameters(played_parameters(values, text.GetResolution(), played_state(cursor)));
+            },
             rec_text_parameter_change);
     return true;
 }
