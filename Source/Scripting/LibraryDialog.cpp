@@ -241,8 +241,9 @@ void MakeLibraryFile() {
 
 void ExportScript(const named_session& script) {
     FSSpec file;
-    const PStr name(
-        (script.name.empty() ? std::string(TextOf(Message(kUntitledMessage))) : display_string(script.name)) + ".txt");
+    std::string title = display_string(script.name);
+    if (title.size() > 2 && title[title.size() - 2] == '\\') title.resize(title.size() - 2); // the key that plays it
+    const PStr name((title.empty() ? std::string(TextOf(Message(kUntitledMessage))) : title) + ".txt");
     if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, TextFolder())) return;
     constexpr int16_t kNotWritten = 900;
     if (export_session(script.id, PathFromSpec(file).c_str()))
