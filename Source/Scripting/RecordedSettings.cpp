@@ -19,6 +19,8 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/BrushTracking.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextTool.h"
 
 namespace {
 
@@ -78,7 +80,9 @@ std::function<void()> keep_colours() {
 bool puts_selection_aside(int16_t tool) { return tool == ToolNumber::MagicWand || tool == ToolNumber::Crop; }
 // With another tool an empty text would go, a line would end, and a free transform has no handles.
 bool is_needed(int16_t tool) {
-    return tool == ToolNumber::Text || draws_paths(tool) || (tool == ToolNumber::LayerAdjuster && current_reference());
+    const text_cruiser* text = active_text_layer();
+    return (tool == ToolNumber::Text && text && text->text->Empty()) || draws_paths(tool) ||
+           (tool == ToolNumber::LayerAdjuster && current_reference());
 }
 std::function<void()> keep_tool() {
     return [own = Tessary::Umbrane::Tools::CToolSelector::CurrentTool(), modes = hard_modes()] {
@@ -113,6 +117,7 @@ constexpr recorded_setting kSettings[] = {
      keep<[] { return printable_colors; }, use_printable_color_changeproc>},
     {"colours", record_colours, keep_colours}, // after which playing knows that the recording has begun
     {"tool", record_tool, keep_tool},          // the colours have put erasing tools away
+    {"next text", [] {}, keep_next_text},      // each text is recorded with its own
 };
 
 } // namespace

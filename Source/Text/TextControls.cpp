@@ -109,6 +109,8 @@ text_parameters& settings() {
 
 // What was chosen while no text was: the next one begins with it.
 text_parameters chosen_for_next;
+// The painter's own, while a text is in hand that a script has made: the next one doesn't follow that.
+std::optional<text_parameters> own_next;
 
 TStandardProperties& part(text_parameters& p) { return text_settings_for_shadow ? p.shadow : p.body; }
 
@@ -241,6 +243,7 @@ void change(const std::function<void(text_parameters&)>& edit, bool dragging = f
     if (item && (is_locked(item) || in_moveable_modal)) return show_settings(); // a dialog relies on it
     edit(settings());
     if (item) {
+        own_next.reset();
         if (!was_in_drag) remember_text_parameters(item), first.emplace(*item);
         const Rect before = item->bounds;
         item->text->SetParameters(settings());
@@ -328,6 +331,7 @@ void pick_colour(uint32_t colour) {
 const text_parameters& text_panel_settings() { return settings(); }
 
 text_parameters next_text_settings() {
+    if (own_next) return *own_next;
     text_parameters next = chosen_for_next;
     next.set_font(settings().font);
     next.point_size = settings().point_size;
@@ -338,13 +342,20 @@ text_parameters next_text_settings() {
     return next;
 }
 
+void set_next_text_settings(const text_parameters& next) {
+    if (text_in_hand()) return own_next.emplace(next), void();
+    settings() = chosen_for_next = next;
+    show_settings();
+}
+
 void save_text_choice() {
+    const text_parameters next = next_text_settings();
     std::array<uint8_t, kNextTextSize> record{};
     const FieldWriter field{record.data()};
-    field(0, std::string(settings().font), kSizePlace);
-    field(kSizePlace, settings().point_size);
+    field(0, std::string(next.font), kSizePlace);
+    field(kSizePlace, next.point_size);
     WriteRecord(kNextText, 0, record);
-    const auto alignment = static_cast<uint8_t>(settings().justification);
+    const auto alignment = static_cast<uint8_t>(next.justification);
     WriteRecord(kNextText, kAlignmentRecord, {&alignment, 1});
 }
 
@@ -353,9 +364,10 @@ void update_text_state(cruiser* item) {
     const auto* found = is_left_text(item) ? nullptr : dynamic_cast<text_cruiser*>(item);
     const text_cruiser* last = std::exchange(shown, found);
     if (!last && !found) return;
-    if (found) chosen_for_next = {};
+    const auto own = found == last ? std::nullopt : std::exchange(own_next, std::nullopt);
+    chosen_for_next = found ? text_parameters{} : own.value_or(chosen_for_next);
     const bool had_shadow = settings().shadow_method != kNoShadow;
-    settings() = found ? found->text->Parameters() : next_text_settings();
+    settings() = found ? found->text->Parameters() : own.value_or(next_text_settings());
     const bool lost_shadow = had_shadow && settings().shadow_method == kNoShadow; // by an undo
     if (found != last || lost_shadow) text_settings_for_shadow = false;           // each text begins with its letters
     show_settings();

@@ -288,6 +288,24 @@ void leave_text(canvas* doc) {
     text->RedrawFloater();
 }
 
+std::function<void()> keep_next_text() {
+    cruiser* chosen = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    return [own = next_text_settings(), was_in_hand = text_in_hand(), chosen] {
+        text_cruiser* text = text_in_hand();
+        if (text && text == was_in_hand) return;
+        if (text) {
+            last_taken = {text, chosen};
+            if (CToolSelector::CurrentTool() == ToolNumber::Text)
+                left_text = text;
+            else
+                left_and_moved = text;
+            update_text_state(text);
+            text->text->RedrawFloater();
+        }
+        set_next_text_settings(own);
+    };
+}
+
 void text_loop(canvas* doc) {
     CText* text = is_typing() ? selected_text(doc) : nullptr;
     if (!text || !text->Placement().BlinkCaret()) return;

@@ -3,6 +3,7 @@
 
 #include "Source/DocumentView/Tools/Tool.h"
 
+#include <functional>
 #include <string_view>
 
 struct cruiser;
@@ -31,6 +32,8 @@ void move_text_caret(canvas* doc, uint8_t key, bool by_words = false);
 void extend_text_selection(canvas* doc, uint8_t key, bool by_words = false);
 void before_text_is_picked(canvas* doc, const cruiser* text); // in a list: leaving it goes back to what is chosen now
 void forget_text(const cruiser* text);                        // it is being freed, and another may get its address
+// What this gives leaves a text that a script has chosen meanwhile, and sets the next one's settings as they are now.
+std::function<void()> keep_next_text();
 void leave_text(canvas* doc); // an empty one goes; another stays chosen, and keys are shortcuts again
 void text_loop(canvas* doc);  // blinks the caret
 // An empty text goes, and the layer is chosen again that was chosen before it was made or picked. So it is after one
