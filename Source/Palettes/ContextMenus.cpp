@@ -152,7 +152,7 @@ void choose_layer(const DocEvent& e, int item) {
     const SavedStateGuard guard(e.canvas);
     if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas);
     cruiser* chosen = layers_offered[item - 1];
-    if (real_find_enclosing_group(e.canvas, chosen))
+    if (chosen != e.canvas->current_layer && real_find_enclosing_group(e.canvas, chosen))
         select_floater(e.canvas, chosen, {.show_tool_state = true, .record = true});
 }
 
