@@ -395,7 +395,8 @@ std::vector<int16_t> losses(canvas& doc, bool with_channels) {
 }
 
 bool merges_layers(canvas& doc) {
-    return doc.file_type->GetFileType() != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
+    const int16_t kind = doc.file_type->GetFileType();
+    return kind != UmbrFileType::Riff && kind != UmbrFileType::Photoshop && !emptyqueue(&doc.children);
 }
 
 // One question for everything; kWritten when it may be lost.
@@ -585,7 +586,8 @@ static void record_save_as(const canvas& doc) {
 
 namespace {
 
-// The file that was asked for, when its layers are to be kept in another: it is written, too.
+// The file that was asked for, when its layers are to be kept in another: it is written, too, unless that one has taken
+// its name, as it can without extensions.
 struct MergedCopy {
     TQzStringUTF8 name, folder;
     int16_t kind, save_mask, uncompressed;
@@ -595,6 +597,9 @@ struct MergedCopy {
           save_mask(so_savemask), uncompressed(so_uncompressed) {}
 
     void Write(canvas& doc) const {
+        std::error_code error;
+        const std::string path = folder.UTF8() + name.UTF8(), with_layers = doc.getFullPathPOSIX().UTF8();
+        if (std::filesystem::equivalent(path, with_layers, error)) return;
         const SavingAttempt own_file(doc); // which it has again afterwards
         doc.setPathPOSIX(folder);
         doc.setNameOnDisk(name);
@@ -627,7 +632,7 @@ bool save_as(canvas* doc) {
         attempt.Succeeded();
         doc->save_state = 1;
         doc->kept_in = is_kept ? kept_in : std::string();
-        if (merged && doc->file_type->GetFileType() == UmbrFileType::Riff) merged->Write(*doc);
+        if (merged && !merges_layers(*doc)) merged->Write(*doc);
         record_save_as(*doc);
         return true;
     }
