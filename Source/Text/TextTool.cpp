@@ -75,12 +75,13 @@ struct {
     cruiser* before = nullptr;
 } last_taken;
 
-// The next one below that a brush can paint on.
+// The next one below that a brush can paint on, and that stands in the list.
 cruiser* layer_below(canvas* doc, const cruiser* text) {
     CruiserIterator walk(&doc->children, false, false);
     bool is_below = false;
     while (cruiser* item = walk.prev_item()) {
-        if (is_below && item->has_pixels() && !item->is_hidden() && !is_locked(item)) return item;
+        const bool is_listed = !walk.find_enclosing_closed_group(nullptr);
+        if (is_below && is_listed && item->has_pixels() && !item->is_hidden() && !is_locked(item)) return item;
         is_below |= item == text;
     }
     return nullptr;
