@@ -306,6 +306,8 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
         first_rounding(to_document({.v = static_cast<int16_t>(p->y >> 16), .h = static_cast<int16_t>(p->x >> 16)}));
     set_stroke_state();
     running.edge.Begin();
+    running.to_next_dab.reset();
+    running.last_state = {}; // or a rake would end with the dab that an earlier brush still had to lay
     if (brush().opacity > 0 && brush().opacity_is_of_stroke())
         running.cover = StrokeCover(brush().opacity, edge_of_tip());
     animation_start();
@@ -322,7 +324,6 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.velocity = kFirstVelocity;
     running.last_point.time = p->time;
     running.clone_strayed.reset();
-    running.last_state = {};
     BrushTrackingState ts{.point = p, .velocity = kFirstVelocity};
     if (firstpointproc)
         firstpointproc(*glbUmbrane.main_drawing_picture, &ts);
@@ -333,7 +334,6 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
 
     running.last_point = running.last_painted = *p;
     running.way = {};
-    running.to_next_dab.reset();
     running.backwards = dab_transform(brush()).backwards;
 }
 
