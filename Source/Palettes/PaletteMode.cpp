@@ -10,6 +10,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/autopainting/AutoPainter.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/brushcontrols/ColourVariability.h"
 
 using namespace Tessary::Umbrane::Framework;
@@ -72,7 +73,9 @@ void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
     PaletteModeVisibilityHandler::instance().setVisible(true);
     if (std::exchange(applied, mode) != mode) {
         TakeColorsFromSource(mode != kPainting);
-        AutoPainting::follow_cards();
+        AutoPainting::instance().prepares_photograph = mode != kPainting;
+        AutoPainting::prepare_photographs();
+        rec_underpainting();
     }
     BinPosition::instance().update();
     prefs.palette_mode = static_cast<uint16_t>(mode);

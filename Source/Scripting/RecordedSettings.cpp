@@ -21,6 +21,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextTool.h"
+#include "Source/autopainting/Underpainting.h"
 
 namespace {
 
@@ -108,7 +109,8 @@ constexpr recorded_setting kSettings[] = {
     {"selection library", rec_frisket_library_change, keep_frisket_library, true},
     {"transparency", record_transparency, keep_transparency, true},
     {"clone source", rec_clone_source, keep_clone_source}, // the pattern has taken its place
-    {"paint bucket", rec_bucket_options, keep_bucket},     // the gradient and the pattern have become the fill
+    {"underpainting", rec_underpainting, keep_underpainting},
+    {"paint bucket", rec_bucket_options, keep_bucket}, // the gradient and the pattern have become the fill
     {"magic wand", rec_wand_options, keep_wand},
     {"duplicates", rec_duplicate_transform, keep<get_duplicate_transform, set_duplicate_transform>},
     {"brush tracking", rec_brush_tracking, keep<read_brushtracking_settings, use_brush_tracking>},
@@ -164,6 +166,7 @@ void OwnSettings::PutBack(bool all) {
         for (size_t i = 0; i < put_back_.size(); ++i) {
             const recorded_setting& setting = kSettings[i];
             const bool stays = !all && setting.keep != keep_clone_source && // which a pattern has only replaced
+                               setting.keep != keep_underpainting &&        // which the cards in sight decide
                                (recording_.empty() || scripts[i] != recording_[i]) &&
                                (setting.record != rec_color_set || colours_may_stay_());
             if (!stays) put_back_[i]();

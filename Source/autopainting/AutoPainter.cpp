@@ -25,7 +25,6 @@
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/ViewTokens.h"
-#include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -42,6 +41,7 @@
 #include "Source/autopainting/AutoPaintingPalette.h"
 #include "Source/autopainting/SmartStrokes.h"
 #include "Source/autopainting/StyleChoice.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
@@ -103,6 +103,7 @@ bool AutoPainting::currently_photopainting() {
 }
 
 void AutoPainting::prepare_photograph() {
+    rec_underpainting();
     if (!currently_photopainting()) return;
     canvas::main_buffer->UpdateEmbeddedCloneSource();
     if (clone_tracing) canvas::main_buffer->Invalidate();
@@ -120,15 +121,11 @@ static void invalidate_photographs() {
         area->GetCanvas()->InvalidateEmbeddedCloneSource();
 }
 
-void AutoPainting::follow_cards() {
+void AutoPainting::prepare_photographs() {
     invalidate_photographs();
     if (!canvas::main_buffer) return;
     follow_source_layer();
     if (clone_tracing) canvas::main_buffer->Invalidate();
-}
-
-bool AutoPainting::prepares_photograph() const {
-    return prepares_ || PaletteModeTabHandler::instance().getPaletteMode() == PaletteModeTabHandler::kAutoPainting;
 }
 
 float AutoPainting::NumberOfRandomStrokes(int width, int height) const {
@@ -331,9 +328,8 @@ bool find_photograph() {
 // For a run, also while other cards than those for photographs show.
 class PreparedPhotograph {
 public:
-    explicit PreparedPhotograph(bool& prepares)
-        : was_prepared_(AutoPainting::instance().prepares_photograph()), prepares_(prepares, true) {
-        if (!was_prepared_) AutoPainting::follow_cards();
+    PreparedPhotograph() {
+        if (!was_prepared_) AutoPainting::prepare_photographs();
     }
     ~PreparedPhotograph() {
         if (!was_prepared_) invalidate_photographs();
@@ -341,8 +337,8 @@ public:
     PreparedPhotograph(const PreparedPhotograph&) = delete;
 
 private:
-    bool was_prepared_;
-    ScopedValue<bool> prepares_;
+    bool was_prepared_ = AutoPainting::instance().prepares_photograph;
+    ScopedValue<bool> prepares_{AutoPainting::instance().prepares_photograph, true};
 };
 
 void copy_source(canvas& doc) {
@@ -421,7 +417,7 @@ void AutoPainting::Run(std::optional<Recorded> recorded) {
 void AutoPainting::play(std::optional<Recorded> recorded) {
     if (playing_ || in_moveable_modal) return;
     if (find_photograph()) {
-        const PreparedPhotograph prepared(prepares_);
+        const PreparedPhotograph prepared;
         if (source_copy) {
             copy_source(*canvas::main_buffer);
             record_painting(0);

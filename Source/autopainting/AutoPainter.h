@@ -21,8 +21,10 @@ public:
     static bool currently_photopainting(); // from the source that the document carries
     static void prepare_photograph();      // that source, after a change of how it is prepared
     static void follow_source_layer();     // the same, when its layer was painted on, or came or went
-    static void follow_cards();            // those of all documents, after cards for photographs came or went
-    bool prepares_photograph() const;      // or leaves it as it is, for strokes by hand
+    static void prepare_photographs();     // those of all documents
+
+    // Beside the cards for photographs, and for a run. Other strokes bring a photograph's own colours.
+    bool prepares_photograph = false;
 
     // To the end, or until the user clicks. A script tells after how many strokes that was, and its random numbers.
     struct Recorded {
@@ -41,7 +43,6 @@ public:
 private:
     void Run(std::optional<Recorded> recorded);
 
-    bool prepares_ = false; // for a run
     bool playing_ = false;
     int32_t seed_ = 0; // what the run began with
     std::vector<BrushSavePnt> shape_;

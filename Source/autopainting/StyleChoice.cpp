@@ -102,10 +102,12 @@ void UpdateToCurrentAPStyle() {
     AP_style_is_set = false;
     take_settings(style);
     canvas* doc = canvas::main_buffer;
-    if (doc && doc->IsEmbeddedCloneSourceInvalid())
+    if (doc && doc->IsEmbeddedCloneSourceInvalid()) {
         doc->SwitchCloneSource(true);
-    else
+        rec_underpainting();
+    } else {
         AutoPainting::prepare_photograph();
+    }
     use_brush_named(style.brush);
     AP_style_is_set = true;
 }

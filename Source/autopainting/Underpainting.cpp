@@ -12,8 +12,10 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Reselect.h"
@@ -256,11 +258,95 @@ void ResetUnderpainting() { g_underpaint.ResetEffect(); }
 void DoUnderpainting() {
     auto* source = dynamic_cast<canvas*>(clone_source);
     if (!source) return;
-    if (AutoPainting::instance().prepares_photograph()) {
+    if (AutoPainting::instance().prepares_photograph) {
         const ScopedValue current(canvas::main_buffer, source);
         const WaitCursor busy;
         g_underpaint.Preview(*source);
         g_underpaint.ApplyEffect();
     }
     update_void_dispatcher(UpdateCategory::CloneSource, true);
+}
+
+// --- In scripts
+
+namespace {
+
+struct recorded_underpainting {
+    int16_t by_hand, colours, edge; // the first: whether it counts for such strokes, too
+    Fixed amount, brightness, contrast, hue, saturation, value, blur;
+
+    bool operator==(const recorded_underpainting&) const = default;
+};
+#define UNDERPAINTING_FIELD(name, type, min, max)                                                                      \
+    {                                                                                                                  \
+#name, type, offsetof(recorded_underpainting, name), min, max, { 0, list_row::kNone }                          \
+    }
+constexpr token_field kUnderpainting[] = {UNDERPAINTING_FIELD(by_hand, kShortField, 0, 1),
+                                          UNDERPAINTING_FIELD(colours, kShortField, 0, INT16_MAX),
+                                          UNDERPAINTING_FIELD(edge, kShortField, kNoEdge, kJaggedEdge),
+                                          UNDERPAINTING_FIELD(amount, kFixedField, 0, 1),
+                                          UNDERPAINTING_FIELD(brightness, kFixedField, 0, 100),
+                                          UNDERPAINTING_FIELD(contrast, kFixedField, 0, 100),
+                                          UNDERPAINTING_FIELD(hue, kFixedField, -1, 1),
+                                          UNDERPAINTING_FIELD(saturation, kFixedField, -1, 1),
+                                          UNDERPAINTING_FIELD(value, kFixedField, -1, 1),
+                                          UNDERPAINTING_FIELD(blur, kFixedField, 0, 1)};
+
+recorded_underpainting current_underpainting() {
+    const auto fixed = [](double amount) { return RoundHalfUp(amount * kFixedOne); };
+    const UnderpaintStyle& style = g_underpaint.mStyle;
+    return {AutoPainting::instance().prepares_photograph,
+            g_underpaint.mColorScheme,
+            g_underpaint.mEdgeType,
+            fixed(g_underpaint.mEdgeAmount),
+            fixed(style.brightness),
+            fixed(style.contrast),
+            fixed(style.hue),
+            fixed(style.saturation),
+            fixed(style.value),
+            fixed(style.smartBlur)};
+}
+
+void use_underpainting(const UnderpaintingSettings& settings, bool by_hand) {
+    static_cast<UnderpaintingSettings&>(g_underpaint) = settings;
+    AutoPainting::instance().prepares_photograph = by_hand;
+    AutoPainting::prepare_photographs();
+    show_underpainting_settings();
+}
+
+} // namespace
+
+void rec_underpainting() {
+    const recorded_underpainting now = current_underpainting();
+    rec_fields(token_underpainting, kUnderpainting, &now);
+}
+
+std::function<void()> keep_underpainting() {
+    const PaletteModeTabHandler& cards = PaletteModeTabHandler::instance();
+    return [&cards, shown = cards.getPaletteMode(), own = UnderpaintingSettings(g_underpaint),
+            wanted = current_underpainting()]() mutable {
+        // The user may have turned to other cards while the script was held.
+        if (cards.getPaletteMode() != shown)
+            wanted.by_hand = cards.getPaletteMode() != PaletteModeTabHandler::kPainting;
+        if (current_underpainting() != wanted) use_underpainting(own, wanted.by_hand != 0);
+    };
+}
+
+bool proc_underpainting(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    recorded_underpainting read = current_underpainting();
+    const recorded_underpainting before = read;
+    if (!handle_fields(token_underpainting, kUnderpainting, &read, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode || read == before) return true;
+    const auto within = [](Fixed amount, double min, double max) {
+        return std::clamp(amount / double{kFixedOne}, min, max);
+    };
+    const UnderpaintStyle style{within(read.brightness, 0, 100), within(read.contrast, 0, 100),
+                                within(read.hue, -1, 1),         within(read.saturation, -1, 1),
+                                within(read.value, -1, 1),       within(read.blur, 0, 1)};
+    use_underpainting(
+        {style, read.colours, std::clamp<int16_t>(read.edge, kNoEdge, kJaggedEdge), within(read.amount, 0, 1)},
+        read.by_hand != 0);
+    rec_underpainting();
+    return true;
 }

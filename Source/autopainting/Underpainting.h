@@ -6,6 +6,7 @@
 #include "Source/ToneEffects/EffectFrame.h"
 
 #include <array>
+#include <functional>
 #include <vector>
 
 void ApplyUnderpainting(); // keeps a pending preview
@@ -30,13 +31,15 @@ std::vector<CFixedPoint2> jagged_outline(const Rect& inner, int jag, double amou
 
 inline constexpr int kSampleSide = 4;
 
-class CUnderpaintingMgr {
-public:
+struct UnderpaintingSettings {
     UnderpaintStyle mStyle;
     int16_t mColorScheme = 0; // see DoColorMatch
     int16_t mEdgeType = kNoEdge;
     double mEdgeAmount = 0.25;
+};
 
+class CUnderpaintingMgr : public UnderpaintingSettings {
+public:
     // After changes by the user: a document that is painted from a photograph prepares that anew.
     void SelectColorScheme(int16_t scheme);
     void SetEdgeEffectType(int16_t type);
@@ -69,3 +72,7 @@ private:
     bool working_ = false; // the steps of an effect close undo steps, which must not apply it half done
 };
 extern CUnderpaintingMgr g_underpaint;
+
+// Also whether it counts for strokes by hand.
+void rec_underpainting();
+std::function<void()> keep_underpainting();

@@ -207,7 +207,8 @@ public:
         if (!playback_session(find_session(PStr("Others")), kScriptSession))
             throw StageFailure{"other settings can't be taken"};
         others_ = Recorded();
-        constexpr std::string_view kAlike[] = {"image portfolio", "selection library", "clone source", "next text"};
+        constexpr std::string_view kAlike[] = {"image portfolio", "selection library", "clone source", "next text",
+                                               "underpainting"};
         Compare([&](std::string_view name, bool same) {
             if (same && !std::ranges::count(kAlike, name))
                 throw StageFailure{std::string("no other setting is tried for the ").append(name)};
