@@ -118,8 +118,8 @@ constexpr recorded_setting kSettings[] = {
     {"printable colours", record_printable_colours,
      keep<[] { return printable_colors; }, use_printable_color_changeproc>},
     {"colours", record_colours, keep_colours}, // after which playing knows that the recording has begun
-    {"tool", record_tool, keep_tool},          // the colours have put erasing tools away
     {"next text", [] {}, keep_next_text},      // each text is recorded with its own
+    {"tool", record_tool, keep_tool},          // the colours have put erasing tools away; a text is left with its tool
 };
 
 } // namespace
