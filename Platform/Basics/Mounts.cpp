@@ -142,7 +142,8 @@ std::string VolumeName(int16_t vRefNum) {
 
 bool LeadsAway(const std::string& from, const std::string& path) {
     if (std::ranges::none_of(Mounts(), &Mount::network)) return false;
-    const Mount& there = MountOfPath(PathWithoutLinks(path));
+    const std::string target = PathWithoutLinks(path);
+    const Mount& there = MountOfPath(target);
     return there.network && &there != &MountOfPath(PathWithoutLinks(from));
 }
 
@@ -150,7 +151,8 @@ bool Answers(const std::string& path) {
     constexpr std::chrono::seconds kPatience(2);
     static std::map<std::string, std::future<void>> asked; // by their root folders
     Mounts(true);                                          // it may have been mounted since
-    const Mount& mount = MountOfPath(PathWithoutLinks(path));
+    const std::string target = PathWithoutLinks(path);
+    const Mount& mount = MountOfPath(target);
     if (!mount.network) return true;
     std::future<void>& answer = asked[mount.path];
     const bool waits = answer.valid() && answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready;

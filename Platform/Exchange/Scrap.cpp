@@ -218,8 +218,8 @@ OSStatus PutScrapFlavor(ScrapRef reference, ScrapFlavorType type, uint32_t flags
     Flavor* flavor = Find(type);
     if (!flavor) flavor = &scrap.flavors.emplace_back(Flavor{type, flags, {}});
     const auto* bytes = static_cast<const uint8_t*>(data);
-    flavor->data.reset(); // what is promised anew is no longer as it was
-    if (size >= 0) flavor->data.emplace(bytes, bytes + size);
+    // What is promised anew is no longer as it was.
+    flavor->data = size < 0 ? std::nullopt : std::optional(std::vector<uint8_t>(bytes, bytes + size));
     if (type == kScrapFlavorTypePicture) ForgetPicture();
     OfferToDesktop();
     return noErr;

@@ -44,8 +44,7 @@ void start_painting() {
 
 // Rings drawn by hand at 1,000 pixels a second.
 void pen_samples(benchmark::State& state) {
-    static const bool started = (start_painting(), true);
-    benchmark::DoNotOptimize(started);
+    [[maybe_unused]] static const bool started = (start_painting(), true);
     static_cast<BrushDefinitionRecord&>(bdef) = plain_brush();
     bdef.radius = static_cast<float>(state.range(0));
     bdef.opacity = 0.3f;
