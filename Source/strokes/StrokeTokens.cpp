@@ -11,6 +11,7 @@
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
@@ -341,21 +342,6 @@ bool handle_points(int16_t mode, session_channel* channel, token_header* header,
     }
 }
 
-// Where strokes can't be painted as pixels, the item is turned into a layer first. Its mask takes them as it is.
-bool make_paintable(picture* target) {
-    if (target->kind == CruiserKind::Plugin && plugin_floater_locked) {
-        pf_lock(locked_plugin_layer = target);
-        return true;
-    }
-    const bool shows = !is_channel(main_drawing_mask) && target->kind == CruiserKind::Layer && !target->is_document &&
-                       static_cast<layer*>(target)->is_reference();
-    const bool painted = target->kind != CruiserKind::Plugin && !shows;
-    if (painted) return true;
-    commit_to_floater_dialog(target);
-    target = get_drawing_buffer();
-    return target && target->kind == CruiserKind::Layer && set_drawing_buffer();
-}
-
 // Makes the brush and its target ready. False stops the script, after a message.
 bool begin_played_stroke(playback_state& state) {
     take_ink_eraser_dab();
@@ -379,17 +365,12 @@ bool begin_played_stroke(playback_state& state) {
     if (!brush_can_paint_on(document, false) &&
         (had_nozzle || !structured_clone_source || !brush_can_paint_on(document, false)))
         return false;
-    const auto is_outline = [] {
-        const cruiser* item = get_drawing_buffer(); // not when a channel is painted
-        return item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text);
-    };
-    if (is_outline()) commit_to_floater_dialog(document->current_layer);
-    if (is_outline()) return state.skip_stroke = true;
+    if (!make_paintable(*document)) return state.skip_stroke = true;
     if (!set_drawing_buffer()) {
         stop_alert(kNoTarget);
         return false;
     }
-    state.skip_stroke |= !make_paintable(main_drawing_picture);
+    if (main_drawing_picture->kind == CruiserKind::Plugin) pf_lock(locked_plugin_layer = main_drawing_picture);
     set_pen_type();
     const mask_entry* mask = document->get_selected_mask();
     if (plugin_brush_pcp && mask && mask->kind != MaskKind::Image) {
@@ -400,6 +381,17 @@ bool begin_played_stroke(playback_state& state) {
 }
 
 } // namespace
+
+bool make_paintable(const canvas& document) {
+    const auto is_paintable = [&document] {
+        const cruiser* item = is_channel(document.get_selected_mask()) ? nullptr : document.current_layer;
+        if (!item) return true;
+        return item->kind == CruiserKind::Plugin ? plugin_floater_locked
+                                                 : item->has_pixels() && !is_reference_layer(item);
+    };
+    if (!is_paintable()) commit_to_floater_dialog(document.current_layer);
+    return is_paintable();
+}
 
 bool is_tool_brush_setting(const token_header& header, const playback_state& state) {
     const int16_t number = header.parameter();

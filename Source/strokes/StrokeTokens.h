@@ -5,6 +5,7 @@
 
 #include <optional>
 
+struct canvas;
 struct playback_state;
 struct session_channel;
 
@@ -20,6 +21,10 @@ void flush_stroke_buffer_direct(struct session_channel* channel); // those of a 
 extern std::optional<Fixed> played_page_angle;
 // Whether the stroke that is painted now is a straight line, as the tool or the script that plays says.
 bool stroke_is_straight();
+
+// Makes the current item a layer when a played stroke couldn't paint on it, as with a text or a shape. Its mask takes
+// strokes as it is. False: it stays what it was.
+bool make_paintable(const canvas& document);
 
 // Ends a stroke that is being played, also when its script stops in the middle.
 void stroke_end_playback(playback_state* state);

@@ -14,6 +14,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
+#include "Source/strokes/StrokeTokens.h"
 
 namespace {
 
@@ -68,6 +69,7 @@ bool proc_a_stroke_playback(int16_t mode, session_channel* channel, token_header
     } else if (mode == kPlayMode) {
         if (playback_state& state = played_state(cursor); state.mapping) xform_fixed_pnt(&state, read.point);
         if (!brush_can_paint_on(canvas::main_buffer, false)) return false;
+        if (!make_paintable(*canvas::main_buffer)) return true;
         {
             const ToolBrushInForce brush;
             if (prepare_brush() != BuildResult::Built) return false;
