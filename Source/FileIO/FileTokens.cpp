@@ -16,6 +16,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/Templates.h"
 
 #include <cstddef>
@@ -38,7 +39,6 @@ struct saved_file {
     int16_t kind = 0;
     int16_t flags = 0;
 };
-enum SavedFlags : int16_t { kKeepMask = 1, kUncompressed = 2 };
 constexpr double kMost = 32767;
 constexpr token_field kSaveFields[] = {
     {nullptr, kStringField, offsetof(saved_file, path), 1, 0, {kPathLabel}},
@@ -128,11 +128,12 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
 }
 
 static void write_as(canvas& doc, const FSSpec& file, int16_t kind, int16_t flags) {
-    SavingAttempt attempt(doc);
+    SavingAttempt attempt(doc); // after which a copy leaves the picture its own file
     setCanvasParentFromFSSpec(&doc, &file);
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
     if (find_document_kind(kind)) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
+    if (flags & kMergedCopy) return void(write_out_file(&doc, flags & kKeepMask, true, prefs.keep_backup, false));
     doc.save_state = 1;
     if (!write_file(&doc, false, flags & kKeepMask, true)) return;
     attempt.Succeeded();
@@ -145,7 +146,8 @@ bool save_for_script(playback_state& state, const unsigned char* path, int16_t k
     // Where there is no such folder the user chooses another one.
     if (!file.name[0]) return save_and_note(state, do_file_save_as), true;
     if (!script_may_write(state, PathFromSpec(file))) return false;
-    save_and_note(state, [&] { write_as(*canvas::main_buffer, file, kind, flags); });
+    const auto write = [&] { write_as(*canvas::main_buffer, file, kind, flags); };
+    flags& kMergedCopy ? write() : save_and_note(state, write);
     return true;
 }
 

@@ -578,10 +578,11 @@ static std::string file_that_keeps(const canvas& doc) {
     return exists(path) ? path : std::string();
 }
 
-static void record_save_as(const canvas& doc) {
+static void record_save_as(const canvas& doc, int16_t further_flags = 0) {
     Str255 path;
     if (FSSpec file; getCanvasFSSpec(&doc, &file) == noErr && filepath(file, path))
-        rec_save_as(path, doc.file_type->GetFileType(), static_cast<int16_t>(so_savemask | so_uncompressed << 1));
+        rec_save_as(path, doc.file_type->GetFileType(),
+                    static_cast<int16_t>(so_savemask | so_uncompressed << 1 | further_flags));
 }
 
 namespace {
@@ -607,7 +608,7 @@ struct MergedCopy {
         doc.uncompressed = uncompressed;
         const ScopedValue mask(so_savemask, save_mask), packing(so_uncompressed, uncompressed);
         if (write_out_file(&doc, save_mask, true, prefs.keep_backup, true, Losses::AreAccepted) == kWritten)
-            record_save_as(doc);
+            record_save_as(doc, kMergedCopy);
     }
 };
 

@@ -166,5 +166,5 @@ bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* head
     };
     values read;
     if (!handle_fields(token_save_as_eps, kFields, &read, mode, channel, header, cursor, alternate)) return false;
-    return mode != kPlayMode || save_for_script(played_state(cursor), read.path, read.type, read.flags);
+    return mode != kPlayMode || save_for_script(played_state(cursor), read.path, read.type, read.flags & ~kMergedCopy);
 }
