@@ -217,11 +217,17 @@ struct MatchDialog : EffectDialog {
 
 } // namespace
 
+ColourStatistics ColoursOfDocument(int scheme) {
+    const size_t document = scheme - kFirstDocumentScheme;
+    return document < windows_on_menu.size() ? statistics_of(*windows_on_menu[document]->GetCanvas())
+                                             : ColourStatistics();
+}
+
 bool DoColorMatch(const EffectPass& pass, int scheme) {
-    const size_t built_in = scheme - kFirstScheme, document = scheme - kFirstDocumentScheme;
+    const size_t built_in = scheme - kFirstScheme;
     if (built_in < std::size(kSchemes)) return MatchColourToPreset(kSchemes[built_in], pass);
-    return document >= windows_on_menu.size() ||
-           MatchColourToPreset({statistics_of(*windows_on_menu[document]->GetCanvas())}, pass);
+    const ColourStatistics aim = ColoursOfDocument(scheme);
+    return aim == ColourStatistics() || MatchColourToPreset({aim}, pass);
 }
 
 void MatchSample(std::span<uint32_t> colours, int scheme) {

@@ -27,4 +27,5 @@ bool MatchColourToPreset(const UnderpaintingColorScheme& scheme, const EffectPas
 // 2 to 7 are the built-in schemes, and from 9 on the open documents; other numbers change nothing.
 inline constexpr int kFirstDocumentScheme = 9;
 bool DoColorMatch(const EffectPass& pass, int scheme);
+ColourStatistics ColoursOfDocument(int scheme);            // all 0 for other schemes
 void MatchSample(std::span<uint32_t> colours, int scheme); // for a small picture of a built-in one

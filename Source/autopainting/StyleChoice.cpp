@@ -52,6 +52,7 @@ void take_color(int16_t item) {
     if (item > 0 && item < kToneItems)
         GetMenuItemText(auto_painting_color_menu(), static_cast<int16_t>(item + 1), name);
     g_underpaint.mColorScheme = static_cast<int16_t>(std::max(0, item + 1 - kToneItems));
+    g_underpaint.mRecordedColours = {};
     SetUnderpaintingStyle(std::string(TextOf(name)), false);
 }
 

@@ -24,7 +24,6 @@
 #include "Source/ToneEffects/AdjustColours.h"
 #include "Source/ToneEffects/CorrectColours.h"
 #include "Source/autopainting/AutoPainter.h"
-#include "Source/autopainting/ColourMatch.h"
 #include "Source/autopainting/SmartBlur.h"
 #include "Source/autopainting/UnderpaintingControls.h"
 
@@ -75,6 +74,7 @@ static void make_new_jagged_selection(canvas* doc, const Rect& inner, int jag, d
 // --- Settings
 
 void CUnderpaintingMgr::SelectColorScheme(int16_t scheme) {
+    mRecordedColours = {};
     if (std::exchange(mColorScheme, scheme) != scheme) AutoPainting::prepare_photograph();
 }
 
@@ -137,7 +137,10 @@ bool CUnderpaintingMgr::InitEffect(canvas& doc) {
 
 void CUnderpaintingMgr::DoEffect() {
     const UnderpaintStyle& s = mAppliedStyle = mStyle;
-    if (mColorScheme) DoColorMatch(*pending_, mColorScheme);
+    if (mRecordedColours != ColourStatistics())
+        MatchColourToPreset({mRecordedColours}, *pending_);
+    else if (mColorScheme)
+        DoColorMatch(*pending_, mColorScheme);
     if (s.hue != 0 || s.saturation != 0 || s.value != 0) shift_colours(*pending_, s.hue, s.saturation, s.value);
     if (s.brightness != 50 || s.contrast != 50) correct_tones(*pending_, Truncate(s.brightness), Truncate(s.contrast));
     if (s.smartBlur != 0) SmartBlur(*pending_, true, static_cast<float>(s.smartBlur));
@@ -274,6 +277,7 @@ namespace {
 struct recorded_underpainting {
     int16_t by_hand, colours, edge; // the first: whether it counts for such strokes, too
     Fixed amount, brightness, contrast, hue, saturation, value, blur;
+    ColourStatistics picture; // whose colours these are, if any: its place among the windows says nothing elsewhere
 
     bool operator==(const recorded_underpainting&) const = default;
 };
@@ -281,6 +285,10 @@ struct recorded_underpainting {
     {                                                                                                                  \
 #name, type, offsetof(recorded_underpainting, name), min, max, { 0, list_row::kNone }                          \
     }
+constexpr token_field picture_field(const char* keyword, size_t index) {
+    const size_t offset = offsetof(recorded_underpainting, picture) + index * sizeof(double);
+    return {keyword, kDoubleField, offset, 0, 255, {0, list_row::kNone}, true};
+}
 constexpr token_field kUnderpainting[] = {UNDERPAINTING_FIELD(by_hand, kShortField, 0, 1),
                                           UNDERPAINTING_FIELD(colours, kShortField, 0, INT16_MAX),
                                           UNDERPAINTING_FIELD(edge, kShortField, kNoEdge, kJaggedEdge),
@@ -290,7 +298,14 @@ constexpr token_field kUnderpainting[] = {UNDERPAINTING_FIELD(by_hand, kShortFie
                                           UNDERPAINTING_FIELD(hue, kFixedField, -1, 1),
                                           UNDERPAINTING_FIELD(saturation, kFixedField, -1, 1),
                                           UNDERPAINTING_FIELD(value, kFixedField, -1, 1),
-                                          UNDERPAINTING_FIELD(blur, kFixedField, 0, 1)};
+                                          UNDERPAINTING_FIELD(blur, kFixedField, 0, 1),
+                                          picture_field("lightness", 0),
+                                          picture_field("lightness_spread", 1),
+                                          picture_field("blue", 2),
+                                          picture_field("blue_spread", 3),
+                                          picture_field("red", 4),
+                                          picture_field("red_spread", 5)};
+constexpr size_t kPictureFields = 6;
 
 recorded_underpainting current_underpainting() {
     const auto fixed = [](double amount) { return RoundHalfUp(amount * kFixedOne); };
@@ -304,7 +319,8 @@ recorded_underpainting current_underpainting() {
             fixed(style.hue),
             fixed(style.saturation),
             fixed(style.value),
-            fixed(style.smartBlur)};
+            fixed(style.smartBlur),
+            g_underpaint.mRecordedColours};
 }
 
 void use_underpainting(const UnderpaintingSettings& settings, bool by_hand) {
@@ -317,8 +333,11 @@ void use_underpainting(const UnderpaintingSettings& settings, bool by_hand) {
 } // namespace
 
 void rec_underpainting() {
-    const recorded_underpainting now = current_underpainting();
-    rec_fields(token_underpainting, kUnderpainting, &now);
+    if (!is_recording()) return;
+    recorded_underpainting now = current_underpainting();
+    if (now.picture == ColourStatistics()) now.picture = ColoursOfDocument(now.colours);
+    const size_t left_out = now.picture == ColourStatistics() ? kPictureFields : 0;
+    rec_fields(token_underpainting, std::span(kUnderpainting).first(std::size(kUnderpainting) - left_out), &now);
 }
 
 std::function<void()> keep_underpainting() {
@@ -333,8 +352,9 @@ std::function<void()> keep_underpainting() {
 }
 
 bool proc_underpainting(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    recorded_underpainting read = current_underpainting();
-    const recorded_underpainting before = read;
+    const recorded_underpainting before = current_underpainting();
+    recorded_underpainting read = before;
+    read.picture = {};
     if (!handle_fields(token_underpainting, kUnderpainting, &read, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode || read == before) return true;
@@ -344,9 +364,8 @@ bool proc_underpainting(int16_t mode, session_channel* channel, token_header* he
     const UnderpaintStyle style{within(read.brightness, 0, 100), within(read.contrast, 0, 100),
                                 within(read.hue, -1, 1),         within(read.saturation, -1, 1),
                                 within(read.value, -1, 1),       within(read.blur, 0, 1)};
-    use_underpainting(
-        {style, read.colours, std::clamp<int16_t>(read.edge, kNoEdge, kJaggedEdge), within(read.amount, 0, 1)},
-        read.by_hand != 0);
+    const int16_t edge = std::clamp<int16_t>(read.edge, kNoEdge, kJaggedEdge);
+    use_underpainting({style, read.colours, read.picture, edge, within(read.amount, 0, 1)}, read.by_hand != 0);
     rec_underpainting();
     return true;
 }

@@ -4,6 +4,7 @@
 
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/ToneEffects/EffectFrame.h"
+#include "Source/autopainting/ColourMatch.h"
 
 #include <array>
 #include <functional>
@@ -33,7 +34,8 @@ inline constexpr int kSampleSide = 4;
 
 struct UnderpaintingSettings {
     UnderpaintStyle mStyle;
-    int16_t mColorScheme = 0; // see DoColorMatch
+    int16_t mColorScheme = 0;          // see DoColorMatch
+    ColourStatistics mRecordedColours; // of the picture that a script took its scheme from, which may not be here
     int16_t mEdgeType = kNoEdge;
     double mEdgeAmount = 0.25;
 };
