@@ -13,6 +13,7 @@
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
 cruiser* cruiser::active_cruiser = nullptr;
@@ -46,6 +47,7 @@ cruiser& cruiser::operator=(const cruiser& other) {
 
 cruiser::~cruiser() {
     CThumbnails::Forget(this);
+    item_was_replaced(this, nullptr);
     if (flags & kCruiserCloneReference) update_void_dispatcher(UpdateCategory::CloneSource, false);
     DestroyLMCache();
     dispose_layer_mask(this);
@@ -59,6 +61,7 @@ void cruiser::TakePlaceOf(const cruiser& other) {
     for (cruiser* member : with_members(this)) // of a group each has its own eye and lock
         member->flags |= other.flags & (kCruiserHidden | kCruiserLocked);
     if (other.note) AddNote(other.note.get());
+    item_was_replaced(&other, this);
 }
 
 void cruiser::AddNote(const unsigned char* text) {

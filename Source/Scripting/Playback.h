@@ -14,6 +14,7 @@
 #include <vector>
 
 struct canvas;
+struct cruiser;
 struct frisket;
 
 struct playback_state {
@@ -49,6 +50,7 @@ struct playback_state {
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
+    std::set<const cruiser*> older_layers;    // which it doesn't count, as its recording began without any
     CarriedItemPtr brought;                   // for the next change of its name
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
 

@@ -7,6 +7,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
@@ -36,9 +37,19 @@ bool is_pad(const canvas& doc) {
     return area && area->vuvudAzo;
 }
 
+struct document_name {
+    Str255 text = {};
+    int16_t without_layers = 0; // the recording begins with it
+};
+constexpr token_field kName[] = {
+    {nullptr, kStringField, offsetof(document_name, text), 1, 0, {93}},
+    {"without_layers", kShortField, offsetof(document_name, without_layers), 0, 1, {0, list_row::kNone}, true}};
+
 void rec_name(int16_t token) {
-    begun = true;
-    rec_pascal_string(token, PStr(canvas::main_buffer->getFileName().StrGet()));
+    const canvas& doc = *canvas::main_buffer;
+    document_name name{.without_layers = !std::exchange(begun, true) && emptyqueue(&doc.children)};
+    pstrcpy(name.text, PStr(doc.getFileName().StrGet()));
+    rec_fields(token, std::span(kName).first(name.without_layers ? 2 : 1), &name);
     recorded_document = canvas::main_buffer;
 }
 
@@ -249,15 +260,23 @@ void document_was_replaced(canvas* old, canvas* fresh) {
         }
 }
 
+void item_was_replaced(const cruiser* old, const cruiser* fresh) {
+    for (playback_state* state : {global_pbs, held_pbs})
+        for (; state; state = state->previous)
+            if (state->older_layers.contains(old))
+                fresh ? void(state->older_layers.insert(fresh)) : void(state->older_layers.erase(old));
+}
+
+bool counts_in_script(const cruiser& item) { return !global_pbs || !global_pbs->older_layers.contains(&item); }
+
 bool proc_document_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    struct document_name {
-        Str255 text = {};
-    } name;
-    static constexpr token_field kFields[] = {{nullptr, kStringField, offsetof(document_name, text), 1, 0, {93}}};
-    if (!handle_fields(token_document_name, kFields, &name, mode, channel, header, cursor, alternate)) return false;
-    if (mode != kPlayMode) return true;
-    playback_state& state = played_state(cursor);
-    if (canvas::main_buffer && state.missing_document.empty())
-        state.documents[std::string(TextOf(name.text))] = canvas::main_buffer;
+    document_name name;
+    if (!handle_fields(token_document_name, kName, &name, mode, channel, header, cursor, alternate)) return false;
+    playback_state* state = mode == kPlayMode ? &played_state(cursor) : nullptr;
+    if (!state || !canvas::main_buffer || !state->missing_document.empty()) return true;
+    state->documents[std::string(TextOf(name.text))] = canvas::main_buffer;
+    if (name.without_layers)
+        for (const cruiser* item : listed<const cruiser>(canvas::main_buffer->children))
+            state->older_layers.insert(item);
     return true;
 }

@@ -7,6 +7,7 @@
 #include <map>
 
 struct canvas;
+struct cruiser;
 struct playback_state;
 struct session_channel;
 struct token_header;
@@ -66,3 +67,8 @@ bool revert_recorded_document(playback_state& state); // likewise
 void go_back_to_played_document();
 void document_was_replaced(canvas* old, canvas* fresh); // by the one that its file holds
 void document_was_closed(canvas* doc);
+
+// Scripts know layers by their place in the list. One whose recording began on a picture without any means its own, and
+// counts only these on a picture that has others.
+bool counts_in_script(const cruiser& item);
+void item_was_replaced(const cruiser* old, const cruiser* fresh); // null: it is gone

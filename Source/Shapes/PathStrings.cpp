@@ -4,6 +4,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -88,6 +89,13 @@ bool levels_to(cruiser* from, const shape* target, std::string& text) {
     return false;
 }
 
+// Below all items that count; the head of the list when there are no others.
+queue* lowest_place(canvas& doc) {
+    for (cruiser* item : listed<cruiser>(doc.children))
+        if (counts_in_script(*item)) return item->prev;
+    return &doc.children;
+}
+
 // Keeps the first thing that went wrong, and takes nothing from then on.
 struct path_reader {
     std::string_view rest;
@@ -109,7 +117,7 @@ struct path_reader {
         size_t index = number();
         if (list && !problem)
             for (cruiser* item : listed<cruiser>(*list))
-                if (index-- == 0) return item;
+                if (counts_in_script(*item) && index-- == 0) return item;
         return fail(kDoesNotFit), nullptr;
     }
     // After the opening bracket. `entry` gets each item, and whether it is chosen itself.
@@ -230,7 +238,7 @@ std::string create_specific_selection_path(const queue* item) {
 queue* interpret_single_selection_path(std::string_view text) {
     canvas* doc = canvas::main_buffer;
     path_reader in{text};
-    queue* found = in.take("^") ? static_cast<queue*>(doc) : in.take("@") ? &doc->children : nullptr;
+    queue* found = in.take("^") ? static_cast<queue*>(doc) : in.take("@") ? lowest_place(*doc) : nullptr;
     const std::function<void(cruiser*, bool)> entry = [&](cruiser* item, bool chosen) {
         if (chosen && std::exchange(found, item)) in.fail(kUnreadable);
         in.group(item, entry);
