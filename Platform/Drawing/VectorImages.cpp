@@ -1,9 +1,8 @@
+#include "Platform/Basics/Files.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Drawing/VectorContext.h"
 
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
 struct CGFunction {
     int holders = 1;
@@ -20,9 +19,8 @@ struct CGShading {
 // ---- Data
 
 static CGDataProviderRef providerOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    if (path.empty() || !file) return nullptr;
-    return new CGDataProvider{path, {std::istreambuf_iterator<char>(file), {}}};
+    std::vector<uint8_t> bytes;
+    return ReadFile(path, &bytes) == noErr ? new CGDataProvider{path, std::move(bytes)} : nullptr;
 }
 
 CGDataProviderRef CGDataProviderCreateWithFilename(const char* path) { return providerOf(path); }

@@ -9,8 +9,6 @@
 
 #include <charconv>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <sstream>
 
 namespace {
@@ -261,8 +259,9 @@ std::string KeysFile() {
 }
 
 std::string SettingsText() {
-    std::ifstream file(KeysFile());
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    std::vector<uint8_t> text;
+    ReadFile(KeysFile(), &text);
+    return {text.begin(), text.end()};
 }
 
 // These desktops keep Alt and a click for moving windows.

@@ -1,5 +1,6 @@
 #include "Source/FileIO/Jpeg/JpegCodec.h"
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdio>
 #include <istream>
@@ -73,8 +74,10 @@ struct JpegReader::Library {
 
 JpegReader::JpegReader(std::istream& in) : library(std::make_unique<Library>()) {
     Library& l = *library;
-    in.seekg(0);
-    l.file.assign(std::istreambuf_iterator<char>(in), {});
+    in.seekg(0, std::ios::end);
+    l.file.resize(static_cast<size_t>(std::max<std::streamoff>(in.tellg(), 0)));
+    in.seekg(0).read(reinterpret_cast<char*>(l.file.data()), std::ssize(l.file));
+    l.file.resize(static_cast<size_t>(in.gcount())); // up to where the disk can't be read
     l.info.err = l.errors.Install();
     if (!l.errors.Run([&l] { l.Begin(); })) return;
     l.row.resize(size_t{l.info.output_width} * static_cast<size_t>(l.info.output_components));

@@ -10,7 +10,8 @@ TEST(Pictures, LoadByTheirContentsNotTheirName) {
     const struct {
         const char* name;
         uint32_t last; // 0: no picture
-    } cases[] = {{"png.jpg", 0xFF2040C0}, {"jpeg.png", 0xFF1FA060}, {"NativePictureTest.cpp", 0}, {"missing", 0}};
+    } cases[] = {
+        {"png.jpg", 0xFF2040C0}, {"jpeg.png", 0xFF1FA060}, {"NativePictureTest.cpp", 0}, {"missing", 0}, {"", 0}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto picture = NativePicture::Load(TQzStringUTF8::FromUTF8(std::string(TEST_FOLDER "/") + c.name));
