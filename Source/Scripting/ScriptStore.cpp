@@ -1,5 +1,6 @@
 #include "Source/Scripting/ScriptStore.h"
 
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -15,6 +16,7 @@
 
 #include <cstdio>
 #include <memory>
+#include <unistd.h>
 
 namespace {
 
@@ -190,9 +192,10 @@ bool import_session(const char* path, const unsigned char* name, int16_t use) {
 }
 
 bool export_session(int16_t number, const char* path, int16_t use) {
-    FILE* file = std::fopen(path, "w");
+    FileReplacement replacement(path);
+    FILE* file = replacement.Error() == noErr ? fdopen(dup(replacement.File()), "w") : nullptr;
     if (!file) return false;
     const bool whole = session_to_text_file(number, use, file);
     const bool written = !std::ferror(file);
-    return std::fclose(file) == 0 && written && whole;
+    return std::fclose(file) == 0 && written && replacement.Commit() == noErr && whole;
 }
