@@ -56,7 +56,8 @@ bool CreateEmpty(const canvas& doc, const std::string& path, int64_t size, OSTyp
     const int64_t needed = std::abs(size) - (none ? 0 : static_cast<int64_t>(old));
     const std::string folder = doc.getPathPOSIX().UTF8();
     const std::filesystem::space_info room = std::filesystem::space(folder, none);
-    if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed))
+    const bool tells_room = !none && room.capacity > 0; // folders that the desktop passes on from elsewhere may not
+    if (tells_room && needed > 0 && room.available < static_cast<uintmax_t>(needed))
         return stop_alert(kDiskFullMessage), false;
     DeleteFile(path);
     // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.

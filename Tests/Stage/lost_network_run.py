@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """The server of a network folder stops answering, for good. The program still starts when the user's documents lie
 there, Open says that they can't be reached, and a picture that was open from there can be saved elsewhere. Where a
-server does answer, a link to a picture there opens, although lists show it as a folder.
+server does answer, a link to a picture there opens, although lists show it as a folder. A disk that doesn't tell how
+much room it has takes pictures.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
@@ -111,6 +112,19 @@ def opens_linked_picture():
                               env=dict(environment, HOME=folder)).returncode == 0
 
 
+def saves_without_known_room():
+    with tempfile.TemporaryDirectory() as folder:
+        os.mkdir(f"{folder}/Documents")
+        libc.mount(b"none", f"{folder}/Documents".encode(), b"tmpfs", 0, b"size=0")  # without a limit
+        with open(f"{folder}/run.scenario", "w", encoding="utf-8") as text:
+            text.write('new 30 20\nmenu "File" "Save As…"\ntype "far"\nkey return\nexpect file Documents/far.rif\n')
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        run = subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
+                             env=dict(environment, HOME=folder))
+        libc.umount2(f"{folder}/Documents".encode(), 2)
+        return run.returncode == 0
+
+
 if not os.access("/dev/fuse", os.W_OK) or libc.unshare(NEW_NAME_SPACE) or libc.mount(None, b"/", None, PRIVATE, None):
     sys.exit(SKIPPED)
 if not goes_through(STARTED):
@@ -119,3 +133,5 @@ if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png"):
     sys.exit("the picture can not be saved elsewhere")
 if not opens_linked_picture():
     sys.exit("a linked picture does not open")
+if not saves_without_known_room():
+    sys.exit("a disk that does not tell its room takes no picture")
