@@ -354,9 +354,12 @@ bool test_color_set_changes() { return !color_set_changes || save_color_set(true
 
 bool open_default_color_set() {
     color_set_changes = own_swatches = false;
-    ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
-    // A damaged file costs the swatches, not the start.
-    return read_color_set(in_user_folder(default_file_name())) || empty_color_set();
+    const std::string own = in_user_folder(default_file_name());
+    const auto read = [&own] {
+        ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
+        return read_color_set(own);
+    };
+    return read() || (put_damaged_aside(own) && read()) || empty_color_set();
 }
 
 void restore_default_color_set() {

@@ -52,17 +52,17 @@ portfolio_folder::portfolio_folder(const LibraryPlace& folder, OSType kind, cons
     LibraryPlace file{default_name};
     std::vector<FolderEntry> entries;
     if (ListFolder(path, &entries) != noErr || FolderFromPath(path, &file.vRefNum, &file.dirID) != noErr) return;
-    const auto first = std::ranges::find_if(entries, [&](const FolderEntry& entry) {
+    for (const FolderEntry& entry : entries) {
         FInfo info;
         OSType by_name = 0;
-        GetFileTypeFromExt(PStr(ShortFileName(entry.name)), by_name);
-        return !entry.isFolder && GetFileInfo(path + '/' + entry.name, &info) == noErr &&
-               (info.fdType == kind || by_name == kind);
-    });
-    if (first != entries.end())
-        file.name = ShortFileName(first->name);
-    else if (!file.exists())
-        create_port_file(PStr(file.name), file.vRefNum, file.dirID, kind);
+        const LibraryPlace library = file.beside(ShortFileName(entry.name));
+        GetFileTypeFromExt(PStr(library.name), by_name);
+        const bool is_library = !entry.isFolder && GetFileInfo(path + '/' + entry.name, &info) == noErr &&
+                                (info.fdType == kind || by_name == kind);
+        if (is_library && (port = open_library_port(library, kind))) return;
+    }
+    if (default_name.empty() || (file.exists() && !put_damaged_aside(file.path()))) return;
+    create_port_file(PStr(file.name), file.vRefNum, file.dirID, kind);
     port = open_library_port(file, kind);
 }
 

@@ -1,5 +1,6 @@
 #include "Source/Workspaces/ContentFiles.h"
 
+#include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
@@ -17,6 +18,13 @@ static void SayUnreadable(const unsigned char* name) {
     constexpr int16_t kFileUnreadable = 251;
     ParamText(nullptr, nullptr, nullptr, name);
     stop_alert(kFileUnreadable);
+}
+
+bool put_damaged_aside(const std::string& path) {
+    constexpr int16_t kDamaged = 1931;
+    if (MoveFile(path, std::string(path).insert(path.rfind('/') + 1, "Damaged ")) != noErr) return false;
+    say_of_file(kDamaged, path.c_str());
+    return true;
 }
 
 // --- Any content
@@ -39,6 +47,8 @@ OSErr UmbraneContents::Open(const unsigned char* name, ContentDomain domain, OST
     }
     if (domain != ContentDomain::User) return fnfErr;
     OSErr error = GetUserFolderInfo(name, found);
+    if (error == noErr && !IsSound(name, found) && put_damaged_aside(PathFromParts(found.vRefNum, found.dirID, name)))
+        error = GetUserFolderInfo(name, found);
     if (error == fnfErr && fileType && !isFolder)
         error = create_resource_file(name, found.vRefNum, found.dirID, fileType, kUmbraneSignature, true, nullptr);
     return error ? error : PrepareForUse(name, found, fsCurPerm);
@@ -102,6 +112,13 @@ void ResourceFile::SetFRefNum(int16_t newRefNum, bool closePrevious) {
     refNum = newRefNum;
 }
 
+bool ResourceFile::IsSound(const unsigned char* name, Place place) const {
+    if (IsResourceFileOpen(PathFromParts(place.vRefNum, place.dirID, name))) return true;
+    const int16_t opened = open_resource_file(place.vRefNum, place.dirID, name, fsRdPerm, true, !dataForkOnly);
+    if (opened != -1) CloseResFile(opened);
+    return opened != -1;
+}
+
 OSErr ResourceFile::PrepareForUse(const unsigned char* name, Place place, int8_t permission) {
     const int16_t opened = open_resource_file(place.vRefNum, place.dirID, name, permission, true, !dataForkOnly);
     const OSErr error = ResError();
@@ -140,6 +157,10 @@ OSErr ScriptDataFile::PrepareForUse(const unsigned char* name, Place place, int8
 void PortfolioDataFile::SetPortfolioPort(portfolio_port* newPort) {
     if (port != newPort) close_port_file(port);
     port = newPort;
+}
+
+bool PortfolioDataFile::IsSound(const unsigned char* name, Place place) const {
+    return OwnedPort(open_port_file(name, place.vRefNum, place.dirID, true)) != nullptr;
 }
 
 OSErr PortfolioDataFile::PrepareForUse(const unsigned char* name, Place place, int8_t) {

@@ -19,6 +19,9 @@ struct portfolio_port;
 class portfolio_folder;
 struct scr_file;
 
+// A file of the user's own that can't be read any more makes room for another, and stays beside it. The user is told.
+bool put_damaged_aside(const std::string& path);
+
 class UmbraneContents {
 public:
     virtual ~UmbraneContents() = default;
@@ -26,7 +29,8 @@ public:
     void Initialize(int16_t vRefNum, int32_t dirID, int16_t mainResFile, const TQzFile* userFolder);
 
     // In domain Application the shipped copy, for reading only. In domain User the user's own, which begins as a copy
-    // of the shipped one; without one, a resource file is made when a file type is given. Other domains give fnfErr.
+    // of the shipped one, also in place of a damaged one; without one, a resource file is made when a file type is
+    // given. Other domains give fnfErr.
     OSErr Open(const unsigned char* name, ContentDomain domain, OSType fileType = 0, bool isFolder = false);
     // Throws for kinds that keep nothing open.
     virtual void Close();
@@ -49,6 +53,8 @@ protected:
     };
     // Finds or provides the user's own copy. With fnfErr the place is where it can be made.
     virtual OSErr GetUserFolderInfo(const unsigned char* name, Place& place) const;
+    // Whether its users could read the user's own copy.
+    virtual bool IsSound(const unsigned char*, Place) const { return true; }
     // Opens it as its users need it; by itself only looks whether it is there.
     virtual OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission);
 
@@ -72,6 +78,7 @@ public:
     void SetFRefNum(int16_t newRefNum, bool closePrevious);
 
 private:
+    bool IsSound(const unsigned char* name, Place place) const override;
     OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission) override;
 
     bool dataForkOnly;
@@ -100,6 +107,7 @@ public:
     void SetPortfolioPort(portfolio_port* newPort); // closes the previous one
 
 private:
+    bool IsSound(const unsigned char* name, Place place) const override;
     OSErr PrepareForUse(const unsigned char* name, Place place, int8_t permission) override;
 
     portfolio_port* port = nullptr;

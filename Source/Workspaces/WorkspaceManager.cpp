@@ -43,20 +43,6 @@ void CWorkspaceManager::SetWorkspacesFolder(const TQzStringUTF8& path) {
 
 namespace {
 
-// The user's own copy of a file that can't be read any more gives way to the one that ships, and stays beside it.
-void PutDamagedAside(ContentType type) {
-    constexpr int16_t kDamaged = 1931;
-    const ContentsManager& contents = *ContentsManager::GetInstance();
-    const std::string name = UTF8FromMacRoman(ContentsManager::DefaultFileName(type)),
-                      own = contents.PathOf(ContentDomain::User, name);
-    FSSpec file;
-    if (SpecFromPath(own, &file) != noErr) return; // it will be made
-    const int16_t opened = open_resource_file(&file, fsRdPerm, true, false);
-    if (opened != -1) return CloseResFile(opened);
-    if (MoveFile(own, contents.PathOf(ContentDomain::User, "Damaged " + name)) == noErr)
-        say_of_file(kDamaged, name.c_str());
-}
-
 bool OpenContent(UmbraneContents* content, ContentType type, ContentDomain domain, OSType fileType = 0) {
     return content->Open(PStr(ContentsManager::DefaultFileName(type)), domain, fileType) == noErr;
 }
@@ -77,8 +63,6 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
         return false;
     }
     ContentsManager& contents = *ContentsManager::GetInstance();
-    for (const ContentType own : {ContentType::Settings, ContentType::Presets})
-        PutDamagedAside(own);
     if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
     SavedSFState::GetInstance()->Initialize();
     {

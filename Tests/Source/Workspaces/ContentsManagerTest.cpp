@@ -34,6 +34,19 @@ TEST_F(Contents, AreCopiedAtTheFirstStartOnly) {
     EXPECT_EQ(TextIn(own), TextIn(ShippedFile("Umbrane.papers")));
 }
 
+TEST_F(Contents, GiveWayToWhatShipsWhenTheyAreDamaged) {
+    ASSERT_EQ(Start(), noErr);
+    const std::pair<UmbraneContents*, std::string> libraries[] = {
+        {contents().GetPaperTextures(), "Umbrane.papers"}, {contents().GetImagePortfolio(), "Umbrane.portfolio"}};
+    for (const auto& [library, name] : libraries) {
+        const std::string folder = std::string(kWorkspaces) + "Default/";
+        Put(folder + name, "cut off");
+        EXPECT_EQ(library->Open(PStr(name), ContentDomain::User), noErr) << name;
+        EXPECT_EQ(TextIn(At(folder + name)), TextIn(ShippedFile(name))) << name;
+        EXPECT_EQ(TextIn(At(folder + "Damaged " + name)), "cut off");
+    }
+}
+
 TEST_F(Contents, AreMadeWhereNothingShipsWhenTheirTypeIsKnown) {
     ASSERT_EQ(Start(), noErr);
     ResourceFile& settings = *contents().GetUmbraneSettings();
