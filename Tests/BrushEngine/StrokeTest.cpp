@@ -472,7 +472,11 @@ TEST(Animators, FollowThePen) {
     };
     EXPECT_EQ(fraction(Animator::Pressure, false), kFixedOne / 4);
     EXPECT_EQ(fraction(Animator::Pressure, true), kFixedOne * 3 / 4);
-    EXPECT_EQ(fraction(Animator::None, true), 0);
+    // What nothing drives is full either way: the pen doesn't lean or turn here, and there is no clone source.
+    for (const int8_t animator :
+         {Animator::None, Animator::Tilt, Animator::Bearing, Animator::Rotation, Animator::Clone})
+        for (const bool invert : {false, true})
+            EXPECT_EQ(fraction(animator, invert), kFixedOne) << int{animator};
     EXPECT_EQ(fraction(Animator::Angle, false, 0), 0);
     EXPECT_NEAR(fraction(Animator::Angle, false, 1.5708f), kFixedOne, 8);
     // Speed makes itself felt slowly.

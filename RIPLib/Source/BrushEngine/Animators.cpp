@@ -91,9 +91,27 @@ Fixed clone_fraction(const BrushSavePnt& point) {
         clone_color_under({.v = static_cast<int16_t>(point.y >> 16), .h = static_cast<int16_t>(point.x >> 16)}));
 }
 
-// A device that can't tell a value says 0, which would leave no paint at all: it counts as full, like a missing wheel.
-bool is_untold(Fixed value, BrushControl control) {
-    return value == 0 && control != kAngleControl && (control < kRank1Control || control > kRank3Control);
+// A device that can't tell a value says 0, like a pen that stands upright.
+bool is_told(int8_t animator, const BrushTrackingState* ts) {
+    const auto says = [ts](Fixed BrushSavePnt::*value) { return ts && ts->point && ts->point->*value != 0; };
+    switch (animator) {
+    case Animator::None:
+        return false;
+    case Animator::Tilt:
+        return says(&BrushSavePnt::tilt);
+    case Animator::Bearing:
+        return says(&BrushSavePnt::bearing);
+    case Animator::Rotation:
+        return says(&BrushSavePnt::rotation);
+    case Animator::Clone:
+        return *glbUmbrane.clone_source;
+    default:
+        return true;
+    }
+}
+
+bool is_amount(BrushControl control) {
+    return control != kAngleControl && (control < kRank1Control || control > kRank3Control);
 }
 
 Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatment, const BrushTrackingState* ts,
@@ -112,11 +130,11 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
     case Animator::Wheel:
         return point.wheel;
     case Animator::Tilt:
-        return is_untold(point.tilt, control) ? kFixedOne : point.tilt;
+        return point.tilt;
     case Animator::Bearing:
-        return is_untold(point.bearing, control) ? kFixedOne : turn_fraction(point.bearing, treatment, control);
+        return turn_fraction(point.bearing, treatment, control);
     case Animator::Rotation:
-        return is_untold(point.rotation, control) ? kFixedOne : turn_fraction(point.rotation, treatment, control);
+        return turn_fraction(point.rotation, treatment, control);
     case Animator::Clone:
         return clone_fraction(point);
     default:
@@ -136,6 +154,8 @@ bool follows_speed() { return follows(Animator::Velocity); }
 
 Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment treatment,
                              BrushTrackingState* ts, BrushControl control) {
+    // What nothing drives is full, also the other way round: a brush would leave no paint, or its thinnest line.
+    if (is_amount(control) && !is_told(animator, ts)) return kFixedOne;
     const Fixed fraction = std::clamp(raw_fraction(animator, direction, treatment, ts, control), 0, kFixedOne);
     return invert ? kFixedOne - fraction : fraction;
 }
