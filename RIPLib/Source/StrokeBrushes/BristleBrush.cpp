@@ -55,12 +55,12 @@ bool CBristleBrush::FillsGaps() const {
 }
 
 // The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Ink closes these
-// by itself.
+// by itself. More than fill the pixels would leave too little dye to each.
 float CBristleBrush::HairDistance() const {
     constexpr float kClosest = 0.6f, kOfRadius = 0.25f, kOfSpray = 0.5f; // whose hairs may show
     if (IsLiquidInkBristleBrush()) return bristle_distance();
     const float share = IsBristleSpray() ? kOfSpray : kOfRadius;
-    return std::min(bristle_distance(), std::max(kClosest, brush_radius() * share));
+    return std::clamp(bristle_distance(), kClosest, std::max(kClosest, brush_radius() * share));
 }
 
 // A wash without gaps gets none on its way there: they would stand as dark lines until it flows.
@@ -366,7 +366,11 @@ CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
         const float spread = 5 * std::min(brush().wetness, kMostCarried), broadest = 2 * radius;
         thinned = std::min((breadth_of_stroke(bristles_, heading_) + spread) / (broadest + spread), 1.0f);
     }
-    const float closer = HairDistanceInStroke() / bristle_distance();
+    // Where there are more hairs than asked for, they share the dye. So do those of a very fine brush, which would
+    // flood the page, and the few of a coarse one take that of many, or it would leave nothing.
+    constexpr float kFine = 1.5f, kCoarse = 4, kCoarseSpray = 9;
+    const float closer =
+        HairDistanceInStroke() / std::clamp(bristle_distance(), kFine, IsBristleSpray() ? kCoarseSpray : kCoarse);
     const float passes = std::max(brush_radius(), 1.0f) / hair_thickness_;
     return {.dye = closer * closer * thinned * runs_out * size * kUsualRadius / passes,
             .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
