@@ -76,7 +76,7 @@ bool brush_uses(BrushUse setting) {
     case BrushUse::Hose:
         return hose;
     case BrushUse::ColorVariabilityType:
-        return !hose && b.dab_type != DabType::DigitalOilTool;
+        return !hose && b.dab_type != DabType::DigitalOilTool && b.dab_type != DabType::Projection;
     case BrushUse::ColorVariability:
         return brush_uses(BrushUse::ColorVariabilityType) && b.color_variability_type <= ColorVariability::Rgb;
     case BrushUse::MixedColors:

@@ -182,6 +182,12 @@ TEST(Dabs, FineOnesPaintBetweenTwoPixelsToo) {
         for (int i = 0; i < 64; ++i)
             EXPECT_GT(total(glbUmbrane.pen_vector->front().dab(i)), 0) << profile;
     }
+    // Nor does a blade leave stripes.
+    host.brush.radius = 12;
+    host.brush.thinness = 0.01f;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_GT(total(glbUmbrane.pen_vector->front().dab(i)), 5 * 255) << i;
 }
 
 TEST(Dabs, CapturedOnesTurn) {

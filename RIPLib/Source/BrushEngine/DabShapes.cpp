@@ -92,10 +92,10 @@ WaterTable narrow_water_table(double width) {
 // Coverage by the distance from the centre in 2.14.
 class Profile {
 public:
-    Profile(int32_t profile, Fixed radius) : profile_(profile), radius_(radius) {
+    Profile(int32_t profile, Fixed radius, double squeeze) : profile_(profile), radius_(radius) {
         static const WaterTable wide(6.0);
-        if (profile == DabProfile::WaterColor)
-            water_ = radius < kWidestLine * kFixedOne ? narrow_water_table(radius / 65536.0) : wide;
+        const double narrowest = radius * squeeze / kFixedOne;
+        if (profile == DabProfile::WaterColor) water_ = narrowest < kWidestLine ? narrow_water_table(narrowest) : wide;
     }
 
     uint8_t operator()(int d) const {
@@ -216,18 +216,23 @@ Dab compute_circular_pen_dab(const DabPlan& plan, Fixed radius, Fixed angle, Fix
     Dab dab = dab_within(dab_extent(plan, radius, dx, dy));
     if (!dab) return nullptr;
     const int size = dab->nrows;
-    const DabSpace into_disc(plan.thinness, angle);
-    const Profile coverage(plan.profile, radius);
     // Each place from its own number: steps of 1/radius would drift across a large dab.
     const auto in_radii = [=](int pixel, Fixed shift) {
         const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
+    // A blade thinner than a pixel would vanish between two rows, and leave stripes.
+    const double pixel = double(kFixedOne) / radius, finest = plan.smooth_edge ? 0 : std::min(0.85 * pixel, 1.0);
+    const double thinness = std::max<double>(plan.thinness, finest);
+    const DabSpace into_disc(static_cast<float>(thinness), angle);
     // The soft pixel of a smooth edge lies half outside, across a squeezed tip too; the thinnest keeps a full middle.
-    const double thinness = plan.thinness, pixel = double(kFixedOne) / radius;
+    // The dark rim of a wash is as wide on all sides.
     const bool squeezed = plan.smooth_edge && thinness < 1;
-    const double squeeze = squeezed ? std::min(std::max(thinness * (1 - pixel / 2) + pixel / 2, pixel), 1.0) : 1;
+    const double squeeze = squeezed ? std::min(std::max(thinness * (1 - pixel / 2) + pixel / 2, pixel), 1.0)
+                           : plan.profile == DabProfile::WaterColor ? thinness
+                                                                    : 1;
     const double narrower = squeezed ? thinness / squeeze : 1;
+    const Profile coverage(plan.profile, radius, squeeze);
     // Each pixel of a reduced picture takes the mean of what comes together in it.
     const DabPicture& captured = plan.captured;
     const int across = std::clamp(RoundHalfUp(captured.columns * 32768.0 / radius), 1, 16);

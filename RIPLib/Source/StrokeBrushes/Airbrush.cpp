@@ -167,7 +167,8 @@ void CPureAirbrush::PaintVector(BrushTrackingState*, BrushTrackingState* current
         return;
     }
     const CVector3D axis = spray_axis(to, option);
-    const float way = std::hypot(to.x - from.x, to.y - from.y), gap = std::max(least_step(), 1.0f);
+    const float width = std::max(brush().painted_radius() * std::tan(brush().spread), 1.0f); // or there are only dots
+    const float way = std::hypot(to.x - from.x, to.y - from.y), gap = std::clamp(least_step(), 1.0f, width);
     if (way == 0) to_next_dab_ = 0; // paint runs on while the pen stands still
     CRect changed;
     changed.Nullify();
