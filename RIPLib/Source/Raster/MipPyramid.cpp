@@ -118,14 +118,30 @@ void Mip::ComputeLevel(const PictureView& source, const PictureView& levels, int
                          (from.top << 16) + level_[level - 1].extent_y};
     const Fixed offset = (source.wrap_shift * 65536) >> (level - 1);
 
-    std::vector<uint32_t> row(to.Width());
+    const auto average = [&](const uint32_t pixels[4]) {
+        return weighted_ ? AverageByCoverage(pixels, source.mask_inverted) : Average(pixels);
+    };
+    // Away from the far edges the four pixels lie side by side.
+    const auto pairs = [](int32_t start, Fixed end) { return std::max(((end - 1) >> 16) - start + 1, 0) / 2; };
+    const int32_t columns = std::min(pairs(from.left, region.right), to.Width());
+    const int32_t rows = pairs(from.top, region.bottom);
+    std::vector<uint32_t> row(to.Width()), upper(2 * columns), lower(2 * columns);
     for (int32_t r = 0; r < to.Height(); ++r) {
-        for (int32_t c = 0; c < to.Width(); ++c) {
+        int32_t c = 0;
+        if (r < rows) {
+            view.color->pb_get(from.top + 2 * r, from.left, 2 * columns, upper.data());
+            view.color->pb_get(from.top + 2 * r + 1, from.left, 2 * columns, lower.data());
+            for (; c < columns; ++c) {
+                const uint32_t pixels[] = {upper[2 * c], upper[2 * c + 1], lower[2 * c], lower[2 * c + 1]};
+                row[c] = average(pixels);
+            }
+        }
+        for (; c < to.Width(); ++c) {
             uint32_t pixels[4] = {};
             uint16_t fx, fy;
             const Fixed x = ((from.left + 2 * c) << 16) + 0x8000, y = ((from.top + 2 * r) << 16) + 0x8000;
             pb_get_tmap_neighborhood(view, kColorPlane, x, y, pixels, pixels + 2, fx, fy, &region, offset);
-            row[c] = weighted_ ? AverageByCoverage(pixels, source.mask_inverted) : Average(pixels);
+            row[c] = average(pixels);
         }
         levels_->pb_put(to.top + r, to.left, to.Width(), row.data());
     }
