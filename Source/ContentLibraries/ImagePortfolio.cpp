@@ -3,6 +3,7 @@
 #include "Platform/Basics/FileTypes.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/ContentLibraries/CarriedItems.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ResourceHelpers.h"

@@ -48,6 +48,7 @@ struct CarriedItem {
     LibraryKind kind{};
     std::string name;
     std::vector<uint8_t> record; // as in its library, or the flat form of a picture
+    std::vector<uint8_t> digest; // of the record
 };
 using CarriedItemPtr = std::shared_ptr<const CarriedItem>;
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/ContentLibraries/CarriedItems.h"
 #include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientOptions.h"
@@ -18,7 +19,6 @@
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/WeavingEditor.h"
-#include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -178,120 +178,11 @@ void put_back_scale(int16_t parameter, Fixed recorded) {
     });
 }
 
-// --- A user's own papers, patterns, nozzles and images
-
-// They come along with a script: elsewhere, or later, another one may have the name, or none. Before the change that
-// names such an item stands its body, for no library; a digest when it has come already, or is too large.
-constexpr size_t kLargestPayload = (16 << 20) - 1024; // with its names, the longest token that can be read again
-constexpr size_t kDigestSize = 16;
-
-std::vector<uint8_t> digest_of(std::span<const uint8_t> record) {
-    MD5 digest;
-    digest.Update(record);
-    if (record.size() % 2) digest.Update(std::array<uint8_t, 1>()); // tokens are even
-    const auto bytes = digest.Final();
-    return {bytes.begin(), bytes.end()};
-}
-bool is_digest(const CarriedItem& item) { return item.record.size() == kDigestSize; }
-bool is_same(std::span<const uint8_t> record, const CarriedItem& item) {
-    return digest_of(record) == (is_digest(item) ? item.record : digest_of(item.record));
-}
-
-bool is_sound(LibraryKind kind, std::span<const uint8_t> record) {
-    return in_container(kind) ? is_item_payload(get_library_ostype(kind), record)
-                              : library_item_icon(kind, record) != nullptr;
-}
-
-void bring(CarriedItem item, playback_state& state) {
-    auto& records = outermost(state).carried_records;
-    if (!is_digest(item))
-        records.emplace(digest_of(item.record), item.record);
-    else if (const auto known = records.find(item.record); known != records.end())
-        item.record = known->second;
-    if (!is_digest(item) && !is_sound(item.kind, item.record)) return library_alert(LibraryMessage::DamagedItem);
-    state.brought = std::make_shared<CarriedItem>(std::move(item));
-}
-
-// What the script has captured itself is that of the picture on which it is played.
-bool is_captured(LibraryKind kind, const std::string& name, playback_state& state) {
-    return outermost(state).captured_items.contains({kind, name});
-}
-
-CarriedItemPtr brought_item(LibraryKind kind, const std::string& name, playback_state& state) {
-    const CarriedItemPtr item = std::exchange(state.brought, nullptr);
-    return item && item->kind == kind && item->name == name && !is_captured(kind, name, state) ? item : nullptr;
-}
-
-std::vector<uint8_t> paper_record(const std::string& name) {
-    return library_record(GetGrainRsrcid(), get_library_item_ostype(Papers), name);
-}
-
-std::vector<uint8_t> shipped_image(const std::string& name) {
-    const LibraryPlace place = library_in(ContentDomain::Resources, default_library_name(Portfolio));
-    const OwnedPort port = open_library_port(place, kImagePortfolioType);
-    const StoredItem item = lookup_FLOT_resource(port.get(), name);
-    return item && !is_group(item) ? item_payload(item) : std::vector<uint8_t>();
-}
-
-// Of a picture that isn't as it ships, else empty. The image portfolio is a copy of what ships.
-std::vector<uint8_t> own_picture(const StoredItem& item) {
-    if (item.carried) return item.carried->record;
-    if (!item || place_of(item.port).is_shipped() || is_group(item)) return {};
-    std::vector<uint8_t> record = item_payload(item);
-    if (item.port == GetImagePortfolioPort() && record == shipped_image(item.name)) return {};
-    return record;
-}
-
-// Of the current item; empty for one that is as it ships.
-std::vector<uint8_t> own_record(LibraryKind kind) {
-    if (kind != Papers && kind != Patterns && kind != Nozzles) return {};
-    const PairItem current = item_in_use(kind);
-    if (kind != Papers) return own_picture(current.find(kind));
-    if (current.carried) return current.carried->record;
-    std::vector<uint8_t> record = paper_record(current.name);
-    return record == shipped_record(kind, current.name) ? std::vector<uint8_t>() : record;
-}
-
-void tell_of_another(const std::string& name) {
-    constexpr int16_t kIsAnother = 904;
-    ParamText(nullptr, PStr(display_string(name)), nullptr, nullptr);
-    stop_alert(kIsAnother);
-}
-
-void take_paper(const std::string& name, CarriedItemPtr own, const playback_state& state) {
-    const std::vector<uint8_t> here = paper_record(name);
-    if (!own && state.version >= kShippedItems)
-        if (std::vector<uint8_t> shipped = shipped_record(Papers, name); !shipped.empty())
-            own = std::make_shared<CarriedItem>(Papers, name, std::move(shipped));
-    if (own && is_same(here, *own)) own = nullptr;
-    if (own && is_digest(*own)) {
-        tell_of_another(name);
-        own = nullptr;
-    }
-    const CarriedItemPtr current = carried_paper();
-    const bool is_current = own ? current && current->record == own->record : !current;
-    if (!is_current || name != cur_grain_name) own ? take_carried_paper(own) : new_paper_grain(name);
-}
-
-// Of a pattern or a nozzle.
-StoredItem recorded_picture(LibraryKind kind, const std::string& name, const CarriedItemPtr& own,
-                            playback_state& state) {
-    const PairItem current = item_in_use(kind);
-    if (!own && state.version < kShippedItems && current.name == name) return current.find(kind);
-    if (own)
-        for (const bool users : {true, false})
-            if (const StoredItem item = find_in_pair(kind, name, users); item && is_same(item_payload(item), *own))
-                return item;
-    if (own && !is_digest(*own)) return {.name = name, .carried = own};
-    if (own) tell_of_another(name);
-    return find_in_pair(kind, name, is_captured(kind, name, state));
-}
-
 void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, playback_state& state) {
     if (kind == Gradients) return take_gradient(name);
     if (kind == Weaves) return static_cast<void>(goto_library_item(Weaves, name));
     if (kind == Papers) {
-        take_paper(name, own, state);
+        take_recorded_paper(name, own, state);
         if (state.mapping) {
             set_paper_scale(state.scale_x);
             reload_paper(false);
@@ -333,7 +224,7 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
     const bool old = pre_ver7_script_playing(state);
     if (old && kind != Gradients && kind != Weaves) return abort_playback();
     const CarriedItemPtr own = brought_item(kind, names.item_name(), state);
-    const bool came_along = own && !is_digest(*own);
+    const bool came_along = own && !own->record.empty();
     const auto item = came_along ? names.item_name() : find_library_item(kind, names.library_name(), names.item_name());
     if (!item && is_made_next(state.channel.get())) return true;
     if (!item) {
@@ -395,9 +286,7 @@ void rec_own_item(LibraryKind kind, const std::string& name, std::vector<uint8_t
     if (own.empty()) return;
     item_names names;
     SetPascal(names.item, name);
-    std::vector<uint8_t> digest = digest_of(own);
-    const bool comes_along = own.size() <= kLargestPayload && is_new_to_recording(digest);
-    rec_item_body(kind, names, std::move(comes_along ? own : digest));
+    rec_item_body(kind, names, std::move(own));
 }
 
 bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
@@ -453,7 +342,7 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     if (names.library[0])
         assure_library_item(kind, names.library_name(), names.item_name(), payload);
     else
-        bring({kind, names.item_name(), std::move(payload)}, played_state(cursor));
+        bring_item(kind, names.item_name(), std::move(payload), played_state(cursor));
     return true;
 }
 
@@ -464,27 +353,14 @@ void rec_library_change(LibraryKind kind) {
     SetPascal(names.library, current_library(kind).name);
     SetPascal(names.item, current_item_name(kind));
     if (!names.library[0] || (kind != Portfolio && !names.item[0])) return;
-    if (is_recording()) rec_own_item(kind, names.item_name(), own_record(kind));
+    if (is_recording()) rec_own_item(kind, names.item_name(), carried_form(kind));
     names.convert_for_script(kind);
     rec_fields(tokens_of(kind).change, change_fields(kind), &names);
     changed_mask |= tokens_of(kind).changed_setting;
 }
 
 void rec_own_image(const StoredItem& image) {
-    if (is_recording()) rec_own_item(Portfolio, image.name, own_picture(image));
-}
-
-StoredItem recorded_image(const std::string& name, playback_state& state) {
-    CarriedItemPtr own = brought_item(Portfolio, name, state);
-    if (!own && state.version >= kShippedItems)
-        if (std::vector<uint8_t> shipped = shipped_image(name); !shipped.empty())
-            own = std::make_shared<CarriedItem>(Portfolio, name, std::move(shipped));
-    if (!own) return {};
-    const StoredItem here = lookup_FLOT_resource(GetImagePortfolioPort(), name);
-    if (here && !is_group(here) && is_same(item_payload(here), *own)) return here;
-    if (!is_digest(*own)) return {.name = name, .carried = own};
-    if (here) tell_of_another(name);
-    return {};
+    if (is_recording()) rec_own_item(Portfolio, image.name, carried_form(Portfolio, image));
 }
 
 std::function<void()> keep_papers() {
@@ -546,7 +422,7 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
                          std::span<const uint8_t> record) {
     NamedLibrary named(kind, library);
     if (find_in(named, kind, item)) return true;
-    if (item.empty() || !is_sound(kind, record)) {
+    if (item.empty() || !is_sound_item(kind, record)) {
         library_alert(LibraryMessage::DamagedItem);
         return false;
     }

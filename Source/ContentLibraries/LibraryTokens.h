@@ -19,7 +19,6 @@ void rec_current_paper();
 void rec_library_item(LibraryKind kind);
 // A user's own image comes along with a script, too: before the token that places it, and for that one.
 void rec_own_image(const StoredItem& image);
-StoredItem recorded_image(const std::string& name, playback_state& state); // null: whatever has the name
 // What these give puts the present library and its item back, as they are set.
 std::function<void()> keep_papers();
 std::function<void()> keep_library_item(LibraryKind kind);

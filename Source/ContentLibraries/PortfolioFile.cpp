@@ -170,6 +170,11 @@ bool add_attr_area(portfolio_port& port, int32_t body_length) {
     return push_free_record(port, {tile, kAttrTileHeaderSize}, kFreshSpace);
 }
 
+uint32_t next_version() {
+    static uint32_t last = 0;
+    return ++last;
+}
+
 std::string path_of(const unsigned char* name, int16_t vRefNum, int32_t dirID) {
     return FileNameFromMacRoman(TextOf(name)).empty() ? std::string() : PathFromParts(vRefNum, dirID, name);
 }
@@ -192,8 +197,8 @@ bool create_port_file(const unsigned char* name, int16_t vRefNum, int32_t dirID,
 portfolio_port* open_port_file(const unsigned char* name, int16_t vRefNum, int32_t dirID, bool read_only) {
     const std::string path = path_of(name, vRefNum, dirID);
     if (path.empty()) return nullptr;
-    auto port = std::make_unique<portfolio_port>(
-        portfolio_port{.name = std::string(TextOf(name)), .vRefNum = vRefNum, .dirID = dirID});
+    auto port = std::make_unique<portfolio_port>(portfolio_port{
+        .name = std::string(TextOf(name)), .vRefNum = vRefNum, .dirID = dirID, .version = next_version()});
     port->read_only =
         read_only || FSIsFileReadOnly(vRefNum, dirID, name) || OpenFile(path, fsRdWrShPerm, &port->refNum) != noErr;
     if (port->read_only && OpenFile(path, fsRdPerm, &port->refNum) != noErr) return nullptr;
@@ -234,6 +239,7 @@ bool PortfolioChange::Commit() {
     if (MoveFile(copy, PathFromParts(port.vRefNum, port.dirID, PStr(port.name))) != noErr) return false;
     FSClose(before.refNum);
     port.changing = false;
+    port.version = next_version();
     copy.clear();
     return true;
 }

@@ -42,6 +42,7 @@ struct portfolio_port {
     int16_t refNum = 0;
     bool read_only = false;
     bool changing = false; // a PortfolioChange is under way
+    uint32_t version = 0;  // another for each port, and after each change
 };
 
 // An empty library of a kind, in place of any file of that name.

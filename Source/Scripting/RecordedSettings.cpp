@@ -143,6 +143,7 @@ void record_state_stuff() {
 
 std::vector<uint8_t> as_recorded(const recorded_setting& setting) {
     session_channel memory;
+    memory.flags = session_channel::kForComparing;
     const RecordingInto only(&memory);
     setting.record();
     return std::move(memory.data);

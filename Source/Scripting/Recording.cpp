@@ -114,7 +114,9 @@ bool is_recording() {
 
 bool is_new_to_recording(const std::vector<uint8_t>& digest) {
     bool any = false;
-    for_each_receiver([&](session_channel* channel) { any |= channel->carried.insert(digest).second; });
+    for_each_receiver([&](session_channel* channel) {
+        any |= !(channel->flags & session_channel::kForComparing) && channel->carried.insert(digest).second;
+    });
     return any;
 }
 

@@ -56,7 +56,8 @@ void rec_pascal_string_direct(session_channel* channel, int16_t token, const uns
 inline constexpr int16_t kScriptVersion = 6;
 // What older sessions keep otherwise: names of libraries and numbers of methods before the first of these, places and
 // angles of the pen before the second, the eraser's opacity before the third. Before the fourth a brush is told by how
-// it differed from the user's own of its name, not from the one that ships.
+// it differed from the user's own of its name, not from the one that ships, and a paper, pattern, nozzle or image by
+// its name alone, whatever has it where the script is played.
 inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4, kEraserOfStrokes = 5, kShippedItems = 6;
 void rec_script_version_number(int16_t version);
 void rec_script_version_number_direct(session_channel* channel, int16_t version);

@@ -28,6 +28,7 @@ struct session_channel : queue {
         kNoMemory = 0x0020,     // with kFailed
         kReceivesAll = 0x0040,  // what the user does is recorded here
         kShortHeaders = 0x0100, // an old session
+        kForComparing = 0x0200, // digests will do for the items that come along
     };
     uint16_t flags = 0;
     int16_t kind = kResourceSession;

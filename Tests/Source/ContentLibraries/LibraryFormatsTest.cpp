@@ -5,6 +5,8 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/NozzleMaking.h"
+#include "Source/ContentLibraries/PackedItems.h"
+#include "Source/ContentLibraries/PaperRecord.h"
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Document/PictureCreation.h"
@@ -67,6 +69,26 @@ TEST_F(Portfolios, GiveBackWhatWasStoredAndReuseItsTiles) {
     EXPECT_FALSE(lookup_FLOT_resource(port.get(), "item"));
     EXPECT_FALSE(is_item_payload(kImagePortfolioType, std::span<const uint8_t>(Payload(2, 2)).first(100)));
     EXPECT_EQ(open_port_file(PStr("../test.portfolio"), file.vRefNum, file.parID), nullptr);
+}
+
+TEST_F(Portfolios, PackedItemsLoseNothing) {
+    const std::pair<LibraryKind, std::vector<uint8_t>> items[] = {
+        {LibraryKind::Portfolio, Payload(121, 240)},
+        {LibraryKind::Papers, pack_paper({241, 121, std::vector<uint8_t>(size_t{241} * 121, 7)})}, // of odd size
+    };
+    for (const auto& [kind, record] : items) {
+        std::vector<uint8_t> packed = pack_item(kind, record, digest_of(record));
+        ASSERT_TRUE(is_packed_item(packed));
+        EXPECT_LT(packed.size(), record.size() / 4);
+        EXPECT_EQ(digest_of_form(packed), digest_of(record));
+        EXPECT_EQ(unpack_item(packed), record);
+        for (size_t at = 20; at < packed.size(); at += 3) { // whatever is damaged, it comes to an end
+            std::vector<uint8_t> damaged = packed;
+            damaged[at] ^= 0xFF;
+            unpack_item(damaged);
+        }
+        EXPECT_EQ(unpack_item(std::span(packed).first(packed.size() / 2)), std::vector<uint8_t>());
+    }
 }
 
 TEST_F(Portfolios, NozzlesFromScriptsShowClearPartsWhite) {
