@@ -40,7 +40,7 @@ std::vector<uint8_t> shipped_image(const std::string& name) {
     const LibraryPlace place = library_in(ContentDomain::Resources, default_library_name(Portfolio));
     const OwnedPort port = open_library_port(place, kImagePortfolioType);
     const StoredItem item = lookup_FLOT_resource(port.get(), name);
-    return item && !is_group(item) ? item_payload(item) : std::vector<uint8_t>();
+    return item ? item_payload(item) : std::vector<uint8_t>();
 }
 
 CarriedItemPtr shipped_item(LibraryKind kind, const std::string& name) {
@@ -95,7 +95,7 @@ std::vector<uint8_t> carried_form(LibraryKind kind) {
 }
 
 std::vector<uint8_t> carried_form(LibraryKind kind, const StoredItem& picture) {
-    if (!picture || (picture.port && place_of(picture.port).is_shipped()) || is_group(picture)) return {};
+    if (!picture || (picture.port && place_of(picture.port).is_shipped())) return {};
     const ItemDigest digest = picture_digest(picture);
     if (digest.empty()) return {};
     if (picture.port == GetImagePortfolioPort() && digest == digest_of(shipped_image(picture.name))) return {};
@@ -151,7 +151,7 @@ StoredItem recorded_image(const std::string& name, playback_state& state) {
     if (!own && state.version >= kShippedItems) own = shipped_item(Portfolio, name);
     if (!own) return {};
     const StoredItem here = lookup_FLOT_resource(GetImagePortfolioPort(), name);
-    if (here && !is_group(here) && picture_digest(here) == own->digest) return here;
+    if (here && picture_digest(here) == own->digest) return here;
     if (!own->record.empty()) {
         own = unpacked(*own);
         return own ? StoredItem{.name = name, .carried = own} : StoredItem();

@@ -347,6 +347,51 @@ cruiser* instance(const portfolio_port& port, attr_pointer place, Point where, i
     return item.release();
 }
 
+// The flat form of a group: this, where an image has its height, and then its members.
+constexpr int32_t kGroupForm = -1;
+
+struct flat_member {
+    Point place; // in the outermost group
+    bool hidden = false;
+    std::string name;
+    std::span<const uint8_t> payload;
+};
+
+// Nothing for an image, and when one is damaged.
+std::vector<flat_member> flat_members(std::span<const uint8_t> payload) {
+    BigReader in(payload);
+    std::vector<flat_member> members;
+    if (in.Int() != kGroupForm) return {};
+    while (in.Good() && in.Left())
+        members.push_back({{in.Short(), in.Short()}, in.Byte() != 0, std::string(in.Pascal()), in.Bytes(in.UInt())});
+    return in.Good() ? members : std::vector<flat_member>();
+}
+
+cruiser* flat_instance(std::span<const uint8_t> payload, Point where, Point place, int16_t level) {
+    OwnedItem item;
+    if (const std::vector<flat_member> members = flat_members(payload); !members.empty()) {
+        if (level > kDeepestGroup) return damaged();
+        cruiser_group* group = make_empty_cruiser_group();
+        item.reset(group);
+        group->selected = group->open = false;
+        for (const flat_member& member : members) {
+            cruiser* made = flat_instance(member.payload, where, member.place, static_cast<int16_t>(level + 1));
+            if (!made) return nullptr;
+            SetPascal(made->name, member.name, kLongestLayerName);
+            if (member.hidden) made->flags |= kCruiserHidden;
+            insqueue(group->children.prev, made);
+        }
+        compute_group_rect(group);
+    } else {
+        item.reset(payload_image(kImagePortfolioType, payload, [&](const item_attr_record& record) {
+            return floating_at(record, where.v + place.v, where.h + place.h);
+        }));
+    }
+    if (!item) return nullptr;
+    item->level = level;
+    return item.release();
+}
+
 // --- Thumbnails
 
 // What is clear shows the ground, if there is one.
@@ -407,11 +452,6 @@ Point stored_item_size(const StoredItem& item) {
     return record ? Point{record->height, record->width} : Point{};
 }
 
-bool is_group(const StoredItem& item) {
-    const auto record = item.port ? read_record(*item.port, item.place) : std::nullopt;
-    return record && (record->flags & record->kGroup);
-}
-
 bool save_floating_item(portfolio_port& port, cruiser& item, const std::string& name, const ItemExtras& extras) {
     constexpr int16_t kNotStored = 246;
     {
@@ -457,13 +497,7 @@ ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
 
 cruiser* floating_item_instance(const StoredItem& item, Point where) {
     std::vector<attr_pointer> seen;
-    if (item.carried) {
-        layer* made = payload_image(kImagePortfolioType, item.carried->record, [&](const item_attr_record& record) {
-            return floating_at(record, where.v, where.h);
-        });
-        if (made) made->level = 1;
-        return made;
-    }
+    if (item.carried) return flat_instance(item.carried->record, where, {}, 1);
     return item.port ? instance(*item.port, item.place, where, 1, seen) : nullptr;
 }
 
@@ -503,14 +537,26 @@ void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<
     p.attachment = std::move(attached);
 }
 
+static std::vector<uint8_t> flat_group(portfolio_port& port, const item_attr_record& group, int level) {
+    BigWriter out;
+    out.Int(static_cast<uint32_t>(kGroupForm));
+    for (const attr_pointer place : group.members) {
+        const auto member = read_record(port, place);
+        if (!member || level > kDeepestGroup) return {};
+        const std::vector<uint8_t> payload =
+            member->flags & member->kGroup ? flat_group(port, *member, level + 1) : item_payload({&port, place});
+        if (payload.empty()) return {};
+        out.Short(member->values[member->kTop]).Short(member->values[member->kLeft]);
+        out.Byte((member->flags & member->kHidden) != 0).Pascal(member->name);
+        out.Int(static_cast<uint32_t>(payload.size())).Bytes(payload);
+    }
+    return out.Release();
+}
+
 std::vector<uint8_t> item_payload(const StoredItem& item) {
-    constexpr int16_t kIsAGroup = 543;
     if (item.carried) return item.carried->record;
     const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
-    if (is_group(item)) {
-        stop_alert(kIsAGroup);
-        return {};
-    }
+    if (record && record->flags & record->kGroup) return flat_group(*item.port, *record, 1);
     layer* image = floating_item_picture(item);
     if (!image) return {};
     const OwnedItem owned(image);
@@ -532,8 +578,15 @@ std::vector<uint8_t> item_payload(const StoredItem& item) {
     return payload;
 }
 
+static bool is_sound_group(std::span<const uint8_t> payload, int level) {
+    const std::vector<flat_member> members = flat_members(payload);
+    return !members.empty() && level <= kDeepestGroup && std::ranges::all_of(members, [=](const flat_member& member) {
+        return payload_record(kImagePortfolioType, member.payload) || is_sound_group(member.payload, level + 1);
+    });
+}
+
 bool is_item_payload(OSType kind, std::span<const uint8_t> payload) {
-    return payload_record(kind, payload).has_value();
+    return payload_record(kind, payload) || (kind == kImagePortfolioType && is_sound_group(payload, 1));
 }
 
 bool save_item_payload(portfolio_port& port, const std::string& name, std::span<const uint8_t> payload) {

@@ -30,7 +30,6 @@ std::vector<StoredItem> portfolio_items(portfolio_port* port); // without the me
 StoredItem lookup_FLOT_resource(portfolio_port* port, const std::string& name);
 ItemThumbnail pf_get_pict_resource(const StoredItem& item);
 Point stored_item_size(const StoredItem& item); // in pixels; 0 by 0 when it cannot be read
-bool is_group(const StoredItem& item);
 
 // --- Storing
 
@@ -44,8 +43,8 @@ bool delete_data_portfolio_item(portfolio_port& port, const std::string& name);
 // `on_white`: what is clear in a layer shows white.
 ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white);
 
-// --- Reading. A group can't be carried. Each gives null after a message when the item is damaged or memory is short;
-// without one when there is no item. What they give is the caller's.
+// --- Reading. Each gives null after a message when the item is damaged or memory is short; without one when there is
+// no item. What they give is the caller's.
 
 // A layer or group for the current document, linked nowhere, with its top left corner at a point.
 cruiser* floating_item_instance(const StoredItem& item, Point where);
@@ -61,7 +60,8 @@ std::array<int16_t, 2> pattern_measures(const picture& pattern);
 // Gives a pattern or nozzle its smaller sizes, item by item, and a pattern its measures.
 void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<int16_t, 2> measures = {});
 
-// --- The flat form in which scripts carry an item: a header by the kind of library, then the pixels, all big-endian.
+// --- The flat form in which scripts carry an item: a header by the kind of library, then the pixels, all big-endian. A
+// group's holds those of its members.
 
 std::vector<uint8_t> item_payload(const StoredItem& item); // empty when it cannot be had
 bool is_item_payload(OSType kind, std::span<const uint8_t> payload);

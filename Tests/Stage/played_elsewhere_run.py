@@ -51,6 +51,20 @@ pick onto "Leaf"
 type "Leaf"
 key return
 item "Replace"
+menu "Layers" "New Layer"
+key b
+colour #c08020
+drag page 160 120 to 200 170
+menu "Layers" "New Layer"
+drag page 160 170 to 200 120
+layers "/1,2"
+menu "Layers" "Group"
+key v
+move page 180 145
+pick onto "Leaf"
+type "Stone"
+key return
+item "Replace"
 card "Papers"
 control "Set Paper Scale" type "300"
 card "Gradients"
@@ -135,6 +149,8 @@ card "Image Portfolio"
 pick "Leaf" twice
 menu "Layers" "Drop All"
 pick "Leaf" twice
+menu "Layers" "Drop All"
+pick "Stone" twice
 menu "Layers" "Drop All"
 """
 RECORD = f"""
