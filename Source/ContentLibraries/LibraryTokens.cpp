@@ -1,5 +1,6 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 
+#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -14,6 +15,7 @@
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/PackedItems.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
@@ -25,6 +27,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/Recording.h"
@@ -346,7 +349,45 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     return true;
 }
 
+// The items that came along in a part of a script: where the token begins, and what stands for the item at its end.
+template <class Use>
+void for_carried_items(std::span<const uint8_t> script, Use use) {
+    for (size_t at = 0; script.size() - at > kBodyStart;) {
+        token_header header;
+        restore_item(&script[at], &header, kTokenHeaderSize, kItemHeader);
+        const auto length = static_cast<size_t>(header.length);
+        if (header.length < kTokenHeaderSize || length > script.size() - at) return;
+        const bool comes_along =
+            std::ranges::count(kTokens, header.token, &KindTokens::body) && !script[at + kBodyStart];
+        const size_t start = kBodyStart + GetBig<uint16_t>(&script[at + kTokenHeaderSize]);
+        if (comes_along && start < length) use(at, script.subspan(at + start, length - start));
+        at += length;
+    }
+}
+
 } // namespace
+
+std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<const uint8_t> script) {
+    std::map<ItemDigest, std::span<const uint8_t>> whole;
+    for_carried_items(script, [&](size_t, std::span<const uint8_t> form) {
+        if (form.size() != kItemDigestSize) whole.emplace(digest_of_form(form), form);
+    });
+    std::vector<uint8_t> out;
+    std::set<ItemDigest> known;
+    size_t done = 0;
+    for_carried_items(part, [&](size_t token, std::span<const uint8_t> form) {
+        const auto found = whole.find(digest_of_form(form));
+        if (found == whole.end() || !known.insert(found->first).second || form.size() != kItemDigestSize) return;
+        const auto start = static_cast<size_t>(form.data() - part.data());
+        out.insert(out.end(), part.begin() + done, part.begin() + start);
+        PutBig<int32_t>(&out[out.size() - (start - token) + sizeof(int32_t)],
+                        static_cast<int32_t>(start - token + found->second.size()));
+        out.insert(out.end(), found->second.begin(), found->second.end());
+        done = start + form.size();
+    });
+    out.insert(out.end(), part.begin() + done, part.end());
+    return out;
+}
 
 void rec_library_change(LibraryKind kind) {
     item_names names;

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
@@ -280,7 +281,7 @@ bool copy_script_btn_proc() {
     if (runs.size() > 1) error_scripting(kSelectionHasGaps);
     const std::optional<Bytes> script = runs.size() == 1 ? session_bytes(current_script) : std::nullopt;
     if (!script || runs[0].to > std::ssize(*script)) return false;
-    script_list_scrap.assign(script->begin() + runs[0].from, script->begin() + runs[0].to);
+    script_list_scrap = with_whole_items(std::span(*script).subspan(runs[0].from, runs[0].to - runs[0].from), *script);
     scr_reset(false);
     return true;
 }
@@ -289,7 +290,10 @@ void clear_script_btn_proc() {
     const std::vector<Run> runs = selected_runs();
     if (runs.empty()) return;
     change_script([&](Bytes& script) {
-        return std::all_of(runs.rbegin(), runs.rend(), [&](Run run) { return splice(script, run, {}); });
+        const Bytes before = script;
+        if (!std::all_of(runs.rbegin(), runs.rend(), [&](Run run) { return splice(script, run, {}); })) return false;
+        script = with_whole_items(script, before);
+        return true;
     });
 }
 

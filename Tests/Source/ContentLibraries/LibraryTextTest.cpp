@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Tests/Source/Scripting/ScriptFolder.h"
 
@@ -28,4 +29,19 @@ TEST_F(LibraryText, IsPrintedAsItWasRead) {
     // A body of odd size is filled up, so that the script does not end there.
     EXPECT_EQ(there_and_back("paper_body \"A\" \"B\" size 1\n  hex_data  07\nget_color\n"),
               "paper_body \"A\" \"B\" size 2\n  hex_data  0700\nget_color\n");
+}
+
+// The second time a script names an item, its digest is enough, unless the first time is cut away.
+TEST_F(LibraryText, PartsOfScriptsHaveTheirItemsWhole) {
+    const std::string script = "paper_body \"\" \"Cloth\" size 4\n  hex_data  01020304\n"
+                               "get_color\n"
+                               "paper_body \"\" \"Cloth\" size 16\n  hex_data  08D6C05A21512A79A1DFEB9D2A8F262F\n";
+    ASSERT_TRUE(import_session(Put("in.txt", script).c_str(), PStr("Read")));
+    const std::vector<uint8_t> bytes = *session_bytes(find_session(PStr("Read")));
+    constexpr size_t kItem = 22, kCommand = 10;
+    const std::span<const uint8_t> first = std::span(bytes).first(kItem), rest = std::span(bytes).subspan(kItem);
+    std::vector<uint8_t> expected(rest.begin(), rest.begin() + kCommand);
+    expected.insert(expected.end(), first.begin(), first.end());
+    EXPECT_EQ(with_whole_items(rest, bytes), expected);
+    EXPECT_EQ(with_whole_items(bytes, bytes), bytes);
 }
