@@ -22,7 +22,7 @@ std::string global_ramp_name;
 int16_t ramp_type_index = RampType::Linear;
 Fixed ramp_angle = 0, ramp_spirality = kFixedOne;
 uint32_t* sample_ramp = nullptr;
-bool ramp_changed = false, ramp_redone = false;
+bool ramp_changed = false;
 
 // --- The current gradient
 
@@ -105,7 +105,6 @@ void test_update_ramp() {
     sample_ramp = table.data();
     two_point_key = key;
     ramp_changed = false;
-    ramp_redone = true;
 }
 
 // --- Where its colours go

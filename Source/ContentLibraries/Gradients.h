@@ -31,7 +31,6 @@ int16_t get_global_ramp_grad_order();
 extern uint32_t* sample_ramp; // see ramp_table
 void test_update_ramp();      // to be called before reading it
 extern bool ramp_changed;     // the table is to be made anew
-extern bool ramp_redone;      // it has been; dialogs clear this to learn of changes
 
 // --- Filling: one of the first three spans the gradient over a region, then ramp_scan gives its rows. Places are those
 // of the picture that is filled.

@@ -14,9 +14,10 @@
 
 std::string grain_file_name;
 bool grain_old_style = false;
-bool grain_modified = false;
 
 namespace {
+
+bool grain_modified = false; // the open library is no longer as it came
 
 constexpr ResType kPaper = 'KVPG', kModified = 'MODI';
 enum Message : int16_t { kNotOpened = 14, kNoPapers = 143, kNotAdded = 562 };

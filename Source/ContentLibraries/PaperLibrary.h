@@ -25,4 +25,3 @@ bool paper_library_default_proc();
 int16_t GetGrainRsrcid();           // the open file, or -1
 extern std::string grain_file_name; // its name
 extern bool grain_old_style;        // its papers are in colour
-extern bool grain_modified;         // it is no longer as it came

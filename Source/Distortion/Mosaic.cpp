@@ -4,8 +4,6 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/ToneEffects/EffectFrame.h"
 
-bool doing_mosaic = false;
-
 mosaic_record::~mosaic_record() {
     if (owns_tile) delete tile;
 }

@@ -40,5 +40,3 @@ void rerender_mosaic_rect(canvas& doc, const CBounds& area);
 
 // Undoes or redoes a step that laid, erased or coloured tiles, or changed the grout.
 void restore_mosaic(undo_stack_entry& step);
-
-extern bool doing_mosaic; // a mosaic is being made, and its document stays open

@@ -15,7 +15,6 @@
 uint32_t window_background_color = 0x1F1F21;
 OwnedHandle palette_background;
 bool background_8_bit = false;
-int16_t gPalettePatternShift = 0;
 
 // --- Lists of controls
 
@@ -194,7 +193,7 @@ void background_fill(Handle pic, int16_t top, int16_t left) {
     const Rect all = PicView(pic).bounds();
     if (!palette_background) return fill_pic_rect(pic, &all, Look::colours().panel);
     const auto fill = background_8_bit ? fill_pic_with_pic8_pattern : fill_pic_with_pic_pattern;
-    fill(pic, left, static_cast<int16_t>(top - gPalettePatternShift), palette_background.get());
+    fill(pic, left, top, palette_background.get());
 }
 
 bool palette_fill_rect(Handle pic, const Rect& place, const Rect& rect, uint32_t colour) {

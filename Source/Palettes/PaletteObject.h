@@ -200,7 +200,6 @@ void palette_get_content_rect(const palette* p, Rect& content);
 void background_fill(Handle pic, int16_t top, int16_t left);
 extern OwnedHandle palette_background;
 extern bool background_8_bit;
-extern int16_t gPalettePatternShift;
 // Fills what a picture, which stands at `place`, has of a rectangle; false when it has nothing.
 bool palette_fill_rect(Handle pic, const Rect& place, const Rect& rect, uint32_t colour);
 

@@ -39,14 +39,12 @@ fixed_pair smoothed(fixed_pair p0, fixed_pair p1, fixed_pair p2) {
 void follow_pen(const DocEvent& e) {
     struct sample {
         fixed_pair at; // in the window
-        Fixed pressure;
         int32_t time;
     };
     const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
     std::vector<sample> samples;
     const auto hand_on = [&](size_t i) {
-        const auto add = i == 0 ? frisket_first_point_pressure : frisket_next_point_pressure;
-        add(*e.area, samples[i].at, samples[i].pressure);
+        i == 0 ? frisket_first_point(*e.area, samples[i].at) : frisket_next_point(*e.area, samples[i].at);
         put_dig_point(entry_frisket.points.back());
         if (i == 0) return;
         const DrawingOverPicture drawing(*e.area);
@@ -61,15 +59,12 @@ void follow_pen(const DocEvent& e) {
     spooler.mouseDown(e.localPoint, e.when);
     entry_frisket_init();
     for (BrushSavePnt packet; spooler.dragEvent(&packet);) {
-        const sample next{fixed_pair(packet.x, packet.y) - origin, packet.pressure, packet.time};
+        const sample next{fixed_pair(packet.x, packet.y) - origin, packet.time};
         if (const size_t count = samples.size(); count > 0) {
             sample& last = samples.back();
             const int dx = whole(next.at[0]) - whole(last.at[0]), dy = whole(next.at[1]) - whole(last.at[1]);
             if (dx * dx + dy * dy <= (next.time - last.time <= 2 ? 9 : 1)) continue;
-            if (count > 1) {
-                last.at = smoothed(samples[count - 2].at, last.at, next.at);
-                last.pressure = (samples[count - 2].pressure + 2 * last.pressure + next.pressure) / 4;
-            }
+            if (count > 1) last.at = smoothed(samples[count - 2].at, last.at, next.at);
             hand_on(count - 1);
         }
         samples.push_back(next);

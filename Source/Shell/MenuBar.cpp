@@ -37,12 +37,8 @@
 MenuRef apple_menu, file_menu, help_menu;
 MenuRef interface_palettes_menu, palette_layout_menu;
 int16_t first_window_on_menu, first_cust_pal_menu_id, first_pal_layout_menu_id;
-MenuRef tool_menu, zoom_factor_menu, stroke_type_menu, dab_types_menu, source_menu;
-MenuRef floaters_group_menu, floaters_command_menu, colorset_create_menu;
-MenuRef hBrushSelectorMenu, hGradSelectorMenu, hPaperSelectorMenu, hPatternSelectorMenu, hWeaveSelectorMenu,
-    hLookSelectorMenu, hNozzleSelectorMenu, hScriptSelectorMenu, hVariantSelectorMenu, hBrushSimpleSelectorMenu,
-    hColorSelectorMenu, hGoldenGridPresetSelectorMenu, hLayoutGridPresetSelectorMenu;
-MenuRef hAutoPaintingStrokeFlyoutMenu, hUnderPaintingColorScheme, hAutoPaintingStyle, hAutoPaintingColor;
+MenuRef hGradSelectorMenu, hPaperSelectorMenu, hPatternSelectorMenu, hWeaveSelectorMenu, hLookSelectorMenu,
+    hNozzleSelectorMenu, hScriptSelectorMenu, hVariantSelectorMenu, hBrushSimpleSelectorMenu, hColorSelectorMenu;
 MenuID MenuIDPFloaters = -1;
 bool in_modal_menu_state = false;
 
@@ -58,48 +54,33 @@ constexpr MenuID kApplicationMenuID = 1;
 constexpr MenuID kScriptMenuID = 133;
 constexpr uint32_t kBrushTrackingPrefs = 36;
 
-// Menus from the resource file. Those with named functions go into the menu table, the others' items are understood by
-// whoever shows them.
+// Menus beside selectors and in cards, from the resource file. Those with named functions go into the menu table, the
+// others' items are understood by whoever shows them.
 struct ResourceMenu {
-    MenuRef& menu;
     MenuID id;
     bool named;
-    bool submenu = false;
+    MenuRef* shown_by_others = nullptr;
 };
-const ResourceMenu resource_menus[] = {
-    {hBrushSelectorMenu, 24, true},
-    {hGradSelectorMenu, 28, true},
-    {hPaperSelectorMenu, 29, true},
-    {hPatternSelectorMenu, 30, true},
-    {hWeaveSelectorMenu, 33, true},
-    {hLookSelectorMenu, 25, true},
-    {hNozzleSelectorMenu, 31, true},
-    {hScriptSelectorMenu, 165, true},
-    {hVariantSelectorMenu, 26, false},
-    {hBrushSimpleSelectorMenu, 34, true},
-    {hColorSelectorMenu, 36, true},
-    {hGoldenGridPresetSelectorMenu, 205, false},
-    {hLayoutGridPresetSelectorMenu, 206, false},
-    {hAutoPaintingStrokeFlyoutMenu, 207, true, true},
-    {colorset_create_menu, 542, true, true},
-    {floaters_command_menu, 23, true, true},
-    {floaters_group_menu, 541, true, true},
-    {source_menu, 167, false, true},
-    {dab_types_menu, 166, false, true},
-    {stroke_type_menu, 187, false, true},
-    {tool_menu, 9, false, true},
-    {zoom_factor_menu, 7, false, true},
-    {hUnderPaintingColorScheme, 208, true},
-    {hAutoPaintingStyle, 212, true},
-    {hAutoPaintingColor, 213, true},
+constexpr ResourceMenu resource_menus[] = {
+    {28, true, &hGradSelectorMenu},
+    {29, true, &hPaperSelectorMenu},
+    {30, true, &hPatternSelectorMenu},
+    {33, true, &hWeaveSelectorMenu},
+    {25, true, &hLookSelectorMenu},
+    {31, true, &hNozzleSelectorMenu},
+    {165, true, &hScriptSelectorMenu},
+    {26, false, &hVariantSelectorMenu},
+    {34, true, &hBrushSimpleSelectorMenu},
+    {36, true, &hColorSelectorMenu},
+    {212, true}, // of the layers' relief
+    {213, true}, // of the colours of automatic painting
 };
 
 void load_resource_menus() {
     for (const ResourceMenu& m : resource_menus) {
-        m.menu = GetMenu(m.id);
-        if (!m.menu) continue;
-        if (m.submenu) InsertMenu(m.menu, kInsertHierarchicalMenu);
-        if (m.named) parse_a_menu(m.menu);
+        const MenuRef menu = GetMenu(m.id);
+        if (m.named) parse_a_menu(menu);
+        if (m.shown_by_others) *m.shown_by_others = menu;
     }
 }
 

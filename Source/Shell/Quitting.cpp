@@ -63,7 +63,7 @@ bool serialize_quit() {
 static bool put_everything_away() {
     dispose_welcome_screen();
     if (!were_done) {
-        if (movie_playing || doing_mosaic) return false;
+        if (movie_playing) return false;
         end_any_playback();
         if (!close_all_documents(true)) return false;
         name_window_after(nullptr);

@@ -31,16 +31,12 @@ int16_t application_rsrcid = -1;
 int16_t main_rsrcid = -1;
 int16_t application_vref = 0;
 int32_t application_dirID = 0;
-int16_t rootVRefNum = 0;
-int32_t rootDirID = 0;
-bool after_init = false;
 
 int16_t window_scroll_bar_width = 15, window_scroll_bar_height = 15;
 int16_t palette_top_structure_height = 16, palette_left_structure_width = 0, palette_right_structure_width = 0,
         palette_bottom_structure_height = 0;
 int16_t window_top_structure_height = 22, window_left_structure_width = 0, window_right_structure_width = 0,
         window_bottom_structure_height = 0;
-int16_t screen_top_gap = 1, screen_left_gap = 0, screen_bottom_gap = 3, screen_right_gap = 0;
 int16_t inter_window_h_gap = 1, inter_window_v_gap = 1;
 
 RgnHandle save_GrayRgn = nullptr;
@@ -142,8 +138,6 @@ void set_up_window_structure_size() {
 int16_t OpenResources(const std::string& path) {
     FSSpec file;
     if (path.empty() || SpecFromPath(path, &file) != noErr) return -1;
-    rootVRefNum = file.vRefNum;
-    rootDirID = file.parID;
     return FSpOpenResFile(&file, fsRdPerm);
 }
 

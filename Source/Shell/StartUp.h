@@ -31,9 +31,6 @@ extern int16_t application_rsrcid; // the program's own resource file
 extern int16_t main_rsrcid;        // the texts in the user's language; normally the current resource file
 extern int16_t application_vref;   // the folder that holds the program
 extern int32_t application_dirID;
-extern int16_t rootVRefNum; // the folder of the program's resource file
-extern int32_t rootDirID;
-extern bool after_init; // starting has passed its last step that builds something
 
 // Frames and gaps that the layout of windows reckons with.
 extern int16_t window_scroll_bar_width, window_scroll_bar_height;
@@ -41,7 +38,6 @@ extern int16_t palette_top_structure_height, palette_left_structure_width, palet
     palette_bottom_structure_height;
 extern int16_t window_top_structure_height, window_left_structure_width, window_right_structure_width,
     window_bottom_structure_height;
-extern int16_t screen_top_gap, screen_left_gap, screen_bottom_gap, screen_right_gap;
 extern int16_t inter_window_h_gap, inter_window_v_gap;
 
 inline constexpr Rect qd_plane{-32000, -32000, 32000, 32000};

@@ -132,8 +132,6 @@ void Splash() {
 
 void StartQuickGuide() { CQuickGuide::instance().Navigate(); }
 
-void Finished() { after_init = true; }
-
 constexpr StartUpStep kSteps[] = {
     {"brush engine", Do<InitBrushEngine>},
     {"content folders", PrepareContents, 12},
@@ -159,7 +157,6 @@ constexpr StartUpStep kSteps[] = {
     {"colour set", open_default_color_set},
     {"layouts", Do<ShowLayouts>},
     {"automatic painting", Do<start_auto_painting>},
-    {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<update_last_commands>},
     {"selector window", Do<MakeSelectorWindow>},

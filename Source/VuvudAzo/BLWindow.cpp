@@ -20,7 +20,6 @@
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLSettings.h"
@@ -51,12 +50,8 @@ void switch_to_brush_lab() {
     if (score_card_object* colour = find_score_card(CardNumber::Colour)) ShowHideScoreCard(colour, true, true);
 }
 
-// Zooms beyond the scratch pad's range, and controls that make no sense on it.
+// Those that make no sense on the scratch pad.
 void allow_document_controls(bool allow) {
-    constexpr int16_t kLastTooSmall = 8, kFirstTooLarge = 19, kLastTooLarge = 21;
-    for (int16_t item = 1; zoom_factor_menu && item <= kLastTooLarge; ++item)
-        if (item <= kLastTooSmall || item >= kFirstTooLarge)
-            (allow ? EnableMenuItem : DisableMenuItem)(zoom_factor_menu, item);
     enable_disable_objects_in_updt_cat(allow, UpdateCategory::AlignToPath, false);
     enable_disable_objects_in_updt_cat(allow, UpdateCategory::ConvertSelectionToShape, false);
 }

@@ -217,9 +217,10 @@ bool brush_builds_up() {
 
 bool show_brush_caution_icon = false;
 bool layer_needs_gel = false;
-bool layer_needs_lerp = false;
 
 namespace {
+
+bool layer_needs_lerp = false; // the normal method doesn't suit the brush
 
 enum class Suits { any, gel, lerp };
 
@@ -257,19 +258,19 @@ bool renders_pattern_opacity() {
     return bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
 }
 
+void setup_brush_buildup_cover_flags() {
+    const bool covers = bdef.stroke_type == StrokeType::ImageHose ||
+                        (bdef.is_computed_brush() && bdef.dab_type != DabType::Rendered) || renders_pattern_opacity();
+    layer_needs_gel = !covers && brush_is_subtractive();
+    layer_needs_lerp = !layer_needs_gel && (covers || method_suits(bdef.pen_type) != Suits::any);
+}
+
 } // namespace
 
 bool brush_is_subtractive() {
     if (bdef.stroke_type == StrokeType::ImageHose) return false;
     if (bdef.is_computed_brush() && !renders_pattern_opacity()) return false;
     return method_suits(bdef.pen_type) == Suits::gel;
-}
-
-void setup_brush_buildup_cover_flags() {
-    const bool covers = bdef.stroke_type == StrokeType::ImageHose ||
-                        (bdef.is_computed_brush() && bdef.dab_type != DabType::Rendered) || renders_pattern_opacity();
-    layer_needs_gel = !covers && brush_is_subtractive();
-    layer_needs_lerp = !layer_needs_gel && (covers || method_suits(bdef.pen_type) != Suits::any);
 }
 
 bool update_show_brush_caution_icon() {

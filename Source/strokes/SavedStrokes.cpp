@@ -17,13 +17,14 @@
 #include <cstring>
 
 MenuRef stroke_resource_menu = nullptr;
-Str255 stroke_name = {};
 int16_t last_checked_stroke_item = 0;
 
 namespace {
 
 constexpr ResType kStroke = 'STRK';
 constexpr int16_t kCancel = 2;
+
+Str255 stroke_name = {}; // of the one saved last
 
 CReverseLookup strokeKeyLookup;
 

@@ -6,7 +6,6 @@
 
 inline constexpr const char* kStrokesMenu = "A16C1B07-503A-44E4-AE09-5E4883791DF5"; // in the menu bar
 extern MenuRef stroke_resource_menu; // lists them; null until they are looked for
-extern Str255 stroke_name;           // of the one saved last
 extern int16_t last_checked_stroke_item;
 
 void init_stroke_menu();

@@ -33,8 +33,6 @@
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
-bool recording_stroke = false;
-bool recording_for_multi = false;
 bool stroke_playback = false;
 bool stroke_record = false;
 bool replaying_stroke = false;
@@ -52,7 +50,9 @@ namespace {
 
 // The engine has taken the first point of the running stroke; without that its state is an older stroke's.
 bool stroke_has_engine = false;
-bool stroke_in_script = false; // its start is recorded, its end not yet
+bool stroke_in_script = false;    // its start is recorded, its end not yet
+bool recording_stroke = false;    // the points are also kept as the stored stroke
+bool recording_for_multi = false; // they are painted only when the pen is lifted, several times over
 // Multi-stroke brushes leave these marks in the window until they paint.
 Rect jitter_stroke_rect;
 

@@ -51,14 +51,11 @@ void finish_batch_draw();  // the same, and what happens after a stroke
 
 // --- State that replays, scripts and commands share
 
-extern bool recording_stroke;     // the points are also kept as the stored stroke
-extern bool recording_for_multi;  // they are painted only when the pen is lifted, several times over
 extern bool stroke_record;        // the next stroke is to become the stored one
 extern bool replaying_stroke;     // the stored stroke is being painted
 extern bool draw_in_output_point; // paint shows while the engine works
 extern bool stroke_aborted;       // the user has stopped the running stroke
 extern uint32_t draw_extents_timestamp;
-extern int16_t draw_extents_limit; // dabs between two updates of the screen; 0: two ticks instead
 
 // Placement and colour of the copy that a replay paints.
 extern Fixed stroke_ox, stroke_oy; // offset
@@ -98,5 +95,4 @@ extern bool show_brush_caution_icon;
 bool update_show_brush_caution_icon(); // true when it changed
 void display_brush_caution_icon();     // to be called after changes of brush, layer or method
 bool brush_is_subtractive();
-void setup_brush_buildup_cover_flags();
-extern bool layer_needs_gel, layer_needs_lerp; // the layer methods that suit it
+extern bool layer_needs_gel; // it suits only layers that darken what lies below

@@ -30,7 +30,6 @@ int16_t nstroke = 0;
 double stroke_steps = 0;
 int16_t gstrokeoffset = 0;
 bool use_stroke_data = false;
-FixedPoint stroke_original_start, stroke_original_center;
 
 namespace {
 
@@ -81,8 +80,6 @@ void center_stroke() {
     if (nstroke < 1) return;
     measure_stroke();
     const Shift center{std::midpoint(left_edge, right_edge), std::midpoint(top_edge, bottom_edge)};
-    stroke_original_start = {stroke_array[0].x, stroke_array[0].y};
-    stroke_original_center = {center.x, center.y};
     to_center = {center.x - stroke_array[0].x, center.y - stroke_array[0].y};
     move_stroke({-center.x, -center.y});
 }

@@ -11,7 +11,6 @@ extern int16_t nstroke;       // points in it
 extern double stroke_steps;   // how long they had to be for the brush that painted it; 0 for any
 extern int16_t gstrokeoffset; // the next one whose pen data a live stroke takes
 extern bool use_stroke_data;  // live strokes take their pressure and the like from it
-extern FixedPoint stroke_original_start, stroke_original_center; // before it was centred
 
 void toggle_use_stroke_data();
 

@@ -19,12 +19,10 @@ Extent stroke_extents;
 Extent global_extents;
 bool draw_in_output_point = true;
 uint32_t draw_extents_timestamp = 0;
-int16_t draw_extents_limit = 0;
 
 namespace {
 
 Extent draw_extents; // painted and not shown yet
-int16_t draw_extents_counter = 0;
 
 layer* painted_layer() { return dynamic_cast<layer*>(main_drawing_picture); }
 
@@ -75,19 +73,14 @@ void show_pending(bool at_end) {
     running.edge.WhileClosed([&] { Umbrane_draw_picture(main_drawing_buffer, &drawn, nullptr); });
     global_extents.add(shown);
     draw_extents.virgin = true;
-    draw_extents_counter = 0;
     draw_extents_timestamp = TickCount();
 }
 
-bool update_is_due() {
-    if (draw_extents_limit != 0) return draw_extents_counter >= draw_extents_limit;
-    return TickCount() - draw_extents_timestamp > 1;
-}
+bool update_is_due() { return TickCount() - draw_extents_timestamp > 1; }
 
 } // namespace
 
 void start_stroke_updates() {
-    draw_extents_counter = 0;
     draw_extents.virgin = global_extents.virgin = stroke_extents.virgin = true;
     draw_extents_timestamp = TickCount();
 }
@@ -105,7 +98,6 @@ void output_point_update(Rect* dab, int16_t, bool force) {
     // At once, whenever it is shown: the next dab may clone what this one has painted.
     if (layer* item = painted_layer(); item && !is_channel(main_drawing_mask)) widen_bounds(item, *dab);
     if (!draw_in_output_point) return;
-    ++draw_extents_counter;
     if (force || update_is_due()) show_pending(false);
 }
 

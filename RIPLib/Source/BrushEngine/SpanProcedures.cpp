@@ -10,9 +10,9 @@
 
 #include <algorithm>
 
-uint32_t frisket_tile_row[960];
-
 namespace {
+
+uint32_t frisket_tile_row[960]; // a scratch row that all span walks share
 
 // A dab within one tile: where it lies there, and what it may touch.
 struct DabInTile {

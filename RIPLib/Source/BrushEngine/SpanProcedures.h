@@ -17,6 +17,3 @@ void grain_clone_tile(const pen_header* dab, Point, tileinfo*, picture* target, 
 void drop_clone_tile(const pen_header* dab, Point, tileinfo*, picture* target, BrushStateRec*);
 // Erases whatever the tile holds: colour or transparency, depth, wet paint.
 void eraser_tile(const pen_header* dab, Point, tileinfo*, picture* target, BrushStateRec*);
-
-// A scratch row that all span walks share.
-extern uint32_t frisket_tile_row[960];

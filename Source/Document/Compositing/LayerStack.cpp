@@ -20,13 +20,13 @@
 uint32_t* itembuf = nullptr;
 uint32_t* itembuf2 = nullptr;
 uint32_t* itemdepth = nullptr;
-uint32_t* lastitemdepth = nullptr;
 
 namespace {
 
 uint8_t* mask_bytes = nullptr;
 
-// The span whose depth lastitemdepth holds: passes go line by line, and each needs the depth of the line before.
+// Passes go line by line, and each needs the depth of the line before: that, and the span whose depth it is.
+uint32_t* lastitemdepth = nullptr;
 Span last_depth{false, -1, -1, -1};
 
 struct Pass {

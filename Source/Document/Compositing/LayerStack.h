@@ -74,4 +74,3 @@ inline constexpr int kLongestSpan = 16384;
 extern uint32_t* itembuf;
 extern uint32_t* itembuf2;
 extern uint32_t* itemdepth;
-extern uint32_t* lastitemdepth;

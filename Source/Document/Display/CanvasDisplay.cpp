@@ -51,9 +51,9 @@
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/autopainting/AutoPainter.h"
 
-Region visible_region;
-
 namespace {
+
+Region visible_region; // the part of the window that can be seen, during a redraw
 
 ITile* wet_tile = nullptr;
 std::unique_ptr<uint32_t[]> span_buffer;

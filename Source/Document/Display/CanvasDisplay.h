@@ -35,6 +35,3 @@ void deinitializeDisplayCode();
 
 // Pixels that one band of a redraw holds, with the depth or the tracing that goes with it.
 inline constexpr int32_t span_buffer_size = 0x40000;
-
-// The part of the window that can be seen, during a redraw.
-extern Region visible_region;

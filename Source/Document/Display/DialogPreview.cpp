@@ -24,7 +24,6 @@
 
 picture* preview_p = nullptr;
 bool preview_error = false;
-bool preview_gets_dropper = false;
 
 namespace {
 
@@ -252,7 +251,7 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     state.offset_h = RectWidthOf(*source) / 2 - RectWidthOf(*pane) / 2;
     state.offset_v = RectHeightOf(*source) / 2 - RectHeightOf(*pane) / 2;
     state.mask_byte = 3;
-    preview_error = preview_gets_dropper = false;
+    preview_error = false;
     if (!p) return true;
     const size_t largest = static_cast<size_t>(RectWidthOf(*pane)) * RectHeightOf(*pane);
     try {
@@ -355,8 +354,7 @@ void preview_null_event(const EventRecord& event) {
     if (!PtInRect(event.where, &state.pane))
         set_arrow_cursor();
     else
-        Tessary::Umbrane::CCursor::set_cursor(preview_gets_dropper && event.modifiers & cmdKey ? kDropperCursor
-                                                                                               : kHandCursor);
+        Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
 }
 
 void preview_mouse_down(const EventRecord& event) {

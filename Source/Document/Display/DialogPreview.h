@@ -27,8 +27,7 @@ void preview_mask_component(int16_t byte);
 
 void draw_preview();
 void preview_inval();
-extern bool preview_error;        // the pane stays grey
-extern bool preview_gets_dropper; // Command picks up a colour
+extern bool preview_error; // the pane stays grey
 bool preview_get_pixel(Point where, uint32_t* pixel);
 
 // The place of these events is local to the dialog.

@@ -22,9 +22,10 @@
 #include "Source/autopainting/Underpainting.h"
 
 Rect undo_redraw;
-bool do_pf_rerender = false;
 
 namespace {
+
+bool do_pf_rerender = false; // a plug-in layer must render again
 
 namespace Framework = Tessary::Umbrane::Framework;
 

@@ -21,5 +21,4 @@ void update_undo_redo_state();
 void* get_undo_checkpoint();
 bool revert_to_undo_checkpoint(void* marker);
 
-extern Rect undo_redraw;    // what a restored step changed
-extern bool do_pf_rerender; // a plug-in layer must render again
+extern Rect undo_redraw; // what a restored step changed

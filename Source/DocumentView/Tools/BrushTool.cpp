@@ -45,7 +45,6 @@
 #include "Source/strokes/StrokeDriver.h"
 
 bool brush_tracking = false;
-bool stroke_any = false;
 int16_t stroke_modifiers = 0;
 bool plugin_floater_locked = false;
 
@@ -330,7 +329,6 @@ bool CBrushTool::track_down(const DocEvent& e) {
     stroke_modifiers = static_cast<int16_t>(e.modifiers);
     StrokePoints::Instance().Begin(*e.area, first, (e.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey,
                                    SnapsToPath(*e.area, e.modifiers));
-    stroke_any = true;
     return preparation.Begin();
 }
 

@@ -5,7 +5,6 @@
 #include "Source/DocumentView/Tools/Tool.h"
 
 extern bool brush_tracking;      // a freehand stroke is being followed
-extern bool stroke_any;          // a stroke has had a point
 extern int16_t stroke_modifiers; // of its first press
 extern bool segmented_strokes;   // clicks join straight lines
 extern bool stroke_playback;     // a click plays the stored stroke

@@ -29,7 +29,6 @@
 using Tessary::Umbrane::Tools::CToolSelector;
 
 frisket entry_frisket;
-std::vector<int32_t> entry_frisket_pressure;
 bool frisket_hotspots_shown = false;
 
 namespace {
@@ -51,11 +50,10 @@ Point in_window(const UmbrEditArea& area, CFixedPoint2 point) {
     return p;
 }
 
-void add_freehand_point(UmbrEditArea& area, const Fixed* window_point, int32_t pressure) {
+void add_freehand_point(UmbrEditArea& area, const Fixed* window_point) {
     Fixed place[2];
     area.window_fixed_to_picture_fixed(window_point, place);
     entry_frisket.points.emplace_back(place[0], place[1]);
-    entry_frisket_pressure.push_back(pressure);
     add_point_to_bounds(place, entry_frisket.bounds);
     const DrawingOverPicture drawing(area);
     PenMode(patXor);
@@ -105,21 +103,19 @@ void name_freehand_path(frisket* path) {
 
 void entry_frisket_init() {
     entry_frisket.points.clear();
-    entry_frisket_pressure.clear();
     null_bounds(entry_frisket.bounds);
     name_freehand_path(&entry_frisket);
 }
 
-void frisket_first_point_pressure(UmbrEditArea& area, const Fixed* window_point, int32_t pressure) {
+void frisket_first_point(UmbrEditArea& area, const Fixed* window_point) {
     entry_frisket.points.clear();
-    entry_frisket_pressure.clear();
     null_bounds(entry_frisket.bounds);
-    add_freehand_point(area, window_point, pressure);
+    add_freehand_point(area, window_point);
 }
 
-void frisket_next_point_pressure(UmbrEditArea& area, const Fixed* window_point, int32_t pressure) {
+void frisket_next_point(UmbrEditArea& area, const Fixed* window_point) {
     const size_t count = entry_frisket.points.size();
-    if (count > 0 && count < kMostFreehandPoints) add_freehand_point(area, window_point, pressure);
+    if (count > 0 && count < kMostFreehandPoints) add_freehand_point(area, window_point);
 }
 
 void inval_bounds(UmbrEditArea& area, const Fixed* bounds) {

@@ -4,15 +4,13 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
-// --- What the pen draws freehand, for lasso and quick curve: points without a closing one, with their
-// bounds
+// --- What the pen draws freehand, for lasso and quick curve: points without a closing one, with their bounds
 
 extern frisket entry_frisket;
-extern std::vector<int32_t> entry_frisket_pressure;
 void entry_frisket_init();
 // Points are 16.16 in the window, and show there in exclusive or.
-void frisket_first_point_pressure(UmbrEditArea& area, const Fixed* window_point, int32_t pressure);
-void frisket_next_point_pressure(UmbrEditArea& area, const Fixed* window_point, int32_t pressure);
+void frisket_first_point(UmbrEditArea& area, const Fixed* window_point);
+void frisket_next_point(UmbrEditArea& area, const Fixed* window_point);
 void inval_bounds(UmbrEditArea& area, const Fixed* bounds);
 void name_freehand_path(frisket* path);
 
