@@ -53,9 +53,6 @@
 
 #include <ranges>
 
-int16_t tran_xoff = 0;
-int16_t tran_yoff = 0;
-
 // --- The current layer
 
 void take_mask_flags(canvas* doc, const cruiser* item) {
@@ -380,8 +377,6 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
     if (dh || dv) add_delta_group(item, dh, dv);
     inval_floating_selection(doc, item);
 }
-
-void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }
 
 void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) {
     if (!chosen_layers_are_free()) return;

@@ -47,8 +47,6 @@ void show_dropped_selection(canvas* doc); // after a drop has written its covera
 // --- Moving
 
 void move_floater(cruiser* item, int16_t dh, int16_t dv); // and shows it
-extern int16_t tran_xoff, tran_yoff;                      // by how much translate_floater moves a layer
-void translate_floater(cruiser* item);
 // The selected ones, with a record in the script; as a step of undo, or as part of the newest one.
 void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step);
 void rec_float_delta_move(int16_t dx, int16_t dy);

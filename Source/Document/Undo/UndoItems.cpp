@@ -52,9 +52,8 @@ struct translated : undo_item {
 
     translated(cruiser* item, int16_t dx, int16_t dy) : item(item), dx(dx), dy(dy) {}
     void replay(undo_stack_entry&, bool undoing) override {
-        tran_xoff = static_cast<int16_t>(undoing ? -dx : dx);
-        tran_yoff = static_cast<int16_t>(undoing ? -dy : dy);
-        translate_floater(item);
+        const int way = undoing ? -1 : 1;
+        move_floater(item, static_cast<int16_t>(way * dx), static_cast<int16_t>(way * dy));
         for (const cruiser* moved : with_members(item))
             CThumbnails::Forget(moved), CThumbnails::Forget(moved->layer_mask);
     }

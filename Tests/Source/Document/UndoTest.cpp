@@ -136,13 +136,13 @@ protected:
             remqueue(item);
             insqueue(&Doc()->children, item);
             break;
-        case 2:
+        case 2: {
+            const auto dh = static_cast<int16_t>(Below(1400) - 700), dv = static_cast<int16_t>(Below(1400) - 700);
             ASSERT_TRUE(init_operations_undo(kMove));
-            tran_xoff = static_cast<int16_t>(Below(1400) - 700);
-            tran_yoff = static_cast<int16_t>(Below(1400) - 700);
-            translate_floater(item);
-            add_undo_trans(item, tran_xoff, tran_yoff);
+            move_floater(item, dh, dv);
+            add_undo_trans(item, dh, dv);
             break;
+        }
         case 3:
             deselect_all_floaters(Doc());
             set_floating_picture(Doc(), item);
@@ -306,8 +306,7 @@ TEST_F(UndoTest, ALayerThatLostItsMarginGetsErasedPixelsBack) {
     Fill(item, far, 0xFF000000);
     recompute_mask_bounds(item, false);
     init_operations_undo(kMove);
-    tran_xoff = 250, tran_yoff = 0;
-    translate_floater(item);
+    move_floater(item, 250, 0);
     add_undo_trans(item, 250, 0);
 
     undo(false);
