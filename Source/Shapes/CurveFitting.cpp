@@ -89,17 +89,12 @@ private:
         constexpr double kNoWings = 0.001;
         const vector2 v0 = at(first).at, v3 = at(last).at, t0 = at(first).out, t1 = at(last).in, chord = v3 - v0;
         const double length = std::abs(chord);
-        const auto quotient = [](double a, double b) { return 4.0 / 3 * (b == 0 ? a : a / b); };
         double turned = 0, least = 1e6, out = length / 3, in = out;
         for (int k = first + 1; k < last; ++k) {
-            const vector2 p = at(k).at, tangent = at(k).in;
             turned += std::abs(at(k).turn);
-            const double a1 = quotient(cross(v0 - p, tangent), cross(tangent, t0));
-            const double a2 = quotient(cross(v3 - p, tangent), cross(t1, tangent));
-            const vector2 miss = p - (v0 + v3) / 2.0 - 0.375 * (a1 * t0 - a2 * t1);
-            const vector2 direction = unit(chord - (a1 * t0 + a2 * t1) / 2.0);
-            const double error = std::abs(cross(direction, miss)) + std::abs(dot(direction, miss));
-            if (error < least && a1 >= 0 && a2 >= 0 && a1 + a2 > kNoWings) least = error, out = a1, in = a2;
+            const curve_wings wings = wings_through({v0, t0}, {at(k).at, at(k).in}, {v3, t1});
+            if (wings.miss < least && wings.out >= 0 && wings.in >= 0 && wings.out + wings.in > kNoWings)
+                least = wings.miss, out = wings.out, in = wings.in;
         }
         if (turned > std::numbers::pi / 2 || dot(unit(chord), t0) * out > length ||
             dot(unit(chord), t1) * in > length ||
@@ -120,6 +115,17 @@ private:
 };
 
 } // namespace
+
+curve_wings wings_through(const curve_place& start, const curve_place& middle, const curve_place& end) {
+    const auto [p, tangent] = middle;
+    const vector2 leaves = start.tangent, arrives = end.tangent;
+    const auto quotient = [](double a, double b) { return 4.0 / 3 * (b == 0 ? a : a / b); };
+    const double out = quotient(cross(start.at - p, tangent), cross(tangent, leaves));
+    const double in = quotient(cross(end.at - p, tangent), cross(arrives, tangent));
+    const vector2 miss = p - (start.at + end.at) / 2.0 - 0.375 * (out * leaves - in * arrives);
+    const vector2 direction = unit(end.at - start.at - (out * leaves + in * arrives) / 2.0);
+    return {out, in, std::abs(cross(direction, miss)) + std::abs(dot(direction, miss))};
+}
 
 double farthest_from_curve(const plane_curve& b, int count, const std::function<vector2(int)>& point) {
     constexpr int kPieces = 16;

@@ -7,6 +7,16 @@
 #include <functional>
 #include <vector>
 
+struct curve_place {
+    vector2 at, tangent; // of length 1
+};
+// How long the wings are of the curve between two places that takes a third as its middle, and by how much it misses
+// that. Below 0 they point the other way.
+struct curve_wings {
+    double out, in, miss;
+};
+curve_wings wings_through(const curve_place& start, const curve_place& middle, const curve_place& end);
+
 // How far the farthest of some points lies from the curve.
 double farthest_from_curve(const plane_curve& curve, int count, const std::function<vector2(int)>& point);
 

@@ -1,9 +1,10 @@
 // Fitting curves to the polygon of a selection path.
-#include "Source/Shapes/CurveFitting.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+
 #include "Platform/Basics/Rounding.h"
 #include "Source/Selections/PathPrimitives.h"
-#include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Shapes/CurveFitting.h"
 
 #include <numbers>
 
@@ -110,15 +111,10 @@ private:
         const double length = std::abs(chord);
         double alpha = length / 3, beta = alpha, least = 1000000, turning = 0;
         for (int j = a + 1; j < b; ++j) {
-            const vector2 q = P(j).at, t = P(j).in;
             turning += std::abs(P(j).turn);
-            const double first = 4.0 / 3 * divided(cross(q0 - q, t), cross(t, t0)),
-                         second = 4.0 / 3 * divided(cross(q3 - q, t), cross(t3, t));
-            const vector2 off = q - (q0 + q3) / 2.0 - 3.0 / 8 * (first * t0 - second * t3),
-                          direction = unit(chord - (first * t0 + second * t3) / 2.0);
-            const double error = std::abs(cross(direction, off)) + std::abs(dot(direction, off));
-            if (first < 0 || second < 0 || error >= least) continue;
-            least = error, alpha = first, beta = second;
+            const curve_wings wings = wings_through({q0, t0}, {P(j).at, P(j).in}, {q3, t3});
+            if (wings.out < 0 || wings.in < 0 || wings.miss >= least) continue;
+            least = wings.miss, alpha = wings.out, beta = wings.in;
         }
         constexpr double kFarthestMiss = 0.75;
         if (b - a == 1) {
