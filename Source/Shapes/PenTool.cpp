@@ -10,7 +10,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/DocumentView/Tools/Directions.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"

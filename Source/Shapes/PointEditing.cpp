@@ -8,7 +8,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/DocumentView/Tools/Directions.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/CurveDrag.h"

@@ -24,6 +24,7 @@
 #include "Source/DocumentView/Tools/CloneMarkers.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/DocumentView/Tools/StraightRuns.h"
 #include "Source/DocumentView/Tools/StrokePlayback.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tracking.h"

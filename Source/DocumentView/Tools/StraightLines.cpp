@@ -12,7 +12,7 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
-#include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/DocumentView/Tools/StraightRuns.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -65,8 +65,7 @@ void PaintLineTo(const Fixed* end) {
     std::copy_n(end, 2, rubberlast);
 }
 
-} // namespace
-
+// Brings the end onto the nearest of eight directions from the start.
 void constrain45(Point start, Point* end) {
     constexpr Fixed kBands[] = {25558, 77331, 128450, 180222}; // near the middle between two directions
     const int dh = end->h - start.h, dv = end->v - start.v;
@@ -85,6 +84,8 @@ void constrain45(Point start, Point* end) {
     end->h = static_cast<int16_t>(start.h + h);
     end->v = static_cast<int16_t>(start.v + v);
 }
+
+} // namespace
 
 bool track_down_segmented(const DocEvent& e) {
     band_shown = false;

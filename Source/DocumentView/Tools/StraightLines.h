@@ -18,6 +18,3 @@ bool has_line_origin(); // when it is forgotten between press and release, the l
 void draw_segment_origin(const UmbrEditArea& area); // the mark that shows it, until a line goes on from there
 void remove_segment_origin(UmbrEditArea& area);
 void forget_line_origin();
-
-// Brings the end onto the nearest of eight directions from the start.
-void constrain45(Point start, Point* end);

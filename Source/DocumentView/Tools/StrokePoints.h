@@ -1,9 +1,10 @@
-// From the pen's samples to the points that are painted: damping, the smooth curve between samples, straight
-// directions, snapping to shapes, and leaving out what lies on a straight run.
+// From the pen's samples to the points that are painted: damping, the smooth curve between samples, straight directions
+// and snapping to shapes. StraightRuns.h hands them on.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/Tools/MouseWay.h"
 
 #include <array>
 #include <optional>
@@ -18,30 +19,6 @@ namespace Tessary::Umbrane::Tools {
 // Rakes and ribbons lie across the way they take. Short steps between whole pixels tell that wrongly: a rake's outer
 // hairs would jump and leave gaps, and a ribbon would cover itself in jags. 0 for other brushes.
 double least_step_across(double zoom = 1);
-
-// Drops the points of a stroke that lie on a straight run with the pen held alike. Where the brush follows the speed,
-// it joins steps that are suddenly short.
-class DrawPointProcessor {
-public:
-    static DrawPointProcessor& Instance();
-
-    void QueueFirst(const BrushSavePnt& p);
-    void QueueNext(const BrushSavePnt& p);
-    void DrawRemaining(); // the point that is held back
-    void DrawRun();       // the same, but not amid a step
-    void Clear() { holding = holding_step = false; }
-
-private:
-    void ComeDown(const BrushSavePnt& next) const;
-    void DrawTo(const BrushSavePnt&);
-    void QueueStep(const BrushSavePnt& p);
-
-    BrushSavePnt anchor; // the last point drawn
-    BrushSavePnt run_start, run_end;
-    bool begins = false;                        // nothing is drawn after the first point yet
-    bool holding = false, holding_step = false; // the step from the anchor to the start of the run
-    double step = 0;                            // how long the last one was
-};
 
 // One stroke at a time. Samples are in 16.16 pixels of the whole screen.
 class StrokePoints {
@@ -58,9 +35,9 @@ public:
 
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
-    BrushSavePnt Evened(const BrushSavePnt&, bool snap);
-    void DrawLatest(bool snap);
     BrushSavePnt ToPicture(BrushSavePnt p) const;
+    void ChooseDirection(const BrushSavePnt& newest);
+    void DrawLatest(bool snap);
     bool IsStillDot(const BrushSavePnt& picture);
     void BeginPiece(const BrushSavePnt& picture);
     void EndPiece(bool snap);
@@ -76,9 +53,9 @@ private:
     Point screen_origin;              // in the window
     std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
     size_t npoints = 0;
-    std::vector<BrushSavePnt> latest_way; // the samples of the last straight piece, as a mouse told them
-    bool is_near = false;                 // the newest, to the one before: it moves on until it tells the way
-    int pieces = 0;                       // a stroke along a path has several when it leaves the path and comes back
+    MouseWay mouse_way;
+    bool is_near = false; // the newest, to the one before: it moves on until it tells the way
+    int pieces = 0;       // a stroke along a path has several when it leaves the path and comes back
     uint32_t step_before = 0;
     Fixed last[2] = {};
     bool constrained = false;
@@ -89,10 +66,5 @@ private:
     bool still = false;              // it is one as yet
     BrushSavePnt strongest;          // where it began, with the pen as it pressed most
 };
-
-// Onto the line through the origin; y points down, angles turn upwards. Points are 16.16.
-void snap_fixed_to_angle(const Fixed* origin, Fixed* point, double angle);
-// The nearest of eight directions: level and upright ones reach 30 degrees to either side.
-double nearest_octant(const Fixed* origin, const Fixed* point);
 
 } // namespace Tessary::Umbrane::Tools

@@ -1,5 +1,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ScopedValue.h"
+#include "Source/DocumentView/Tools/StraightRuns.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Tablet/Tablet.h"
