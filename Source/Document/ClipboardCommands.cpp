@@ -4,7 +4,6 @@
 #include "Platform/Basics/Memory.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"

@@ -6,7 +6,8 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
+#include "Source/CanvasOps/Layers/LayerRows.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"

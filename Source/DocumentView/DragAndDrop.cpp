@@ -4,7 +4,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Exchange/Drag.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/Core/Rectangles.h"

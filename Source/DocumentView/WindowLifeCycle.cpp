@@ -6,7 +6,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Crop.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerRows.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Rectangles.h"

@@ -7,7 +7,6 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"

@@ -4,7 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/CanvasSize.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/FloatingLayers.h"

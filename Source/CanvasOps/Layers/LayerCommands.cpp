@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerRows.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"

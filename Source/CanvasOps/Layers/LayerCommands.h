@@ -33,6 +33,7 @@ void delete_btn_proc(bool layer_only);
 void delete_layers(canvas* doc, int16_t command);
 void delete_empty_text_floater(canvas* doc);
 
+void redo_floating_picture(); // makes the first selected layer current and shows its settings
 void flo_deselect(canvas* doc);
 void deselect_all_items();
 void clear_all_selected(picture* p); // the marks alone

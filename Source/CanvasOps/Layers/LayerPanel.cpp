@@ -11,6 +11,7 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
+#include "Source/CanvasOps/Layers/LayerRows.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
@@ -55,65 +56,12 @@
 
 namespace {
 
+using LayerRows::kMargin, LayerRows::thumbnail_size;
 using Tessary::Umbrane::Tools::CToolSelector;
 
-constexpr int kEyeWidth = 22, kMargin = 3, kIconSide = 16, kIndent = 12, kSmallestThumbnail = 21;
+constexpr int kEyeWidth = 22, kIconSide = 16, kIndent = 12, kSmallestThumbnail = 21;
 
-int16_t gnFloListHeight = 0;
-
-int16_t thumbnail_size() { return CThumbListSettings::GetThumbListSettings()->GetFloaterThumbnailSize(); }
-int16_t row_height() { return static_cast<int16_t>(thumbnail_size() + 2 * kMargin); }
-int16_t visible_rows() { return static_cast<int16_t>(std::max(gnFloListHeight / row_height(), 1)); }
-int16_t row_count() { return canvas::main_buffer ? number_of_floating_pictures(canvas::main_buffer) + 1 : 0; }
-int16_t first_row() { return canvas::main_buffer ? canvas::main_buffer->first_visible_row : 0; }
 void redraw_list() { update_void_dispatcher(UpdateCategory::LayerList, true); }
-
-// The rows as they were when the list was last scrolled or brought up to date.
-std::vector<const cruiser*> known_rows;
-
-std::vector<const cruiser*> rows_now() {
-    std::vector<const cruiser*> rows;
-    if (canvas::main_buffer)
-        flo_list_traverse(canvas::main_buffer, [&](auto, cruiser* item, auto, auto) {
-            rows.push_back(item);
-            return true;
-        });
-    return rows;
-}
-
-// How far what came or went above them has moved the rows in sight.
-int rows_moved() {
-    const std::vector<const cruiser*> now = rows_now();
-    std::optional<int> least; // others were moved themselves
-    for (int row = first_row(); row < std::min<int>(first_row() + visible_rows(), std::ssize(known_rows)); ++row) {
-        const auto found = std::ranges::find(now, known_rows[row]);
-        if (found == now.end()) continue;
-        const int moved = static_cast<int>(found - now.begin()) - row;
-        if (!least || std::abs(moved) < std::abs(*least)) least = moved;
-    }
-    return least.value_or(0);
-}
-
-void scroll_to(int row) {
-    known_rows = rows_now();
-    row = std::max(std::min(row, row_count() - visible_rows()), 0);
-    if (row == first_row()) return;
-    canvas::main_buffer->first_visible_row = static_cast<int16_t>(row);
-    redraw_list();
-}
-
-// Whose row shows what is chosen: an open group's member, or the closed group in which it lies unseen.
-cruiser* chosen_item() {
-    const std::vector<cruiser*> chosen = selected_floaters();
-    if (!chosen.empty()) return chosen.back();
-    cruiser* item = active_item();
-    while (item && get_floating_picture_index(item) == row_count() - 1)
-        item = find_tightest_enclosing_group(canvas::main_buffer, item);
-    return item;
-}
-
-// The choice that the list has followed; one that was made in its rows is in sight. None when its row was moved.
-std::optional<const cruiser*> followed_choice;
 
 std::string name_of(const cruiser* item) {
     constexpr int16_t kCanvasLabel = 123;
@@ -258,7 +206,7 @@ std::string choice_to_its_points() { return create_item_selection_path() + creat
 queue* place_for_row(canvas* doc, cruiser* item, int row) {
     const int now = get_floating_picture_index(item);
     if (row == now) return nullptr;
-    if (row == row_count() - 2) return &doc->children;
+    if (row == LayerRows::count() - 2) return &doc->children;
     cruiser* destination = get_indexed_floating_picture(static_cast<int16_t>(row < now ? row : row + 1));
     const cruiser* holder = containing_group_of(destination);
     if (holder && holder != doc && holder->kind == CruiserKind::Layer) return nullptr;
@@ -275,25 +223,12 @@ void draw_falling_drop(const Rect& place, float fallen, WindowRef window) {
 
 class CFloThumbList : public CThumbListUmbrane {
 public:
-    int16_t GetItemHeight() override { return row_height(); }
-    int16_t GetStartIndex() override { return first_row(); }
-    int16_t GetLastIndex() override { return row_count(); }
-    void OnResizeHeight(int16_t height) override {
-        canvas* doc = canvas::main_buffer;
-        const int chosen = doc ? get_floating_picture_index(doc->current_layer) : 0;
-        const bool was_in_sight = chosen <= first_row() + visible_rows(); // the last row may be cut off
-        const int before = std::exchange(gnFloListHeight, height);
-        if (!doc) return;
-        const bool is_moved = moved.doc == doc && moved.to == first_row() && moved.to != moved.from;
-        if (!is_moved) moved = {doc, chosen, before, first_row()};
-        const bool has_room_again = chosen == moved.chosen && height >= moved.height;
-        int row = before == height ? first_row() : moved.from;
-        if (before != height && was_in_sight && !has_room_again) row = std::max(chosen - visible_rows() + 1, row);
-        doc->first_visible_row = static_cast<int16_t>(std::max(std::min(row, row_count() - visible_rows()), 0));
-        moved.to = first_row();
-    }
+    int16_t GetItemHeight() override { return LayerRows::height(); }
+    int16_t GetStartIndex() override { return LayerRows::first(); }
+    int16_t GetLastIndex() override { return LayerRows::count(); }
+    void OnResizeHeight(int16_t height) override { LayerRows::list_resizes(height); }
     void OnDraw(WindowRef window, const Rect& area) override {
-        marked = chosen_item();
+        marked = LayerRows::chosen();
         CThumbListUmbrane::OnDraw(window, area);
     }
     bool IsItemThumbDirty(int16_t index) override;
@@ -309,18 +244,12 @@ public:
     void OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen);
 
 private:
-    struct Move {
-        const canvas* doc;
-        int chosen, height; // before it
-        int from, to = 0;   // first rows
-    };
-    Move moved{};                     // by less room, to keep the chosen row in sight; more takes it back
     const cruiser* marked = nullptr;  // while the rows are drawn
     std::optional<float> drop_fallen; // while only a watercolour layer's drop is drawn
 
     int16_t RowAt(const Rect& area, int v) {
-        return static_cast<int16_t>(first_row() +
-                                    (std::clamp<int>(v, area.top, area.bottom - 1) - area.top) / row_height());
+        return static_cast<int16_t>(LayerRows::first() +
+                                    (std::clamp<int>(v, area.top, area.bottom - 1) - area.top) / LayerRows::height());
     }
     void DrawThumbnails(cruiser* item, const RowParts& parts);
     void SweepEyes(WindowRef window, const Rect& area, int16_t row);
@@ -376,7 +305,8 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
 
 // The thumbnail is left alone: making it anew would hold the paint up.
 void CFloThumbList::OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen) {
-    for (int16_t row = first_row(); row < row_count() && RowOf(row, list.hit_rect).top < list.hit_rect.bottom; ++row) {
+    for (int16_t row = LayerRows::first();
+         row < LayerRows::count() && RowOf(row, list.hit_rect).top < list.hit_rect.bottom; ++row) {
         cruiser* listed = get_indexed_floating_picture(row);
         if (listed != item) continue;
         Rect place;
@@ -391,7 +321,7 @@ void CFloThumbList::OnWaterColorFlow(const quickdraw_rect_object& list, const cr
 void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     const bool were_hidden = get_indexed_floating_picture(row)->is_hidden();
     int16_t last = row;
-    follow_pointer(window, [&](Point at) { last = std::min<int16_t>(RowAt(area, at.v), row_count() - 1); });
+    follow_pointer(window, [&](Point at) { last = std::min<int16_t>(RowAt(area, at.v), LayerRows::count() - 1); });
     for (int16_t i = std::min(row, last); i <= std::max(row, last); ++i) {
         cruiser* item = get_indexed_floating_picture(i);
         if (item->is_hidden() != were_hidden) continue;
@@ -432,8 +362,8 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
         const bool leaves = other.Follow(global) || into_portfolio;
         if (leaves && item->prev != start) link(start), redraw_list();
         if (!moves || leaves) return;
-        scroll_to(first_row() + (at.v >= area.bottom) - (at.v < area.top));
-        queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), row_count() - 2));
+        LayerRows::scroll_to(LayerRows::first() + (at.v >= area.bottom) - (at.v < area.top));
+        queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), LayerRows::count() - 2));
         if (!place) return;
         link(place);
         redraw_list();
@@ -450,7 +380,7 @@ void CFloThumbList::Reorder(WindowRef window, const Rect& area, Point pressed, c
 void CFloThumbList::Choose(int16_t row, bool extend) {
     canvas* doc = canvas::main_buffer;
     cruiser* item = get_indexed_floating_picture(row);
-    const int above = row - first_row();
+    const int above = row - LayerRows::first();
     {
         const SavedStateGuard guard(doc);
         const std::string before = choice_to_its_points();
@@ -462,8 +392,8 @@ void CFloThumbList::Choose(int16_t row, bool extend) {
         adopt_selection(doc);
     }
     // It stays under the hand, also when an empty text above it went.
-    scroll_to(get_floating_picture_index(item) - above);
-    followed_choice = chosen_item();
+    LayerRows::scroll_to(get_floating_picture_index(item) - above);
+    LayerRows::chosen_by_hand();
     if (!extend) leave_channel(doc);
 }
 
@@ -502,7 +432,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     canvas* doc = canvas::main_buffer;
     if (!doc || !PtInRect(where, &area)) return false;
     const int16_t row = PressedIndex(where, RowAt(area, where.v));
-    if (row >= row_count()) {
+    if (row >= LayerRows::count()) {
         const SavedStateGuard guard(doc);
         drop_single_point(nullptr);
         if (!(modifiers & (shiftKey | cmdKey)) && doc->current_layer) deselect_floater(doc, true);
@@ -528,7 +458,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
     constexpr int16_t kWetPaint = 240, kHowToPaint = 257, kHowToChoose = 289, kHowToOpen = 343;
-    if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
+    if (!PtInRect(where, &area) || RowAt(area, where.v) >= LayerRows::count()) return false;
     const int16_t row = RowAt(area, where.v);
     cruiser* item = get_indexed_floating_picture(row);
     const RowParts parts(item, RowOf(row, area));
@@ -545,7 +475,7 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
 
 std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& area) {
     std::vector<NamedPlace> places;
-    for (int16_t row = first_row(); row < row_count() && RowOf(row, area).top < area.bottom; ++row) {
+    for (int16_t row = LayerRows::first(); row < LayerRows::count() && RowOf(row, area).top < area.bottom; ++row) {
         cruiser* item = get_indexed_floating_picture(row);
         const RowParts parts(item, RowOf(row, area));
         const std::string name = name_of(item);
@@ -582,16 +512,16 @@ void choose_mask(canvas* doc, bool layer_mask) {
 
 void add_layer_list_rows(ControlTables& t) {
     t.buddy("Floater List", [](quickdraw_rect_object* area) {
-        gnFloListHeight = static_cast<int16_t>(RectHeightOf(area->hit_rect));
+        LayerRows::list_opens(static_cast<int16_t>(RectHeightOf(area->hit_rect)));
         return std::make_unique<CFloThumbList>();
     });
     t.scrollBar(
         "Floater List",
         [](scroll_bar_object* bar, const EventRecord& event) {
-            return bar->track(event, 1, std::max(visible_rows() - 1, 1), scroll_to);
+            return bar->track(event, 1, std::max(LayerRows::in_sight() - 1, 1), LayerRows::scroll_to);
         },
         [](scroll_bar_object*) {
-            return ScrollMetrics{0, row_count(), first_row(), visible_rows()};
+            return ScrollMetrics{0, LayerRows::count(), LayerRows::first(), LayerRows::in_sight()};
         });
 }
 
@@ -601,7 +531,8 @@ void refresh_flo_list() {
     auto* list = area ? dynamic_cast<CFloThumbList*>(area->buddy.get()) : nullptr;
     if (!doc || !list || thumbnail_size() < kSmallestThumbnail) return;
     Rect changed{}; // at once: drawing one row makes the thumbnails of all
-    for (int16_t row = first_row(); row < std::min<int>(row_count(), first_row() + visible_rows() + 1); ++row)
+    for (int16_t row = LayerRows::first();
+         row < std::min<int>(LayerRows::count(), LayerRows::first() + LayerRows::in_sight() + 1); ++row)
         if (Rect shown = list->RowOf(row, area->hit_rect);
             list->IsItemThumbDirty(row) && SectRect(&shown, &area->hit_rect, &shown))
             UnionRect(&changed, &shown, &changed);
@@ -612,24 +543,4 @@ void show_water_color_flow(const cruiser* item, float fallen) {
     const quickdraw_rect_object* area = get_qdraw_rect_object(UpdateCategory::LayerList);
     if (auto* list = area ? dynamic_cast<CFloThumbList*>(area->buddy.get()) : nullptr)
         list->OnWaterColorFlow(*area, item, fallen);
-}
-
-void init_flo_list() {
-    // The choice and the first row before the list went to a row out of sight, for when that layer or text is undone.
-    static std::pair<const cruiser*, int> left;
-    if (!canvas::main_buffer) return;
-    int first = first_row() + rows_moved();
-    cruiser* chosen = chosen_item();
-    const std::optional<const cruiser*> followed = std::exchange(followed_choice, chosen);
-    const int row = get_floating_picture_index(chosen);
-    if (followed != chosen && (row < first || row >= first + visible_rows())) {
-        const auto [choice, from] = std::exchange(left, {followed.value_or(nullptr), first_row()});
-        first = std::clamp(chosen == choice ? from : first, row - visible_rows() + 1, row);
-    }
-    scroll_to(first);
-}
-
-void flo_accomodate() {
-    followed_choice.reset();
-    note_change(Change::layers);
 }

@@ -8,10 +8,6 @@ struct canvas;
 
 void add_layer_list_rows(ControlTables& t);
 void refresh_flo_list(); // the thumbnails alone
-void init_flo_list();    // leaves the rows in sight where they are, unless the row of a new choice isn't among them
-void flo_accomodate();   // the chosen layer's row is to be in sight, as after a new choice
-// Makes the first selected layer current and shows its settings.
-void redo_floating_picture();
 // Painting goes to the current layer's mask, or to its pixels again.
 void choose_mask(canvas* doc, bool layer_mask);
 // Whoever chooses or makes a layer goes on with that, and no longer with a channel of the picture.

@@ -1,6 +1,6 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"

@@ -5,7 +5,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
