@@ -140,7 +140,7 @@ bool open_float_step(canvas* doc, picture* source, layer* item, bool copy) {
     if (!opened) return false;
     open_undo_step->position = item;
     open_undo_step->chosen = selected_layers(doc);
-    open_undo_step->has_variants = copy;
+    open_undo_step->second_name = copy;
     if (copy) return true;
     open_undo_step->kind = kUndoFloated;
     const Rect hole = own_rect(*source, item->bounds);

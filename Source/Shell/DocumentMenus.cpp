@@ -10,7 +10,6 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
-#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
@@ -88,10 +87,9 @@ void list_clone_sources(MenuRef menu, const std::vector<std::string>& titles) {
 
 // Paired commands share a number; these are the names of the second of each pair.
 int16_t step_name_index(const undo_stack_entry& step) {
-    constexpr int16_t second_names[][2] = {{token_float_group, 6},       {token_float, 7},
-                                           {kDeleteSelectionCommand, 8}, {token_float_forward_backward, 3},
-                                           {token_float_front_back, 4},  {token_floatwin_masking, 5}};
-    if (step.has_variants && !step.variant_one)
+    constexpr int16_t second_names[][2] = {
+        {token_float_group, 6}, {token_float, 7}, {token_float_forward_backward, 3}, {token_float_front_back, 4}};
+    if (step.second_name)
         for (const auto& [command, name] : second_names)
             if (command == step.command) return name;
     return step.command;

@@ -105,7 +105,7 @@ undo_stack_entry* step_to_fade() {
     if (!step || step->kind != kUndoPixels || step->mask_only || !step->color.valid()) return nullptr;
     const picture& p = picture_of(*step);
     if (is_locked(&p)) return show_hint(LayerHint::Locked), nullptr;
-    return !step->layer_step || (p.height == step->saved_size[0] && p.width == step->saved_size[1]) ? step : nullptr;
+    return !step->layer_step || step->saved_size.is_as_large_as(p) ? step : nullptr;
 }
 
 // What the step can give back within the document, in its picture's own pixels.

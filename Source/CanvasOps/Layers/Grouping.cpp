@@ -45,10 +45,7 @@ bool group_items(bool no_undo) {
     for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
     queue* place = group_selected_floating_pictures(group, &area);
     insqueue(place ? place : doc->children.prev, group);
-    if (undo_stack_entry* step = no_undo ? nullptr : newest_undo_step(doc)) {
-        step->item = group;
-        step->has_variants = step->variant_one = true;
-    }
+    if (undo_stack_entry* step = no_undo ? nullptr : newest_undo_step(doc)) step->item = group;
 
     compute_group_rect(group);
     set_floating_picture(doc, nullptr);
@@ -87,7 +84,7 @@ void ungroup_one_item(cruiser* item) {
         step = newest_undo_step(doc);
         step->item = group;
         step->position = group->prev;
-        step->has_variants = true;
+        step->second_name = true;
     }
 
     queue* place = group->prev;

@@ -76,7 +76,7 @@ void restack(int16_t token, bool forwards, bool all_the_way) {
     }
     constexpr int16_t kNoFurther = 300;
     const bool moves = passed != item;
-    if (moves) reorder_floater(item, forwards ? passed : passed->prev, token, forwards);
+    if (moves) reorder_floater(item, forwards ? passed : passed->prev, token, !forwards);
     rec_token_and_flags(token, forwards);
     moves ? tell_if_others_stay() : show_hint(kNoFurther);
 }
@@ -119,13 +119,12 @@ void backwards_btn_proc() { restack(token_float_forward_backward, false, false);
 void front_btn_proc() { restack(token_float_front_back, true, true); }
 void back_btn_proc() { restack(token_float_front_back, false, true); }
 
-void reorder_floater(cruiser* item, queue* place, int16_t command, bool variant) {
+void reorder_floater(cruiser* item, queue* place, int16_t command, bool second_name) {
     canvas* doc = canvas::main_buffer;
     if (init_other_undo(doc, kUndoLayerReordered, command, false)) {
         open_undo_step->item = item;
         open_undo_step->position = item->prev;
-        open_undo_step->has_variants = command != token_floater_move;
-        open_undo_step->variant_one = variant;
+        open_undo_step->second_name = second_name;
     }
     remqueue(item);
     insqueue(place, item);

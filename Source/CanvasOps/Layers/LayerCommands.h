@@ -15,7 +15,7 @@ void backwards_btn_proc();
 void front_btn_proc();
 void back_btn_proc();
 // Links an item behind a place in any list of the tree, as a step of undo.
-void reorder_floater(cruiser* item, queue* place, int16_t command, bool variant = false);
+void reorder_floater(cruiser* item, queue* place, int16_t command, bool second_name = false);
 
 void group_btn_proc();
 void ungroup_btn_proc();

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 
-inline constexpr int16_t kDeleteSelectionCommand = 64;
 inline constexpr int16_t kScaleLayerCommand = 180;
 inline constexpr int16_t kTurnLayerCommand = 181;
 inline constexpr int16_t kSlantLayerCommand = 182;

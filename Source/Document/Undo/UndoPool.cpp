@@ -90,6 +90,16 @@ undo_stack_entry* take_entry(bool also_last = false) {
 
 } // namespace
 
+planes_size::planes_size(const picture& p)
+    : height(p.height), width(p.width), origin_h(p.origin_h), origin_v(p.origin_v) {}
+bool planes_size::is_as_large_as(const picture& p) const { return height == p.height && width == p.width; }
+void planes_size::exchange(picture& p) {
+    std::swap(height, p.height);
+    std::swap(width, p.width);
+    std::swap(origin_h, p.origin_h);
+    std::swap(origin_v, p.origin_v);
+}
+
 undo_stack_entry* newest_undo_step(const canvas* doc) {
     return doc && !emptyqueue(&doc->undo_queue) ? static_cast<undo_stack_entry*>(doc->undo_queue.next) : nullptr;
 }

@@ -63,16 +63,26 @@ struct saved_selection {
     explicit saved_selection(const canvas& doc);
 };
 
+// How large the planes of a picture are, and where in them its first rectangle starts.
+struct planes_size {
+    int16_t height = 0, width = 0, origin_h = 0, origin_v = 0;
+
+    planes_size() = default;
+    explicit planes_size(const picture&);
+    bool is_as_large_as(const picture&) const;
+    void exchange(picture&);
+};
+
 struct undo_stack_entry : queue {
     uint32_t stamp = 0; // rises from step to step
     bool layer_step = false;
-    bool stroke_step = false; // a stroke on a layer, which may have been a straight line
-    bool mask_flags[2] = {};
+    bool stroke_step = false;     // a stroke on a layer, which may have been a straight line
+    bool floater_mask_on = false; // as the document had them
+    bool floater_mask_inverted = false;
     bool mask_only = false;
     bool in_pool = false;
-    bool variant_one = false;
-    bool has_variants = false;
-    bool building = false; // being filled or restored: never thrown away
+    bool second_name = false; // of two commands that share a number, this is the other one
+    bool building = false;    // being filled or restored: never thrown away
     bool has_wet = false;
     bool has_depth = false;
     bool has_digital_wet = false;
@@ -89,8 +99,8 @@ struct undo_stack_entry : queue {
     std::string menu_name;
     ::canvas* canvas = nullptr;
     picture* target = nullptr;
-    int16_t saved_size[4] = {}; // height, width, origin h, origin v
-    int16_t saved_offset[2] = {};
+    planes_size saved_size;
+    Point saved_offset;
     std::shared_ptr<const WaterWays> water_ways; // of a wet layer's pixels
     picture_database color, wet, depth, digital_wet, mosaic;
     user_mask* mask = nullptr; // the mask that was saved instead of pixels

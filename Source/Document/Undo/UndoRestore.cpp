@@ -90,8 +90,8 @@ void take_layer_out(step& entry) {
     canvas* doc = entry.canvas;
     cruiser* item = item_at(entry.position);
     cruiser* group = undo_outermost_enclosing_group(doc, item);
-    entry.mask_flags[0] = doc->floater_mask_on;
-    entry.mask_flags[1] = doc->floater_mask_inverted;
+    entry.floater_mask_on = doc->floater_mask_on;
+    entry.floater_mask_inverted = doc->floater_mask_inverted;
     entry.item = item;
     entry.position = item->prev;
     remqueue(item);
@@ -106,8 +106,8 @@ void put_layer_back(step& entry) {
     replay_undo_items(&entry, !entry.undone);
     canvas* doc = entry.canvas;
     choose(doc, entry.item, {});
-    doc->floater_mask_on = entry.mask_flags[0];
-    doc->floater_mask_inverted = entry.mask_flags[1];
+    doc->floater_mask_on = entry.floater_mask_on;
+    doc->floater_mask_inverted = entry.floater_mask_inverted;
     insqueue(entry.position, entry.item);
     entry.position = std::exchange(entry.item, nullptr);
     recompute_outermost_group(doc, doc->current_layer);
@@ -270,7 +270,7 @@ bool is_complete(const picture_database& copy) {
 // The margins of a layer grow and shrink by whole tiles as it moves and is painted. Gives the layer and its copies the
 // tiles that either has, when they still lie on one grid.
 void match_tiles(step& entry, layer& item) {
-    const int dh = item.offset_h - entry.saved_offset[0], dv = item.offset_v - entry.saved_offset[1];
+    const int dh = item.offset_h - entry.saved_offset.h, dv = item.offset_v - entry.saved_offset.v;
     if (same_tiles(item.color_plane, entry.color) && !dh && !dv) return;
     if (dh % kTileSide || dv % kTileSide) return;
     const int above = dv / kTileSide, before = dh / kTileSide;
@@ -285,12 +285,8 @@ void match_tiles(step& entry, layer& item) {
     for (const auto& plane : kUndoPlanes)
         widen(entry.*plane.copy);
     add_layer_tiles(&item, more(above), more(before), more(below), more(after));
-    entry.saved_offset[0] = item.offset_h;
-    entry.saved_offset[1] = item.offset_v;
-    entry.saved_size[0] = item.height;
-    entry.saved_size[1] = item.width;
-    entry.saved_size[2] = item.origin_h;
-    entry.saved_size[3] = item.origin_v;
+    entry.saved_offset = {item.offset_v, item.offset_h};
+    entry.saved_size = planes_size(item);
 }
 
 void show_layer_mask_change(canvas* doc, const layer_mask* mask) {
@@ -315,11 +311,9 @@ void exchange_saved_tiles(step& entry) {
     Point place{target.offset_v, target.offset_h};
     if (entry.mask_only && entry.mask) {
         if (auto* mask = dynamic_cast<layer_mask*>(entry.mask)) {
-            match_layer_mask_tiles(entry.color, {entry.saved_offset[1], entry.saved_offset[0]}, *mask);
+            match_layer_mask_tiles(entry.color, entry.saved_offset, *mask);
             exchange_outside(*mask, entry.color);
-            place = {mask->GetFullRect().top, mask->GetFullRect().left};
-            entry.saved_offset[0] = place.h;
-            entry.saved_offset[1] = place.v;
+            entry.saved_offset = place = {mask->GetFullRect().top, mask->GetFullRect().left};
             show_layer_mask_change(entry.canvas, mask);
         }
         exchange_tiles(entry.mask->pixels, entry.color, true);
@@ -349,10 +343,7 @@ void exchange_whole_layer(step& entry, layer& item) {
     exchange_databases(item.color_plane, entry.color);
     for (const auto& [copy, kept, plane] : kUndoPlanes)
         if (entry.*kept) exchange_databases(item.*plane, entry.*copy);
-    std::swap(entry.saved_size[0], item.height);
-    std::swap(entry.saved_size[1], item.width);
-    std::swap(entry.saved_size[2], item.origin_h);
-    std::swap(entry.saved_size[3], item.origin_v);
+    entry.saved_size.exchange(item);
 }
 
 void restore_pixels(step& entry) {
@@ -370,15 +361,14 @@ void restore_pixels(step& entry) {
     if (entry.stroke_step) std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
     if (entry.mask_only && entry.mask) return exchange_saved_tiles(entry); // the layer may have grown since
     auto& item = *static_cast<layer*>(entry.target);
-    const bool resized = entry.saved_size[0] != item.height || entry.saved_size[1] != item.width;
-    if (resized && is_complete(entry.color)) {
+    if (!entry.saved_size.is_as_large_as(item) && is_complete(entry.color)) {
         exchange_whole_layer(entry, item);
     } else {
         match_tiles(entry, item);
         exchange_saved_tiles(entry);
     }
-    std::swap(entry.saved_offset[0], item.offset_h);
-    std::swap(entry.saved_offset[1], item.offset_v);
+    std::swap(entry.saved_offset.h, item.offset_h);
+    std::swap(entry.saved_offset.v, item.offset_v);
     std::swap(entry.bounds, item.bounds);
     recompute_outermost_group(doc, &item);
 }

@@ -136,8 +136,7 @@ void know_layer(undo_stack_entry* step, layer* target) {
     step->layer_step = true;
     if (auto* water = dynamic_cast<water_color_layer*>(target))
         step->water_ways = std::make_shared<WaterWays>(water->Ways());
-    const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
-    std::copy_n(size, 4, step->saved_size);
+    step->saved_size = planes_size(*target);
 }
 
 undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, int16_t command, mask_entry* entry) {
@@ -146,8 +145,8 @@ undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, 
     step->mask_only = mask_only;
     step->mask = mask_only ? mask_to_save(doc, target, entry) : nullptr;
     const auto* mask = dynamic_cast<layer_mask*>(step->mask);
-    step->saved_offset[0] = mask ? mask->GetFullRect().left : target->offset_h;
-    step->saved_offset[1] = mask ? mask->GetFullRect().top : target->offset_v;
+    step->saved_offset =
+        mask ? Point{mask->GetFullRect().top, mask->GetFullRect().left} : Point{target->offset_v, target->offset_h};
     std::copy_n(rubberlast, 2, step->rubber_end);
 
     if (!copy_planes(step, step->mask ? step->mask->pixels : target->color_plane)) {
@@ -235,7 +234,7 @@ undo_stack_entry* step_before_redo(layer* item) {
     step->kind = next->kind, step->command = next->command, step->commands = kNoCommand;
     step->stamp = next->stamp, step->selected = next->selected, step->undone = true;
     step->canvas = doc, step->target = item, step->bounds = item->bounds;
-    step->saved_offset[0] = item->offset_h, step->saved_offset[1] = item->offset_v;
+    step->saved_offset = {item->offset_v, item->offset_h};
     insqueue(&doc->redo_queue, step);
     know_layer(step, item);
     if (copy_planes(step, item->color_plane)) return step;
@@ -246,8 +245,8 @@ undo_stack_entry* step_before_redo(layer* item) {
 bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digital_wet) {
     undo_stack_entry* step = open_step(doc, doc, kind, command);
     if (!step) return false;
-    step->mask_flags[0] = doc->floater_mask_on;
-    step->mask_flags[1] = doc->floater_mask_inverted;
+    step->floater_mask_on = doc->floater_mask_on;
+    step->floater_mask_inverted = doc->floater_mask_inverted;
     step->on_mask = layer_mask::IsLayerMaskSelected(doc->current_layer, doc);
     bool made = !undo_frame_has_ud(step) || new_undo_copy(step->color, doc, doc->color_plane);
     if (made && with_digital_wet && doc->digital_wet && doc->digital_wet_plane.valid())

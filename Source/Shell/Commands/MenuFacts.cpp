@@ -164,8 +164,7 @@ bool can_fade(const canvas& doc) {
     if (step.kind != kUndoPixels || step.mask_only || step.mask) return false;
     const cruiser* item = doc.current_layer;
     if (item && item->kind == CruiserKind::Plugin) return false;
-    if (!step.layer_step || !step.target) return true;
-    return step.saved_size[0] == step.target->height && step.saved_size[1] == step.target->width;
+    return !step.layer_step || !step.target || step.saved_size.is_as_large_as(*step.target);
 }
 
 // No group among the selected top-level items that must stay one, and no watercolour layer.

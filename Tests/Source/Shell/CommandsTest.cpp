@@ -234,7 +234,7 @@ TEST_F(Commands, NameTheStepThatUndoAndRedoWouldTake) {
     const Rect all{0, 0, 20, 20};
     save_for_undo(doc, &all, 52);
     ASSERT_TRUE(init_other_undo(doc, kUndoOperations, 93, false));
-    newest_undo_step(doc)->has_variants = true;
+    newest_undo_step(doc)->second_name = true;
     shows("Undo Ungroup", "Can’t Redo");
     do_menu(GetMenuID(edit) << 16 | 1, 0, nullptr);
     shows("Undo Paint Bucket", "Redo Ungroup");
