@@ -212,11 +212,10 @@ bool draw_floater_handles(const UmbrEditArea& area, cruiser* item) {
     return handles.has_value();
 }
 
-bool floater_handles_proc(const DocEvent& e, int16_t* active) {
+bool floater_handles_proc(const DocEvent& e) {
     int16_t handle = 0;
     cruiser* item = item_with_handle(*e.area, e.localPoint, &handle);
     if (!item) return false;
-    *active = 0;
     if (item != e.canvas->current_layer && !consists_of_shapes(item)) { // scripts change the current one
         const SavedStateGuard guard(e.canvas);
         select_floater(e.canvas, item, {.record = true});

@@ -6,8 +6,8 @@
 
 struct cruiser;
 
-// False when no handle is under the pointer; otherwise follows the drag. `active` tells whether a tool goes on.
-bool floater_handles_proc(const DocEvent& e, int16_t* active);
+// False when no handle is under the pointer; otherwise follows the drag.
+bool floater_handles_proc(const DocEvent& e);
 bool rt_floater_hotspots(UmbrEditArea& area, const WinPoint& where, int16_t* handle);
 // In exclusive or. False for an item that has none.
 bool draw_floater_handles(const UmbrEditArea& area, cruiser* item);

@@ -6,7 +6,6 @@
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Display/CanvasDisplay.h"
@@ -187,72 +186,89 @@ int16_t hint_of_what_stays(const canvas& doc) {
     return chosen > 1 ? int16_t{LayerHint::SeveralAsOne} : 0;
 }
 
-} // namespace
+// What a press has taken hold of, and what it means when it ends where it began.
+struct held_layer {
+    cruiser* item = nullptr;
+    bool was_current = false;
+    bool is_part = false; // what was selected, which has become a layer for the drag
+    int16_t hint = 0;     // of what it has left behind
+    bool click_lets_go = false, click_picks = false;
 
-int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
+    bool click_counts() const { return click_lets_go || click_picks; }
+    void click(canvas* doc) const {
+        if (click_lets_go) let_go(doc, item);
+        if (click_picks) choose_alone(doc, item);
+    }
+};
+
+// It stays where it is, but may be picked.
+void press_locked(const DocEvent& e, const held_layer& held) {
+    bool moves = !held.click_counts();
+    if (!moves && !track_in_area(*e.area, [&](Point local) { moves = moves || is_drag(e, local); })) return;
+    moves ? show_hint(LayerHint::Locked) : held.click(e.canvas);
+}
+
+void drag_layers(const DocEvent& e, const held_layer& held, bool copies, bool in_step) {
+    constexpr int16_t kTooShort = 370;
     canvas* doc = e.canvas;
-    if (int16_t active = 0; !via && floater_handles_proc(e, &active)) return active;
-    if (!via) CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor);
-    if (!via && is_double_click(e)) {
-        if (doc->current_layer && doc->current_layer->kind == CruiserKind::Shape)
-            set_tool(ToolNumber::WholeShapeSelection);
-        return 0;
-    }
-    const cruiser* chosen = doc->current_layer;
-    const bool moves_whole = is_reference_layer(chosen) && chosen->selected; // no part of it can be taken
-    const bool floats = force_float || (!moves_whole && in_a_selection(doc, e.docPoint, nullptr));
-    if (floats && !via) make_image_layer_current(doc);
-    const int16_t left_behind = floats && !via ? hint_of_what_stays(*doc) : 0;
-    if (floats && !float_current_selection(doc, copy)) return 0;
-
-    const bool extend = e.modifiers & shiftKey && !floats;
-    bool on_shadow = false;
-    cruiser* target = via || floats ? doc->current_layer : floater_hit_test(e, &on_shadow);
-    if (!target) {
-        if (const SavedStateGuard guard(doc); !extend) activate_canvas(doc);
-        if (!via) floaters_rt_select_down(e);
-        return 0;
-    }
-    if (is_locked(target)) return show_hint(LayerHint::Locked), 0;
-    const bool click_lets_go = extend && target->selected; // a drag moves it
-    if (const SavedStateGuard guard(doc); !click_lets_go && (extend || target != doc->current_layer))
-        select_floater(doc, target, {.show_tool_state = true, .extend = extend, .record = true});
-    for_all_selected_floaters(select_all_control_points_in);
-    if (selected_floaters().empty()) return has_layers_to_move(), 0;
-
-    const bool duplicates = copy && !floats && !imprint_on_layer(doc);
-    if (duplicates) remove_marquee();
-    if (duplicates && !duplicate_selected_floaters(doc)) return 0;
-    if (via) return 0;
-    const bool click_picks = prefs.auto_select_layer && !extend && !copy && !floats;
-    const auto click = [&] {
-        if (click_lets_go) let_go(doc, target);
-        if (click_picks) choose_alone(doc, target);
-    };
-    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) {
-        bool moves = !click_lets_go && !click_picks;
-        if (!moves && !track_in_area(*e.area, [&](Point local) { moves = moves || is_drag(e, local); })) return 0;
-        return moves ? show_hint(LayerHint::Locked) : click(), 0;
-    }
-    CCursor::set_cursor(kMoveLayerCursor);
-    if (on_shadow && !duplicates && !click_lets_go) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
-
     LayerDrag drag(e);
     if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) {
-        constexpr int16_t kTooShort = 370;
-        drag.Finish(copy, duplicates || floats);
-        if (drag.IsShort() && !click_lets_go && !click_picks && (floats || target == chosen)) show_hint_once(kTooShort);
-        if (drag.IsClick()) click();
-        if (left_behind) show_hint(left_behind);
+        drag.Finish(copies, in_step);
+        if (drag.IsShort() && !held.click_counts() && (held.is_part || held.was_current)) show_hint_once(kTooShort);
+        if (drag.IsClick()) held.click(doc);
+        if (held.hint) show_hint(held.hint);
         tell_if_hidden(doc->current_layer);
-        if (!floats && !drag.IsClick() && is_plain_layer(doc->current_layer))
+        if (!held.is_part && !drag.IsClick() && is_plain_layer(doc->current_layer))
             tell_of_ridges_below(*doc, static_cast<layer&>(*doc->current_layer), doc->current_layer->bounds);
     }
     drag_delta_x = drag_delta_y = 0;
-    return 0;
 }
 
-int16_t new_layer_via(const DocEvent& e, bool copy) {
+} // namespace
+
+void ptr_down(const DocEvent& e, bool copy) {
+    canvas* doc = e.canvas;
+    const cruiser* current = doc->current_layer;
+    CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor);
+    if (is_double_click(e)) {
+        if (current && current->kind == CruiserKind::Shape) set_tool(ToolNumber::WholeShapeSelection);
+        return;
+    }
+    held_layer held;
+    const bool moves_whole = is_reference_layer(current) && current->selected; // no part of it can be taken
+    held.is_part = !moves_whole && in_a_selection(doc, e.docPoint, nullptr);
+    if (held.is_part) {
+        make_image_layer_current(doc);
+        held.hint = hint_of_what_stays(*doc);
+        if (!float_current_selection(doc, copy)) return;
+    }
+
+    const bool extend = e.modifiers & shiftKey && !held.is_part;
+    bool on_shadow = false;
+    cruiser* item = held.item = held.is_part ? doc->current_layer : floater_hit_test(e, &on_shadow);
+    if (!item) {
+        if (const SavedStateGuard guard(doc); !extend) activate_canvas(doc);
+        return floaters_rt_select_down(e);
+    }
+    if (is_locked(item)) return show_hint(LayerHint::Locked);
+    held.was_current = item == current;
+    held.click_lets_go = extend && item->selected; // a drag moves it
+    held.click_picks = prefs.auto_select_layer && !extend && !copy && !held.is_part;
+    if (const SavedStateGuard guard(doc); !held.click_lets_go && (extend || item != doc->current_layer))
+        select_floater(doc, item, {.show_tool_state = true, .extend = extend, .record = true});
+    for_all_selected_floaters(select_all_control_points_in);
+    if (!has_layers_to_move()) return;
+
+    const bool duplicates = copy && !held.is_part && !imprint_on_layer(doc);
+    if (duplicates) remove_marquee();
+    if (duplicates && !duplicate_selected_floaters(doc)) return;
+    if (!duplicates && std::ranges::any_of(selected_floaters(), is_held)) return press_locked(e, held);
+    CCursor::set_cursor(kMoveLayerCursor);
+    if (on_shadow && !duplicates && !held.click_lets_go) return drag_text_shadow(e, static_cast<text_cruiser*>(item));
+    drag_layers(e, held, copy, duplicates || held.is_part);
+}
+
+void new_layer_via(const DocEvent& e, bool copy) {
     if (in_a_selection(e.canvas, e.docPoint, nullptr)) set_frisket_hotspot_display(*e.area, false);
-    return ptr_down(e, copy, true, true);
+    float_current_selection(e.canvas, copy);
 }

@@ -9,10 +9,10 @@
 void sel_down(const DocEvent& e, SelectionStyle style);
 void sel_oval_down(const DocEvent& e, SelectionStyle style);
 void lasso_down(const DocEvent& e, SelectionStyle style); // what the pointer goes around
-// The layer adjuster's press: picks, selects and moves layers, or copies of them. Not 0 when a drag began.
-int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float);
+// The layer adjuster's press, beside the handles: picks, selects and moves layers, or copies of them.
+void ptr_down(const DocEvent& e, bool copy);
 // Makes a layer of the selection, or of a copy of it, in its place.
-int16_t new_layer_via(const DocEvent& e, bool copy);
+void new_layer_via(const DocEvent& e, bool copy);
 // What is cut out of a layer becomes a piece of it, as these titles of kTextList say.
 bool makes_a_piece();
 inline constexpr int16_t kCutToPieceTitle = 392, kCopyToPieceTitle = 393;

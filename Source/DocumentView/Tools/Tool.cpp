@@ -39,11 +39,8 @@ int OfHandle(const int (&cursors)[8], int16_t handle) {
 // --- What tools share
 
 void CTool::AdjustLayer(const DocEvent& e, bool meanwhile) {
-    int16_t result = 0;
-    if (floater_handles_proc(e, &result)) {
-        active = result != 0;
-        return;
-    }
+    active = false; // its drags end before it returns
+    if (floater_handles_proc(e)) return;
     DocEvent click = e;
     const uint32_t keys = e.modifiers & kToolModifiers;
     if (meanwhile && IsAdjusterKeys(keys)) {
@@ -54,7 +51,7 @@ void CTool::AdjustLayer(const DocEvent& e, bool meanwhile) {
         return;
     }
     if ((click.modifiers & kToolModifiers) == (controlKey | optionKey | shiftKey)) click.modifiers &= ~kToolModifiers;
-    active = ptr_down(click, click.modifiers & optionKey, false, false) != 0;
+    ptr_down(click, click.modifiers & optionKey);
 }
 
 bool CTool::DropperDownIfOptionKey(const DocEvent& e) {
