@@ -40,13 +40,13 @@ bool can_quickly_build() {
     return !(bdef.delta_angle > 0) && (bdef.dab_type != DabType::Captured || penpic_body);
 }
 
-int16_t standard_build_test(bool reset_cursor) {
+int16_t standard_build_test() {
     const bool modified = pdef_modified();
     const bool build = modified && (can_quickly_build() || prefs.auto_build_brush);
     enable_build_button(modified && !build);
     if (!build) return 0;
     const int16_t result = build_with_captured_dab();
-    if (reset_cursor) set_arrow_cursor();
+    set_arrow_cursor();
     if (result == BuildResult::Built) rec_build();
     return result;
 }
@@ -55,7 +55,7 @@ int16_t prepare_brush() {
     for (const BrushField& field : brush_fields())
         if (std::holds_alternative<float BrushDefinitionRecord::*>(field.member))
             read_field(bdef, field, field_text(bdef, field), [](auto...) {});
-    return standard_build_test(true);
+    return standard_build_test();
 }
 
 bool build_btn_proc() {
@@ -63,7 +63,7 @@ bool build_btn_proc() {
     set_arrow_cursor();
     if (pdef_modified()) return true;
     rec_build();
-    standard_build_test(true);
+    standard_build_test();
     return false;
 }
 

@@ -4,7 +4,7 @@
 #include "Source/DocumentView/DocEvent.h"
 
 // After a change: builds now when that is quick, or lets the user do it. 0, or why it could not be built.
-int16_t standard_build_test(bool reset_cursor);
+int16_t standard_build_test();
 // The same before a stroke. It takes the settings with the few decimals of brush files, so that the brush paints the
 // same once it is saved: the last digits would send bending hairs other ways.
 int16_t prepare_brush();

@@ -245,7 +245,7 @@ OwnedHandle PICT_to_PIKT(std::span<const uint8_t> record) {
     if (!pic || !port.world || DrawPicture(reinterpret_cast<PicHandle>(copy), &bounds) != noErr) return nullptr;
     const PixMapHandle map = make_pic_pixmap(pic.get());
     CopyBits(GetPortBitMapForCopyBits(port.world), reinterpret_cast<BitMap*>(*map), &bounds, &bounds, srcCopy, nullptr);
-    free_pic_pixmap(map, nullptr);
+    free_pic_pixmap(map);
     return pic;
 }
 

@@ -65,7 +65,7 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
 }
 
 std::string display_name_of(const BrushKeys& brush) {
-    const std::string path = compute_variant_path(brush, VariantFile::Definition, GetBrushDomain(brush, false));
+    const std::string path = compute_variant_path(brush, VariantFile::Definition, GetBrushDomain(brush));
     int16_t table = -1, index = -1;
     std::string name = brush.variant;
     if (CStringSubstitution::getSubstitutionIndex(TQzStringUTF8::FromUTF8(path), table, index) && table != -1 &&
@@ -305,7 +305,7 @@ std::vector<std::string> get_variants(const std::string& library, const std::str
 // The user's variants don't borrow a shipped picture.
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture) {
     for (const ContentDomain domain : kUsersThenShipped) {
-        if (domain == ContentDomain::Resources && GetBrushDomain(brush, false) == ContentDomain::User) break;
+        if (domain == ContentDomain::Resources && GetBrushDomain(brush) == ContentDomain::User) break;
         if (has_variant_file(brush, picture, domain)) return compute_variant_path(brush, picture, domain);
     }
     return {};

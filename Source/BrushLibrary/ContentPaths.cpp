@@ -84,13 +84,12 @@ bool test_variant_exists(const BrushKeys& brush) {
            has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources);
 }
 
-ContentDomain GetBrushDomain(const BrushKeys& brush, bool accept_cached) {
-    const bool own = (accept_cached && has_variant_file(brush, VariantFile::Cached, ContentDomain::User)) ||
-                     has_variant_file(brush, VariantFile::Definition, ContentDomain::User);
-    return own ? ContentDomain::User : ContentDomain::Resources;
+ContentDomain GetBrushDomain(const BrushKeys& brush) {
+    return has_variant_file(brush, VariantFile::Definition, ContentDomain::User) ? ContentDomain::User
+                                                                                 : ContentDomain::Resources;
 }
 
-bool is_application_brush() { return GetBrushDomain(CurrentBrushSelection::keys(), false) == ContentDomain::Resources; }
+bool is_application_brush() { return GetBrushDomain(CurrentBrushSelection::keys()) == ContentDomain::Resources; }
 
 void CurrentBrushSelection::setCategory(const std::string& key, const std::string& name) {
     category_key = key;

@@ -38,8 +38,8 @@ std::string convert_library_file_name_to_directory_name(const std::string& file_
 
 bool has_variant_file(const BrushKeys& brush, VariantFile file, ContentDomain domain);
 bool test_variant_exists(const BrushKeys& brush); // in either place
-// User when the user has a copy of the variant, or, if wanted, a cached one.
-ContentDomain GetBrushDomain(const BrushKeys& brush, bool accept_cached);
+// User when the user has a copy of the variant.
+ContentDomain GetBrushDomain(const BrushKeys& brush);
 bool is_application_brush(); // the current variant is as it shipped
 
 extern std::string brush_library_name; // the current library

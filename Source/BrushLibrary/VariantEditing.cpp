@@ -112,7 +112,7 @@ void copy_variant(const std::string& category) {
     const int size_before = stored_size(copy);
     update_brush_cache();
     // The copy is stored as the brush is now: saving another one from it, or restoring it, loses nothing.
-    const ContentDomain domain = GetBrushDomain(source, false);
+    const ContentDomain domain = GetBrushDomain(source);
     forget_changes_of(copy);
     for (const auto& [stored, changed] : {std::pair{VariantFile::Definition, VariantFile::Cached},
                                           {VariantFile::PenPicture, VariantFile::CachedPicture}}) {

@@ -63,7 +63,7 @@ std::optional<BrushDefinition> open_variant_file(const BrushKeys& brush) {
 }
 
 std::optional<BrushDefinition> open_base_variant_file(const BrushKeys& brush) {
-    return read_variant(brush, GetBrushDomain(brush, false));
+    return read_variant(brush, GetBrushDomain(brush));
 }
 
 std::optional<BrushDefinition> open_cached_variant_file(const BrushKeys& brush) {

@@ -54,7 +54,7 @@ bool resize_wet_paint(const plane_work& work) {
         copy->pb_put(y, 0, size.right, row.data());
     }
     DigitalWet::ActivateTransparency(copy);
-    return resize_area(copy, size, work.to, work.to_area, true, false, work.progress) == kResized;
+    return resize_area(copy, size, work.to, work.to_area, true, work.progress) == kResized;
 }
 
 class Scaling : public Reshaping {
@@ -77,7 +77,7 @@ private:
         // Overshoot would make pigment of nothing.
         const bool bicubic = source->kind != CruiserKind::WaterColor || work.plane == &picture::color_plane;
         return fill_by_cover(source, work, [bicubic](const plane_work& w) {
-            return resize_area(w.from, w.from_area, w.to, w.to_area, bicubic, false, w.progress) == kResized;
+            return resize_area(w.from, w.from_area, w.to, w.to_area, bicubic, w.progress) == kResized;
         });
     }
 

@@ -3,5 +3,5 @@
 
 #include "Platform/Drawing/QuickDraw.h"
 
-// The dialog for one colour, centred without a place; false when the user gave up.
-bool choose_local_color(uint32_t color, uint32_t& chosen, const unsigned char* prompt, const Point* where);
+// The dialog for one colour; false when the user gave up.
+bool choose_local_color(uint32_t color, uint32_t& chosen, const unsigned char* prompt);

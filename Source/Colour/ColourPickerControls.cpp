@@ -174,7 +174,7 @@ struct Square {
 void color_dblclick(bool current) {
     uint32_t& rgb = current ? fore_rgb_color : back_rgb_color;
     uint32_t chosen = rgb;
-    if (const ModalMenus menus; !choose_local_color(rgb, chosen, nullptr, nullptr)) return;
+    if (const ModalMenus menus; !choose_local_color(rgb, chosen, nullptr)) return;
     edit_color(current);
     rgb = chosen;
     total_rgb_change(e_color_selector::edited);

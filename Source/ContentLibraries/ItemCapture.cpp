@@ -192,7 +192,7 @@ public:
             return static_cast<int16_t>(std::max((side * kLongerSide + longer / 2) / longer, 1));
         };
         small.reset(make_picture_scrap(reduced(tile.height), reduced(tile.width), 0));
-        if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false, false);
+        if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false);
         open = this;
         if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle),
                                    percent_sign_report_proc, kTitleWidth))

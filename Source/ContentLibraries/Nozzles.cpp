@@ -197,7 +197,7 @@ void nozzle_scale_dialog() {
     if (!dialog.DoModal()) return;
     set_max_radius(to_fixed(std::clamp(natural * dialog.percent / 100, kSmallest, kLargest)), false);
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
-    standard_build_test(true);
+    standard_build_test();
 }
 
 // --- In scripts

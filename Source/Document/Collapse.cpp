@@ -328,7 +328,7 @@ void commit_item(cruiser* item, bool& step_open) {
         break;
     case CruiserKind::Plugin:
         open_commit_step(token_commit_to_floater, step_open);
-        made = pf_to_floater(static_cast<cruiser_plugin*>(item), true);
+        made = pf_to_floater(static_cast<cruiser_plugin*>(item));
         break;
     case CruiserKind::WaterColor:
         open_commit_step(token_commit_to_floater, step_open);

@@ -67,7 +67,7 @@ layer* layer_of_source(canvas& doc, canvas& source) {
                std::max<int16_t>(RoundHalfUp<int16_t>(source.width * scale), 1)};
     OffsetRect(&place, (doc.width - place.right) / 2, (doc.height - place.bottom) / 2);
     layer* item = make_layer_over(&doc, place);
-    if (item && resize_area(flat->color_plane, flat->whole(), item->color_plane, own_rect(*item, place), true, false))
+    if (item && resize_area(flat->color_plane, flat->whole(), item->color_plane, own_rect(*item, place), true))
         dispose_cruiser(std::exchange(item, nullptr));
     dispose_cruiser(flat);
     return item;

@@ -41,8 +41,8 @@ static void DrawLine(std::string_view text, const Rect& rect, uint32_t colour, b
     Look::text(rect, UTF8FromMacRoman(text), Look::panelFont(), enabled ? colour : dimmed(colour), align);
 }
 
-void draw_label(std::string_view text, const Rect& rect, bool enabled, Look::Align align) {
-    DrawLine(text, rect, Look::colours().quiet, enabled, align);
+void draw_label(std::string_view text, const Rect& rect, bool enabled) {
+    DrawLine(text, rect, Look::colours().quiet, enabled, Look::Align::left);
 }
 
 void draw_value(std::string_view text, const Rect& rect, bool enabled, Look::Align align) {

@@ -17,7 +17,7 @@ Point DrawQDText(const unsigned char* text, const Rect& rect, uint16_t font, int
 Point MeasureQDText(const unsigned char* text, uint16_t font);
 
 // A label in the quiet colour, or a value in the strong one.
-void draw_label(std::string_view text, const Rect& rect, bool enabled = true, Look::Align align = Look::Align::left);
+void draw_label(std::string_view text, const Rect& rect, bool enabled = true);
 void draw_value(std::string_view text, const Rect& rect, bool enabled = true, Look::Align align = Look::Align::left);
 void draw_two_lines(std::string_view text, const Rect& rect, bool enabled); // centred
 int label_width(std::string_view text);

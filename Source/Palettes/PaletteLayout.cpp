@@ -134,7 +134,7 @@ void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool f
         resize_palette(p, dv, dh);
         if (card) card->OnParentResize(dh, dv);
         score_card_synch(p, false, true);
-        score_card_redo_scroll_bar(p, true);
+        score_card_redo_scroll_bar(p);
         draw_palette(p, nullptr, 0);
     });
 }

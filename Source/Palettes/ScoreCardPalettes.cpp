@@ -348,7 +348,7 @@ void score_card_relayout(palette* p, const score_card_object* card) {
     score_card_synch(p, true, false);
     score_card_auto_resize(p, card, false);
     own_palettes_make_room(p, before);
-    score_card_redo_scroll_bar(p, true);
+    score_card_redo_scroll_bar(p);
 }
 
 void score_card_open_all(palette* p) { SetAll(p, nullptr, true); }
@@ -363,14 +363,14 @@ scroll_bar_object* score_card_get_main_scroll_bar(const palette* p) {
     return nullptr;
 }
 
-void score_card_redo_scroll_bar(palette* p, bool adjust) {
+void score_card_redo_scroll_bar(palette* p) {
     scroll_bar_object* bar = p->flags & PaletteFlag::ScrollBar ? score_card_get_main_scroll_bar(p) : nullptr;
     if (!bar) return;
     const Rect content = ContentOf(p);
     const int foot = p->flags & PaletteFlag::GrowBox ? kGrowBoxHeight : 0;
     bar->draw_rect = bar->hit_rect = make_rect(0, content.right + 1, content.bottom - foot, p->width);
     bar->place_control();
-    if (adjust) score_card_new_scroll_offset(p, p->scroll_offset);
+    score_card_new_scroll_offset(p, p->scroll_offset);
     bar->Update(false);
 }
 

@@ -99,7 +99,7 @@ void score_card_restore_layout(palette* p, std::span<const saved_score_card> car
 bool score_card_synch(palette* p, bool resize, bool show);
 // Fits the window to its cards as far as there is room, and scrolls a card into sight.
 void score_card_auto_resize(palette* p, const score_card_object* card, bool unlimited);
-void score_card_redo_scroll_bar(palette* p, bool adjust);
+void score_card_redo_scroll_bar(palette* p);
 void score_card_relayout(palette* p, const score_card_object* card); // all three
 struct CardMetrics {
     int total = 0, scroll = 0, visible = 0;

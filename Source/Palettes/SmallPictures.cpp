@@ -231,8 +231,7 @@ PixMapHandle make_pic_pixmap(Handle pic) {
     return map;
 }
 
-void free_pic_pixmap(PixMapHandle map, Handle disposeToo) {
-    DisposeHandle(disposeToo);
+void free_pic_pixmap(PixMapHandle map) {
     if (map) DisposePixMap(map);
 }
 

@@ -69,7 +69,7 @@ void fill_pic_with_pic8_pattern(Handle pic, int16_t h, int16_t v, Handle pattern
 // --- Into the current port, scaled to the rectangle
 
 PixMapHandle make_pic_pixmap(Handle pic); // over its pixels
-void free_pic_pixmap(PixMapHandle map, Handle disposeToo);
+void free_pic_pixmap(PixMapHandle map);
 void draw_pic(Handle pic, const Rect& rect);
 // The mask's channels weight the pixels: 0 shows them. It may be null.
 void draw_masked_pic(PixMapHandle map, const Rect& rect, Handle mask, bool disposeMask);

@@ -73,7 +73,7 @@ bool commit_by_kind(canvas* doc, cruiser* item) {
     case CruiserKind::Shape:
         return in_undo_step(kCannotCommitShape, [item] { return shape_to_floater(static_cast<shape*>(item)); });
     case CruiserKind::Plugin:
-        return in_undo_step(kCannotCommit, [item] { return pf_to_floater(static_cast<cruiser_plugin*>(item), true); });
+        return in_undo_step(kCannotCommit, [item] { return pf_to_floater(static_cast<cruiser_plugin*>(item)); });
     case CruiserKind::WaterColor:
         return in_undo_step(kCannotCommit, [item] { return static_cast<water_color_layer*>(item)->Commit(); });
     case CruiserKind::LiquidInk:

@@ -160,10 +160,7 @@ void inval_back(canvas* doc, cruiser* item, const Rect* r, bool update_lenses, b
     area->InvalidateWindow(shown);
 }
 
-void pf_update_lens(picture* p, const Rect* r, bool redraw) {
-    UpdateLenses(p, nullptr, r);
-    if (redraw) inval_back(dynamic_cast<canvas*>(p), nullptr, r, false, true);
-}
+void pf_update_lens(picture* p, const Rect* r) { UpdateLenses(p, nullptr, r); }
 
 void pf_render(cruiser_plugin* item, const Rect* r) {
     Rect area = r ? *r : item->whole();
@@ -200,9 +197,9 @@ cruiser_plugin* pf_copy(cruiser_plugin* item) {
     return nullptr;
 }
 
-bool pf_to_floater(cruiser_plugin* item, bool undoable) {
+bool pf_to_floater(cruiser_plugin* item) {
     layer* image = ImageOf(item, nullptr, &item->bounds);
-    if (image) Replace(item, image, undoable);
+    if (image) Replace(item, image, true);
     return image;
 }
 

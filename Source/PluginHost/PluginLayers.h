@@ -16,7 +16,7 @@ inline constexpr uint32_t kPluginFixedSize = 0x8; // among a layer's flags: only
 
 // Has the lenses over a rectangle render again and, with redraw, shows the rectangle. Null: all layers, everything.
 void inval_back(canvas* doc, cruiser* item, const Rect* r, bool update_lenses, bool redraw);
-void pf_update_lens(picture* p, const Rect* r, bool redraw);
+void pf_update_lens(picture* p, const Rect* r);
 // Has a plug-in layer render a rectangle of its planes again, or all of them.
 void pf_render(cruiser_plugin* item, const Rect* r);
 
@@ -40,7 +40,7 @@ void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
 // Puts an image layer in its place; false when nothing has changed.
-bool pf_to_floater(cruiser_plugin* item, bool undoable);
+bool pf_to_floater(cruiser_plugin* item);
 
 void pf_options(cruiser_plugin* item); // its settings
 // Tells the plug-in what each side has gained; all 0 after a scaling. Other items are left alone.

@@ -236,7 +236,7 @@ void ptr_down(const DocEvent& e, bool copy) {
     }
     held_layer held;
     const bool moves_whole = is_reference_layer(current) && current->selected; // no part of it can be taken
-    held.is_part = !moves_whole && in_a_selection(doc, e.docPoint, nullptr);
+    held.is_part = !moves_whole && in_a_selection(doc, e.docPoint);
     if (held.is_part) {
         make_image_layer_current(doc);
         held.hint = hint_of_what_stays(*doc);
@@ -269,6 +269,6 @@ void ptr_down(const DocEvent& e, bool copy) {
 }
 
 void new_layer_via(const DocEvent& e, bool copy) {
-    if (in_a_selection(e.canvas, e.docPoint, nullptr)) set_frisket_hotspot_display(*e.area, false);
+    if (in_a_selection(e.canvas, e.docPoint)) set_frisket_hotspot_display(*e.area, false);
     float_current_selection(e.canvas, copy);
 }

@@ -123,7 +123,7 @@ OwnedHandle small_picture_of(canvas& doc, int height, int width) {
         Rect area = PicView(pic.get()).bounds();
         fill_pic_rect(pic.get(), &area, Look::colours().control);
         draw_thumbnail(&doc, &area, map, std::min(FixRatio(height, doc.height), FixRatio(width, doc.width)));
-        free_pic_pixmap(map, nullptr);
+        free_pic_pixmap(map);
     }
     return pic;
 }

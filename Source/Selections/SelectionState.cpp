@@ -71,14 +71,9 @@ bool has_selected_pixels(const canvas& doc) {
     return !EmptyRect(&doc.selection_bounds) && (doc.selection_pixels || !emptyqueue(&doc.friskets));
 }
 
-bool in_a_selection(canvas* doc, Point where, bool* was_rect) {
-    if (was_rect) *was_rect = false;
+bool in_a_selection(canvas* doc, Point where) {
     if (!doc) return false;
-    if (doc->selection_masks && doc->rect_selection) {
-        const bool inside = PtInRect(where, &doc->effect_rect);
-        if (was_rect) *was_rect = inside;
-        return inside;
-    }
+    if (doc->selection_masks && doc->rect_selection) return PtInRect(where, &doc->effect_rect);
     const Rect whole = doc->whole();
     return doc->selection_active && (doc->selection_pixels || are_rendered_friskets(doc)) && PtInRect(where, &whole) &&
            counts_as_selected(doc->color_plane->GetPixel(where.v, where.h));

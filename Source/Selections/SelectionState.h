@@ -19,7 +19,7 @@ constexpr bool counts_as_selected(uint32_t pixel) { return top_byte(pixel) < 128
 bool is_selection(canvas* doc, bool* is_rect);
 // Whether the page has anything selected, also out of force.
 bool has_selected_pixels(const canvas& doc);
-bool in_a_selection(canvas* doc, Point where, bool* was_rect);
+bool in_a_selection(canvas* doc, Point where);
 
 bool are_floating_selections(cruiser_group* group);
 bool is_floating(canvas* doc); // a layer is current

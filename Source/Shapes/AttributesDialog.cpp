@@ -158,7 +158,7 @@ private:
 
     void ChooseColour(int16_t swatch) {
         const PStr prompt(message_text(swatch == kStrokeSwatch ? kStrokePrompt : kFillPrompt));
-        if (uint32_t chosen = 0; choose_local_color(Colour(swatch), chosen, prompt, nullptr))
+        if (uint32_t chosen = 0; choose_local_color(Colour(swatch), chosen, prompt))
             Change(colour_of(swatch), static_cast<int32_t>(chosen));
     }
 

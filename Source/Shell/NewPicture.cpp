@@ -224,7 +224,7 @@ private:
     void ChoosePaper() {
         Str255 prompt;
         GetIndString(prompt, kMessageList, 86);
-        if (choose_local_color(pc_color, pc_color, prompt, nullptr)) RedrawItem(dialog, kPaper);
+        if (choose_local_color(pc_color, pc_color, prompt)) RedrawItem(dialog, kPaper);
     }
 
     // Says what is wrong with a number and stays when there is something.

@@ -170,7 +170,7 @@ private:
         if (item == kUnits) edited.units = static_cast<uint16_t>(GetControlValue(ItemControl(page.Dialog(), kUnits)));
         if (item == kShortcutKey) TakeKey(item, keys.command, keys.option);
         if (item == kSourceKey) TakeKey(item, keys.option, keys.command);
-        if (item == kColour) choose_local_color(edited.cursor_color, edited.cursor_color, nullptr, nullptr);
+        if (item == kColour) choose_local_color(edited.cursor_color, edited.cursor_color, nullptr);
         Show();
     }
 };

@@ -127,7 +127,7 @@ private:
     bool Hit(int16_t item, const EventRecord&) override {
         if (item == kReset) selcc_settings.shift = {.source = selcc_settings.shift.source};
         return item == kReset ||
-               (item == kColour && choose_local_color(selcc_settings.colour, selcc_settings.colour, PStr(""), nullptr));
+               (item == kColour && choose_local_color(selcc_settings.colour, selcc_settings.colour, PStr("")));
     }
 };
 

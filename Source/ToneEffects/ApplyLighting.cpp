@@ -276,7 +276,7 @@ private:
         constexpr int16_t kAmbientPrompt = 383, kLightPrompt = 384;
         const Point where = LocalEvent(GetDialogWindow(Dialog()), event).where;
         const auto choose = [](uint32_t& colour, int16_t prompt) {
-            return choose_local_color(colour, colour, PStr(message_text(prompt)), nullptr);
+            return choose_local_color(colour, colour, PStr(message_text(prompt)));
         };
         if (item == kPane) return EditLights(where);
         if (item == kLightColour) return !current.lights.empty() && choose(Light().color, kLightPrompt);

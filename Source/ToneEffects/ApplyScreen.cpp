@@ -133,7 +133,7 @@ protected:
     }
     bool Hit(int16_t item, const EventRecord&) override {
         uint32_t* colour = ColourOf(item);
-        if (!colour || !choose_local_color(*colour, *colour, PStr(""), nullptr)) return false;
+        if (!colour || !choose_local_color(*colour, *colour, PStr(""))) return false;
         RedrawItem(Dialog(), item);
         return true;
     }

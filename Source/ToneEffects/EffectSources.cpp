@@ -32,7 +32,7 @@ void write_mask_row(const mask_entry& entry, Point place, std::span<const uint32
 }
 
 EffectSource EffectSource::Mask(int index) {
-    const mask_entry* entry = get_indexed_mask(static_cast<int16_t>(index), false);
+    const mask_entry* entry = get_indexed_mask(static_cast<int16_t>(index));
     if (!entry || (entry->kind != MaskKind::Transparency && !(::is_channel(entry) && entry->mask))) return kNone;
     EffectSource source(kMask);
     source.mask_ = entry;

@@ -141,7 +141,7 @@ private:
         const PortGuard port(GetDialogPort(Dialog()));
         if (item == kSphere) track_light(em(), ItemArea(Dialog(), item), true, chosen_, [this] { LightsChanged(); });
         uint32_t colour = color_of(Light());
-        if (item != kColour || !choose_local_color(colour, colour, PStr(message_text(kPrompt)), nullptr)) return false;
+        if (item != kColour || !choose_local_color(colour, colour, PStr(message_text(kPrompt)))) return false;
         set_color(Light(), colour);
         return relight_ = true;
     }

@@ -133,7 +133,7 @@ void CMDCanvasPattern(const CMDParams&) { set_background(kPattern); }
 void CMDCanvasSelectColor(const CMDParams&) {
     constexpr int16_t kPrompt = 19;
     uint32_t chosen = 0;
-    if (!choose_local_color(bl_user_color, chosen, PStr(IndexedString(kCreatorTexts, kPrompt)), nullptr)) return;
+    if (!choose_local_color(bl_user_color, chosen, PStr(IndexedString(kCreatorTexts, kPrompt)))) return;
     bl_user_color = chosen & kWhitePixel;
     if (bl_canvas_current_fill == kColour) set_background(kColour);
 }

@@ -130,7 +130,7 @@ private:
             Str255 prompt;
             GetIndString(prompt, kMessageList, 384);
             uint32_t color = color_of(*light());
-            if (!choose_local_color(color, color, prompt, nullptr)) return DialogChoice::None;
+            if (!choose_local_color(color, color, prompt)) return DialogChoice::None;
             set_color(*light(), color);
             ShowChange();
         } else if (item == kShowMarks) {

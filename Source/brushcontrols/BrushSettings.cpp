@@ -175,7 +175,7 @@ void brush_slider_released(const BrushSlider& slider) {
     store(slider);
     rec_long_parameter_change(slider.script.number, *slider.value);
     if (slider.effects & kRebuilds)
-        standard_build_test(true);
+        standard_build_test();
     else
         show(slider, false);
     follow(slider.effects & (kSetsUpEngine | kRedraws), false);
@@ -308,7 +308,7 @@ bool play_slider(int16_t parameter, int16_t mode, session_channel* channel, char
     if (mode != kPlayMode) return true;
     set_brush_slider(slider, value);
     rec_long_parameter_change(parameter, value);
-    if (slider.effects & kRebuilds) standard_build_test(true);
+    if (slider.effects & kRebuilds) standard_build_test();
     return true;
 }
 

@@ -57,7 +57,7 @@ void suit_settings_to_kind() {
 void tip_changed() {
     draw_brush_preview(false);
     show_brush_tips();
-    standard_build_test(true);
+    standard_build_test();
     if (bdef.is_deformable_brush()) set_up_new_brushes();
 }
 
@@ -71,7 +71,7 @@ void set_dab_type(int16_t type) {
         suit_source_to_dab();
         suit_settings_to_kind();
         rendered_brush_update();
-        return standard_build_test(true) <= 0;
+        return standard_build_test() <= 0;
     };
     const bool built = take(type);
     if (!built) take(previous);
@@ -86,7 +86,7 @@ void set_dab_type(int16_t type) {
 void set_stroke_type(int16_t type) {
     bdef.stroke_type = bdef.is_computed_brush() ? int16_t{StrokeType::Single} : type; // a script may ask for more
     suit_settings_to_kind();
-    standard_build_test(true);
+    standard_build_test();
     rec_short_parameter_change(parameter_stroke_type, bdef.stroke_type);
     inval_method_popup();
     show_brush_types();

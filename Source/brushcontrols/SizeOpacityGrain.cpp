@@ -86,7 +86,7 @@ void brush_size_dragged() {
 
 void brush_size_released() {
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(brush_to_set(false)->radius));
-    standard_build_test(true);
+    standard_build_test();
 }
 
 void set_brush_opacity(Fixed opacity, bool substitution) {
@@ -170,7 +170,7 @@ void put_back_radius_after_playing(Fixed recorded) {
     put_back_after_playing(parameter_max_radius_slider, [recorded, played = bdef.radius] {
         if (bdef.radius != played) return;
         set_max_radius(recorded, false);
-        standard_build_test(true);
+        standard_build_test();
     });
 }
 
@@ -181,7 +181,7 @@ bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header
     if (mode != kPlayMode) return true;
     set_max_radius(played_length(radius, played_state(cursor)), false);
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
-    standard_build_test(true);
+    standard_build_test();
     if (played_state(cursor).mapping) put_back_radius_after_playing(radius);
     return true;
 }
@@ -194,7 +194,7 @@ bool proc_radius_slider(int16_t mode, session_channel* channel, token_header*, c
     mean = FixLog(played_length(FixExp(mean), played_state(cursor)));
     set_size_range({mean / double{kFixedOne}, size_range().spread});
     rec_long_parameter_change(parameter_radius_slider, mean);
-    standard_build_test(true);
+    standard_build_test();
     return true;
 }
 
@@ -205,6 +205,6 @@ bool proc_rdelta_slider(int16_t mode, session_channel* channel, token_header*, c
     if (mode != kPlayMode) return true;
     set_size_range({size_range().middle, spread / double{kFixedOne}});
     rec_long_parameter_change(parameter_rdelta_slider, spread);
-    standard_build_test(true);
+    standard_build_test();
     return true;
 }

@@ -411,7 +411,7 @@ bool play_tool_brush_setting(const token_header& header, playback_state& state) 
         set_brush_opacity(std::clamp(value, 0, kFixedOne), true);
     } else {
         set_max_radius(std::clamp(played_length(value, state), kFixedOne / 10, kLargestRadius), true);
-        if (pdef_modified()) standard_build_test(true);
+        if (pdef_modified()) standard_build_test();
     }
     return true;
 }

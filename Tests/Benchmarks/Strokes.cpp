@@ -47,7 +47,7 @@ void take(benchmark::State& state, const Variant& variant) {
     if (!select_category(variant.category, false) || !select_variant(variant.category, variant.name, false))
         state.SkipWithError("no such brush");
     set_max_radius(static_cast<Fixed>(state.range(0) * kFixedOne), false);
-    standard_build_test(true);
+    standard_build_test();
 }
 
 // From corner to corner in a second; the pen stays down.

@@ -353,7 +353,6 @@ int16_t CountPut(resize_vars& area) {
     return 0;
 }
 
-constexpr int kTopByte = 3;
 
 } // namespace
 
@@ -385,20 +384,8 @@ int16_t putscan(void* vars, uint32_t* row) {
     return CountPut(area);
 }
 
-int16_t getmaskscan(void* vars, uint32_t* row) {
-    auto& area = *static_cast<resize_vars*>(vars);
-    area.pdb->pb_get_mask(RowToGet(area), area.first_col, area.num_cols, row, kTopByte, false);
-    return 0;
-}
-
-int16_t putmaskscan(void* vars, uint32_t* row) {
-    auto& area = *static_cast<resize_vars*>(vars);
-    area.pdb->pb_put_mask(area.first_row + area.next_row, area.first_col, area.num_cols, row, kTopByte, false);
-    return CountPut(area);
-}
-
 int16_t resize_area(const picture_database& from, const Rect& from_area, const picture_database& to,
-                    const Rect& to_area, bool bicubic, bool masks, progress_share progress) {
+                    const Rect& to_area, bool bicubic, progress_share progress) {
     const auto vars_of = [](const picture_database& database, const Rect& r) {
         return resize_vars{database, 0,    static_cast<int16_t>(RectHeightOf(r)), static_cast<int16_t>(RectWidthOf(r)),
                            r.left,   r.top};
@@ -406,9 +393,8 @@ int16_t resize_area(const picture_database& from, const Rect& from_area, const p
     resize_vars source = vars_of(from, from_area), target = vars_of(to, to_area);
     target.progress_base = progress.base;
     target.progress_step = progress.length / std::max<float>(target.num_rows, 1);
-    return resizepic(bicubic, source.num_rows, source.num_cols, target.num_rows, target.num_cols,
-                     masks ? getmaskscan : getscan, &source, masks ? putmaskscan : putscan, &target, true,
-                     masks ? kMaskSamples : from->GetType(), from->GetMinVal(), from->GetMaxVal());
+    return resizepic(bicubic, source.num_rows, source.num_cols, target.num_rows, target.num_cols, getscan, &source,
+                     putscan, &target, true, from->GetType(), from->GetMinVal(), from->GetMaxVal());
 }
 
 Place resized_place(Place at, const Rect& from, const Rect& to) {

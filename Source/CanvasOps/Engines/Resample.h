@@ -39,16 +39,14 @@ struct resize_vars {
 };
 int16_t getscan(void* vars, uint32_t* row);
 int16_t putscan(void* vars, uint32_t* row);
-int16_t getmaskscan(void* vars, uint32_t* row);
-int16_t putmaskscan(void* vars, uint32_t* row);
 
 // A share of the running progress.
 struct progress_share {
     float base = 0, length = 1;
 };
-// An area of one database into one of another, by the source's type and range, or as masks. The user may cancel.
+// An area of one database into one of another, by the source's type and range. The user may cancel.
 int16_t resize_area(const picture_database& from, const Rect& from_area, const picture_database& to,
-                    const Rect& to_area, bool bicubic, bool masks, progress_share progress = {});
+                    const Rect& to_area, bool bicubic, progress_share progress = {});
 Place resized_place(Place at, const Rect& from, const Rect& to); // where that takes a place of the first area
 
 // How much four samples count for a place between the middle two, for 256 places, in 8192ths.

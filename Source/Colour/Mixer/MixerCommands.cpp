@@ -196,7 +196,7 @@ void CMDMixerPaletteClear(const CMDParams&) {
 void CMDChangeMixerBack(const CMDParams&) {
     constexpr int16_t kChooseColour = 536;
     uint32_t chosen = 0;
-    if (!choose_local_color(pad().background & 0xFFFFFF, chosen, PStr(message_text(kChooseColour)), nullptr)) return;
+    if (!choose_local_color(pad().background & 0xFFFFFF, chosen, PStr(message_text(kChooseColour)))) return;
     pad().background = 0xFF000000 | chosen;
     mixer_changed();
 }

@@ -643,7 +643,7 @@ bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_
     if (layer_mask::IsLayerMaskSelected(current, doc) && current->layer_mask->visible &&
         !(current->layer_mask->GetFullRect() == current->bounds))
         changed = doc->whole();
-    pf_update_lens(doc, &changed, false);
+    pf_update_lens(doc, &changed);
 
     const Rect window = window_area(*doc, target, picture_rect, changed);
     const bool interrupted = !EmptyRect(&window) && draw_bands(doc, target, window, pending);

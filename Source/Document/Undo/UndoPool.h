@@ -115,10 +115,9 @@ struct undo_stack_entry : queue {
     std::optional<saved_selection> selection; // with the paths in `friskets`
     std::shared_ptr<undo_item> deselected;    // what the user put aside after the step; its undo begins with this
     queue removed;
-    queue moves;            // layer_move
-    queue items;            // item records, see UndoItems.h
-    queue shape_data;       // shape_data_record
-    queue shape_attributes; // shape_attribute_record
+    queue moves; // layer_move
+    queue items; // records of changes, see UndoItems.h; shapes have theirs apart
+    queue shape_data, shape_attributes;
     queue mosaic_tiles;
     queue mosaic_attributes;
     uint32_t grout_color = 0;

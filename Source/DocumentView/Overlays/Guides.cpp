@@ -242,7 +242,7 @@ private:
         constexpr int16_t kColourPrompt = 495, kSure = 143;
         if (item == kTitle || item == kUnit) SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);
         if (item == kPosition) typed = true;
-        if (item == kColour && choose_local_color(color, color, PStr(message_text(kColourPrompt)), nullptr))
+        if (item == kColour && choose_local_color(color, color, PStr(message_text(kColourPrompt))))
             DrawDialog(Dialog());
         if (item == kLocked) SetControlValue(kLocked, locked = !locked);
         if (item == kAllAlike) SetControlValue(kAllAlike, all_alike = !all_alike);

@@ -68,7 +68,7 @@ private:
     }
 
     bool Drags(const DocEvent& e) const {
-        return Style(e) == SelectionStyle::replace && in_a_selection(e.canvas, e.docPoint, nullptr);
+        return Style(e) == SelectionStyle::replace && in_a_selection(e.canvas, e.docPoint);
     }
 
     Selector select;
@@ -115,7 +115,7 @@ private:
     }
 
     void FlipFrame(const DocEvent& e) const {
-        if (!EmptyRect(&limit)) xor_frisket_rect(*e.area, &limit, 0, 0);
+        if (!EmptyRect(&limit)) xor_frisket_rect(*e.area, &limit);
     }
 
     Point start;

@@ -51,7 +51,7 @@ Point in_picture(const DocEvent& e) {
 }
 
 void show_frame(const DocEvent& e, bool show) {
-    if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit, 0, 0);
+    if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit);
 }
 
 // Asks before a fill between lines where there are none. On a layer a selection stops the colour, too.
@@ -65,14 +65,14 @@ bool may_fill_without_lines(const PixelTarget& target) {
 // By colour, a click beside the selection fills what isn't selected, which a hint says.
 bool fills_the_rest(const PixelTarget& target, WhatToFill what, Point seed) {
     const bool by_selection = what == WhatToFill::selection || what == WhatToFill::rectangle;
-    return by_selection && !in_a_selection(&target.document(), seed, nullptr);
+    return by_selection && !in_a_selection(&target.document(), seed);
 }
 
 // Between lines and on a channel it fills nothing, which the user is told.
 bool is_beside_selection(canvas& doc, Point seed) {
     constexpr int16_t kOutsideSelection = 29;
     const bool limited = is_channel(doc.get_selected_mask()) || bucket.layer_to_fill == 1;
-    if (!limited || !is_selection(&doc, nullptr) || in_a_selection(&doc, seed, nullptr)) return false;
+    if (!limited || !is_selection(&doc, nullptr) || in_a_selection(&doc, seed)) return false;
     caution_alrt(kOutsideSelection);
     return true;
 }

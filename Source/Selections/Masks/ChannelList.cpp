@@ -162,9 +162,8 @@ private:
 
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         constexpr int16_t kPrompt = 11;
-        if (uint32_t colour = 0;
-            item == swatch &&
-            choose_local_color(chosen.colour & kColourBits, colour, PStr(IndexedString(kTextList, kPrompt)), nullptr)) {
+        if (uint32_t colour = 0; item == swatch && choose_local_color(chosen.colour & kColourBits, colour,
+                                                                      PStr(IndexedString(kTextList, kPrompt)))) {
             chosen.colour = colour;
             RedrawItem(Dialog(), swatch);
         }

@@ -150,15 +150,11 @@ std::string mask_title(const mask_entry& entry) {
     return std::string(TextOf(entry.layer->name)) + IndexedString(kTextList, kMaskOfLayer);
 }
 
-mask_entry* get_indexed_mask(int n, bool skip_layer_entries) {
-    const mask_entry* first = n > 0 ? get_nth_mask(canvas::main_buffer, 1) : nullptr;
-    return first ? get_nth_mask(canvas::main_buffer, n + (skip_layer_entries && first->kind == MaskKind::LayerMask))
-                 : nullptr;
-}
+mask_entry* get_indexed_mask(int n) { return n > 0 ? get_nth_mask(canvas::main_buffer, n) : nullptr; }
 
 int16_t stuff_mask_menu(MenuRef menu) {
     int16_t selected = 0;
-    for (int16_t n = 1; const mask_entry* entry = get_indexed_mask(n, false); ++n) {
+    for (int16_t n = 1; const mask_entry* entry = get_indexed_mask(n); ++n) {
         if (n == 1 && CountMenuItems(menu)) AppendMenu(menu, PStr("(-"));
         AppendMenu(menu, PStr("XX"));
         SetMenuItemText(menu, CountMenuItems(menu), PStr(mask_title(*entry)));

@@ -58,7 +58,7 @@ mask_entry* get_nth_mask(canvas* doc, int n);                     // from 0; nul
 mask_entry* get_mask_line(const canvas* doc, const user_mask* m); // null for a mask that isn't listed
 std::string mask_title(const mask_entry& entry);
 // Of the current document, from 1 behind the image.
-mask_entry* get_indexed_mask(int n, bool skip_layer_entries);
+mask_entry* get_indexed_mask(int n);
 // Appends the names behind the image's; returns the place of the selected one among them, or 0.
 int16_t stuff_mask_menu(struct Menu* menu);
 

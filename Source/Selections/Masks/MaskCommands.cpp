@@ -252,7 +252,7 @@ void do_copy_mask() {
     if (!is_channel(selected_entry())) return;
     int16_t choice = 0;
     if (CopyMaskDialog asking; asking.DoModal()) choice = asking.choice;
-    if (choice) do_duplicate_mask(choice == 1, get_indexed_mask(choice - 2, false));
+    if (choice) do_duplicate_mask(choice == 1, get_indexed_mask(choice - 2));
 }
 
 void do_copy_to_floater_mask() {

@@ -24,7 +24,7 @@ public:
     }
 
     bool IsFirst() const { return place == 1; }
-    mask_entry* Entry() const { return IsFirst() ? nullptr : get_indexed_mask(place - 2, false); }
+    mask_entry* Entry() const { return IsFirst() ? nullptr : get_indexed_mask(place - 2); }
     MaskOperation Operation() const { return static_cast<MaskOperation>(way - 1); }
 
 protected:
@@ -53,7 +53,7 @@ class SaveDialog : public MaskDialog {
 public:
     SaveDialog() : MaskDialog(1331, 183) {
         if (!Dialog()) return;
-        const mask_entry* entry = get_indexed_mask(chosen, false);
+        const mask_entry* entry = get_indexed_mask(chosen);
         if (entry && entry->kind == MaskKind::LayerMask && !has_content(entry->mask->pixels)) place = chosen + 2;
         masks.Modify();
         recheck_popup(&masks, true);
@@ -104,7 +104,7 @@ void CMDLoadSelection(const CMDParams&) {
     if (!doc) return;
     auto* item = doc->current_layer ? dynamic_cast<picture*>(doc->current_layer) : nullptr;
     if (item && !item->has_pixels()) item = nullptr;
-    if (!item && !get_indexed_mask(1, false)) return;
+    if (!item && !get_indexed_mask(1)) return;
     LoadDialog asking(*doc, item);
     if (!asking.DoModal()) return;
     asking.IsFirst() ? load_layer_to_selection(doc, item, asking.Operation())

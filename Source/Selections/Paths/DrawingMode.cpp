@@ -99,7 +99,7 @@ void set_mask_color(uint32_t colour) {
 void choose_mask_color() {
     constexpr int16_t kPrompt = 187;
     uint32_t chosen = 0;
-    if (choose_local_color(frisket_color, chosen, PStr(IndexedString(kPrompt, 1)), nullptr)) set_mask_color(chosen);
+    if (choose_local_color(frisket_color, chosen, PStr(IndexedString(kPrompt, 1)))) set_mask_color(chosen);
 }
 
 void clear_out_frisket() {

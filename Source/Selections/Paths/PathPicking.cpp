@@ -255,7 +255,7 @@ void frisket_rt_select_down(const DocEvent& e) {
     UmbrEditArea& area = *e.area;
     Rect band;
     const auto flip = [&] {
-        if (band != Rect{}) xor_frisket_rect(area, &band, 0, 0);
+        if (band != Rect{}) xor_frisket_rect(area, &band);
     };
     follow_pointer(e, true, [&](Point local) {
         Point now;
@@ -403,10 +403,8 @@ void xor_frisket_queue(UmbrEditArea& area, const queue* paths, Fixed dx, Fixed d
         xor_frisket(area, path, dx, dy);
 }
 
-void xor_frisket_rect(UmbrEditArea& area, const Rect* r, Fixed dx, Fixed dy) {
-    Rect moved = *r;
-    OffsetRect(&moved, (dx + kFixedOne / 2) >> 16, (dy + kFixedOne / 2) >> 16);
+void xor_frisket_rect(UmbrEditArea& area, const Rect* r) {
     const DrawingOverPicture drawing(area);
     PenMode(patXor);
-    draw_picture_polyline(area, std::unique_ptr<frisket>(make_rectangle_frisket(moved))->points);
+    draw_picture_polyline(area, std::unique_ptr<frisket>(make_rectangle_frisket(*r))->points);
 }

@@ -68,4 +68,4 @@ void inval_unrendered_friskets(picture* p);
 
 void xor_frisket(UmbrEditArea& area, const frisket* path, Fixed dx, Fixed dy);
 void xor_frisket_queue(UmbrEditArea& area, const queue* paths, Fixed dx, Fixed dy);
-void xor_frisket_rect(UmbrEditArea& area, const Rect* r, Fixed dx, Fixed dy);
+void xor_frisket_rect(UmbrEditArea& area, const Rect* r);

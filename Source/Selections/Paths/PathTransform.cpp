@@ -253,7 +253,7 @@ int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
     };
     if (emptyqueue(&e.canvas->friskets)) {
         const bool converts = (e.modifiers & kToolModifiers) == (cmdKey | optionKey);
-        if (!converts && in_a_selection(e.canvas, e.docPoint, nullptr)) tell_what_it_does(sel_trans_down(e));
+        if (!converts && in_a_selection(e.canvas, e.docPoint)) tell_what_it_does(sel_trans_down(e));
         return 0;
     }
     if (int16_t handle = 0; handles_allowed && rt_frisket_hotspots(area, e.docPoint, &handle)) {

@@ -57,7 +57,7 @@ void LayOut(palette* p) {
     const bool lay_over = lies_over_palette(p);
     if (!score_card_synch(p, true, true)) return DisposePalette(p);
     score_card_auto_resize(p, nullptr, false);
-    score_card_redo_scroll_bar(p, true);
+    score_card_redo_scroll_bar(p);
     const int growth = palette_bounds(p).right - right;
     if (growth <= 0) return;
     move_on_screen(p, offset_rect(palette_bounds(p), !lay_over && lies_over_palette(p) ? -growth : 0, 0), 0, false);

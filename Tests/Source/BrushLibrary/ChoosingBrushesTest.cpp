@@ -71,7 +71,7 @@ TEST_F(ChoosingBrushes, ComesBackToTheLastOneAtTheNextStart) {
 
 TEST_F(ChoosingBrushes, PrefersTheUsersCopyOfAVariant) {
     const BrushKeys pen{brush_library_name, "Pens", "Ink Pen"};
-    EXPECT_EQ(GetBrushDomain(pen, false), ContentDomain::Resources);
+    EXPECT_EQ(GetBrushDomain(pen), ContentDomain::Resources);
     BrushDefinition own = *open_variant_file(pen);
     own.radius = 25;
     ASSERT_TRUE(save_variant_file(own, compute_variant_path(pen, VariantFile::Definition, ContentDomain::User)));

@@ -128,7 +128,7 @@ TEST_F(BrushSettings, AreTheSameFromScriptsAsByHand) {
     const auto begin_again = [&] {
         bdef = before;
         update_brush_globals();
-        standard_build_test(true);
+        standard_build_test();
     };
     for (const auto& [number, handler] : kHandlers) {
         const BrushSlider& slider = slider_of_parameter(number);

@@ -133,7 +133,7 @@ TEST_F(Strokes, FollowFromTheSettingsAlone) {
                 bdef = brush;
                 Build();
                 if (!change(field, bit)) break;
-                if (!is_known() || standard_build_test(true) != BuildResult::Built) continue;
+                if (!is_known() || standard_build_test() != BuildResult::Built) continue;
                 const std::vector<uint32_t> pixels = painted();
                 Build();
                 EXPECT_TRUE(pixels == painted()) << field.attribute << ' ' << bit;
