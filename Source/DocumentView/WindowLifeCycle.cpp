@@ -275,21 +275,19 @@ void compute_picture_needed_size(const UmbrEditArea& area, int16_t& height, int1
 
 // --- The current document
 
-void goto_buffer(canvas* doc) {
+namespace {
+
+// What was begun in the current document ends or rests before another one takes its place.
+void LeaveDocument(canvas* next) {
     ApplyUnderpainting();
     choose_layers_again(canvas::main_buffer);
-    if (doc != canvas::main_buffer && doc) finish_drying(); // a document that closes needs it no more
+    if (next != canvas::main_buffer && next) finish_drying(); // a document that closes needs it no more
     deactivate_obj_with_focus();
-    UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
+    const UmbrEditArea* area = next ? next->GetEditArea() : nullptr;
     if (!area || !area->IsCurrent()) CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
-    UmbrEditArea::SetCurrent(area);
-    canvas::main_buffer = doc;
-    reset_active_cruiser();
-    if (area) {
-        area->Invalidate();
-        if (doc->rulers && doc->rulers->shown) draw_rulers(*area);
-        if (doc->guides && doc->guides->shown) draw_guides(*area);
-    }
+}
+
+void ShowOnCards(canvas* doc) {
     frisket_new_file();
     update_golden_grid_controls(true);
     update_layout_grid_controls(true);
@@ -301,16 +299,33 @@ void goto_buffer(canvas* doc) {
     note_change(Change::document);
     flo_accomodate();
     show_frame_stack(doc ? doc->frame_stack : nullptr);
+}
+
+// These two begin with nothing selected.
+void PrepareForWandOrCrop(canvas* doc) {
     const int16_t tool = CToolSelector::CurrentTool();
-    if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
-        put_selection_aside(doc);
-        if (tool == ToolNumber::Crop) {
-            put_layers_aside(doc, false);
-            update_crop_info();
-        } else {
-            reset_wand_internals();
-        }
+    if (!doc || (tool != ToolNumber::MagicWand && tool != ToolNumber::Crop)) return;
+    put_selection_aside(doc);
+    if (tool == ToolNumber::MagicWand) return reset_wand_internals();
+    put_layers_aside(doc, false);
+    update_crop_info();
+}
+
+} // namespace
+
+void goto_buffer(canvas* doc) {
+    LeaveDocument(doc);
+    UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
+    UmbrEditArea::SetCurrent(area);
+    canvas::main_buffer = doc;
+    reset_active_cruiser();
+    if (area) {
+        area->Invalidate();
+        if (doc->rulers && doc->rulers->shown) draw_rulers(*area);
+        if (doc->guides && doc->guides->shown) draw_guides(*area);
     }
+    ShowOnCards(doc);
+    PrepareForWandOrCrop(doc);
     update_layer_corner_info(false);
     update_rt_corner_info(false);
     inval_marquee_bits();

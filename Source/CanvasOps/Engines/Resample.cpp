@@ -353,7 +353,6 @@ int16_t CountPut(resize_vars& area) {
     return 0;
 }
 
-
 } // namespace
 
 int16_t resizepic(bool bicubic, int src_rows, int src_cols, int dst_rows, int dst_cols, row_callback get,
