@@ -32,22 +32,56 @@ std::optional<FileHead> ReadHead(BigReader in, uint64_t size) {
     return sound ? std::optional(head) : std::nullopt;
 }
 
+struct ResourceFile {
+    int file;
+    uint64_t base; // where it begins in the file
+
+    bool Read(uint64_t offset, void* to, size_t count) const {
+        return pread(file, to, count, static_cast<off_t>(base + offset)) == static_cast<ssize_t>(count);
+    }
+};
+
+// The next of a type's resources. Its length stands before its bytes.
+std::optional<StoredResource> ReadReference(BigReader& references, BigReader names, const FileHead& head,
+                                            const ResourceFile& file) {
+    StoredResource resource;
+    resource.id = references.Short();
+    const uint16_t nameOffset = references.UShort();
+    const uint32_t place = references.UInt();
+    references.Skip(4);
+    if (!references.Good()) return {};
+    resource.attributes = static_cast<uint8_t>(place >> 24);
+    if (nameOffset != 0xFFFF) {
+        names.Skip(nameOffset);
+        resource.name = names.Pascal();
+        if (!names.Good()) return {};
+    }
+    const uint64_t offset = uint64_t{head.dataOffset} + (place & 0xFFFFFF);
+    const uint64_t dataEnd = uint64_t{head.dataOffset} + head.dataLength;
+    uint8_t length[4];
+    if (offset + 4 > dataEnd || !file.Read(offset, length, 4)) return {};
+    resource.length = GetBig<uint32_t>(length);
+    resource.offset = file.base + offset + 4;
+    if (offset + 4 + resource.length > dataEnd) return {};
+    return resource;
+}
+
 } // namespace
 
-std::optional<std::vector<StoredResource>> ReadResourceMap(int file, uint64_t base, uint64_t size) {
-    const auto read = [&](uint64_t offset, void* to, size_t count) {
-        return pread(file, to, count, static_cast<off_t>(base + offset)) == static_cast<ssize_t>(count);
-    };
+std::optional<std::vector<StoredResource>> ReadResourceMap(int fileNumber, uint64_t base, uint64_t size) {
+    const ResourceFile file{fileNumber, base};
     uint8_t headBytes[16];
-    if (size < sizeof headBytes || !read(0, headBytes, sizeof headBytes)) return {};
+    if (size < sizeof headBytes || !file.Read(0, headBytes, sizeof headBytes)) return {};
     const auto head = ReadHead(BigReader(headBytes), size);
     if (!head) return {};
     std::vector<uint8_t> map(head->mapLength);
-    if (!read(head->mapOffset, map.data(), map.size())) return {};
+    if (!file.Read(head->mapOffset, map.data(), map.size())) return {};
 
     BigReader in(map);
     in.Seek(24);
     const size_t typeList = in.UShort(), nameList = in.UShort();
+    BigReader names(map);
+    names.Seek(nameList);
     in.Seek(typeList);
     const int typeCount = static_cast<uint16_t>(in.UShort() + 1);
     std::vector<StoredResource> resources;
@@ -57,28 +91,10 @@ std::optional<std::vector<StoredResource>> ReadResourceMap(int file, uint64_t ba
         BigReader references(map);
         references.Seek(typeList + in.UShort());
         for (int j = 0; j < count && in.Good(); ++j) {
-            StoredResource resource;
-            resource.type = type;
-            resource.id = references.Short();
-            const uint16_t nameOffset = references.UShort();
-            const uint32_t place = references.UInt();
-            references.Skip(4);
-            if (!references.Good()) return {};
-            resource.attributes = static_cast<uint8_t>(place >> 24);
-            if (nameOffset != 0xFFFF) {
-                BigReader names(map);
-                names.Seek(nameList + nameOffset);
-                resource.name = names.Pascal();
-                if (!names.Good()) return {};
-            }
-            const uint64_t offset = uint64_t{head->dataOffset} + (place & 0xFFFFFF);
-            uint8_t length[4];
-            const uint64_t dataEnd = uint64_t{head->dataOffset} + head->dataLength;
-            if (offset + 4 > dataEnd || !read(offset, length, 4)) return {};
-            resource.length = GetBig<uint32_t>(length);
-            resource.offset = base + offset + 4;
-            if (offset + 4 + resource.length > dataEnd) return {};
-            resources.push_back(std::move(resource));
+            std::optional<StoredResource> resource = ReadReference(references, names, *head, file);
+            if (!resource) return {};
+            resource->type = type;
+            resources.push_back(std::move(*resource));
             // References may overlap in a damaged map; no sound one has more than its own bytes allow.
             if (resources.size() > map.size() / 12) return {};
         }
