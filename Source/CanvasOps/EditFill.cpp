@@ -266,6 +266,19 @@ bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mod
     return true;
 }
 
+// False when it could not be done, which the user is told.
+bool fill_target(canvas* doc, const PixelTarget& target, bool outlined, bool record) {
+    constexpr int16_t kNoCloneSource = 52;
+    const filling done{fill_with, fill_opacity};
+    if (!fill_rect(target, false)) {
+        stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
+        return false;
+    }
+    if (record) rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
+    if (undo_stack_entry* step = newest_undo_step(doc)) step->outlined = outlined;
+    return true;
+}
+
 } // namespace
 
 void do_fill(int16_t source, bool record) {
@@ -277,24 +290,18 @@ void do_fill(int16_t source, bool record) {
     UndoneUnlessKept conversion;
     const bool outlined = keeps_outline(doc, before);
     const std::optional<PixelTarget> target = unrecorded_target(doc);
+    if (!target) return;
     const bool converted = before != doc->current_layer;
-    const bool only_paint = outlined && target && has_paint_to_fill(*target);
-    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || only_paint);
-    bool recorded = false, cancelled = true;
-    if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
-        cancelled = false;
+    bool filled = false;
+    {
+        const bool only_paint = outlined && has_paint_to_fill(*target);
+        const ScopedValue preserved(prefs.preserve_transparency, prefs.preserve_transparency || only_paint);
+        if (source < 0 && record && !ask_how_to_fill(*target)) return;
         const ScopedValue wanted(fill_with, source >= 0 ? source : fill_with);
-        const filling done{fill_with, fill_opacity};
-        constexpr int16_t kNoCloneSource = 52;
-        const bool filled = fill_rect(*target, false);
-        if (!filled) stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
-        if (recorded = filled && record; recorded) rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
-        if (undo_stack_entry* step = filled ? newest_undo_step(doc) : nullptr) step->outlined = outlined;
+        filled = fill_target(doc, *target, outlined, record);
     }
-    prefs.preserve_transparency = preserved;
-    if (cancelled) return conversion.TakeBack();
     conversion.Keep();
-    if (converted && !recorded) rec_token(token_commit_to_floater);
+    if (converted && !(filled && record)) rec_token(token_commit_to_floater);
     if (takes_more) return show_hint(LayerHint::PieceMerged);
     stays_clear(*target) ? show_hint(LayerHint::ClearStays) : tell_if_hidden(&target->pixels());
 }
