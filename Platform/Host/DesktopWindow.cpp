@@ -1,0 +1,394 @@
+#include "Platform/Host/DesktopWindow.h"
+
+#include "Platform/Exchange/Drag.h"
+#include "Platform/Host/KeyTable.h"
+
+#include <QDir>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QIcon>
+#include <QInputMethodEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QPainterPath>
+#include <QPointingDevice>
+#include <QScreen>
+#include <QTabletEvent>
+#include <QWheelEvent>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+constexpr int kFirstWidth = 1440, kFirstHeight = 900;
+constexpr int kLeastWidth = 784, kLeastHeight = 400; // the longest tool bar has room
+constexpr int kKernelToServerCodes = 8;              // display servers count keys from there
+
+uint8_t ModifierBits(Qt::KeyboardModifiers modifiers) {
+    uint8_t bits = 0;
+    if (modifiers & Qt::ShiftModifier) bits |= desktopShift;
+    if (modifiers & Qt::ControlModifier) bits |= desktopCtrl;
+    if (modifiers & Qt::AltModifier) bits |= desktopAlt;
+    if (modifiers & Qt::MetaModifier) bits |= desktopSuper;
+    return bits;
+}
+
+uint8_t ModifierOfKey(int key) {
+    switch (key) {
+    case Qt::Key_Shift:
+        return desktopShift;
+    case Qt::Key_Control:
+        return desktopCtrl;
+    case Qt::Key_Alt:
+        return desktopAlt;
+    case Qt::Key_Meta:
+    case Qt::Key_Super_L:
+    case Qt::Key_Super_R:
+        return desktopSuper;
+    default:
+        return 0;
+    }
+}
+
+uint8_t ButtonNumber(Qt::MouseButton button) {
+    return button == Qt::LeftButton ? 1 : button == Qt::RightButton ? 2 : button == Qt::MiddleButton ? 3 : 0;
+}
+
+HostPen PenOf(const QTabletEvent& event) {
+    using Device = QInputDevice::Capability;
+    using Type = QPointingDevice::PointerType;
+    HostPen pen;
+    const QPointingDevice* device = event.pointingDevice();
+    pen.end = event.pointerType() == Type::Eraser   ? HostPen::End::eraser
+              : event.pointerType() == Type::Cursor ? HostPen::End::cursor
+                                                    : HostPen::End::pen;
+    const qint64 unique = device->uniqueId().numericId();
+    // One pen has two ends, and the program keeps a brush for each.
+    pen.id = (unique > 0 ? static_cast<uint64_t>(unique) : static_cast<uint64_t>(device->systemId())) * 4 +
+             static_cast<uint64_t>(pen.end);
+    const auto capabilities = device->capabilities();
+    if (capabilities & Device::ZPosition) pen.capabilities |= 0x200;
+    if (capabilities & Device::Pressure) pen.capabilities |= 0x400;
+    if (capabilities & Device::TangentialPressure) pen.capabilities |= 0x800;
+    if (capabilities & (Device::XTilt | Device::YTilt | Device::Rotation)) pen.capabilities |= 0x1000;
+    pen.pressure = event.pressure();
+    pen.tiltX = event.xTilt();
+    pen.tiltY = event.yTilt();
+    pen.rotation = event.rotation() < 0 ? event.rotation() + 360 : event.rotation();
+    pen.tangential = event.tangentialPressure();
+    pen.z = event.z();
+    return pen;
+}
+
+// How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it. Then the size
+// is the one that it had before, and takes again.
+struct WindowState {
+    int width = kFirstWidth, height = kFirstHeight;
+    bool isMaximised = false;
+
+    static std::filesystem::path File() {
+        const char* folder = std::getenv("XDG_STATE_HOME");
+        const char* home = std::getenv("HOME");
+        const std::filesystem::path base = folder && *folder ? folder : std::string(home ? home : "") + "/.local/state";
+        return base / "umbrane" / "window";
+    }
+    static WindowState Read() {
+        WindowState state;
+        std::ifstream file(File());
+        std::string word;
+        int width = 0, height = 0;
+        if (!(file >> width >> height) || width < kLeastWidth || height < kLeastHeight) return state;
+        return {width, height, file >> word && word == "maximised"};
+    }
+    void Write() const {
+        std::error_code error;
+        std::filesystem::create_directories(File().parent_path(), error);
+        std::ofstream(File()) << width << ' ' << height << (isMaximised ? " maximised\n" : "\n");
+    }
+};
+
+// The drawing of umbrane.svg, for desktops that don't take a window's icon from the installed program.
+QIcon ProgramIcon() {
+    QPixmap picture(128, 128);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0xf3ead8));
+    painter.drawRoundedRect(8, 8, 112, 112, 24, 24);
+    QPainterPath letter({39, 36});
+    letter.lineTo(39, 66);
+    letter.cubicTo(39, 86, 49, 95, 64, 95);
+    letter.cubicTo(79, 95, 89, 86, 89, 66);
+    letter.lineTo(89, 48);
+    painter.strokePath(letter, QPen(QColor(0x7a4a24), 19, Qt::SolidLine, Qt::RoundCap));
+    QPainterPath tip({79.5, 50});
+    tip.cubicTo(79.5, 40, 86.5, 36, 90.5, 22);
+    tip.cubicTo(96.5, 31, 98.5, 40, 98.5, 50);
+    tip.arcTo(79.5, 40.5, 19, 19, 0, -180);
+    painter.fillPath(tip, QColor(0x2f73d0));
+    return picture;
+}
+
+// A frame around a window as large as the screen would push its lower edge out.
+bool FillsScreen(const QSize& size) {
+    constexpr int kTitleBar = 40;
+    return size.height() + kTitleBar > QGuiApplication::primaryScreen()->availableSize().height();
+}
+
+bool HasPictures(const QMimeData& data) {
+    return data.hasImage() || std::ranges::any_of(data.urls(), &QUrl::isLocalFile);
+}
+
+bool IsOnX11() { return QGuiApplication::platformName() == "xcb"; }
+
+} // namespace
+
+HostInput WithHeldKeys(HostInput input) {
+    input.modifiers = UserKeys().Modifiers(ModifierBits(QGuiApplication::queryKeyboardModifiers()));
+    return input;
+}
+
+DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppedPictures + "XXXXXX") {
+    setSurfaceType(QSurface::RasterSurface);
+    setTitle("Umbrane");
+    setIcon(ProgramIcon());
+    setMinimumSize({kLeastWidth, kLeastHeight});
+    const QSize space = QGuiApplication::primaryScreen()->availableSize();
+    const WindowState last = WindowState::Read();
+    ownSize = QSize(last.width, last.height).boundedTo(space);
+    const bool fillsScreen = FillsScreen(ownSize);
+    if (fillsScreen) ownSize = ownSize.boundedTo(space * 0.9); // with its frame and the desktop's bars
+    resize(ownSize);
+    if (last.isMaximised || fillsScreen) setWindowStates(Qt::WindowMaximized);
+    store.resize(size());
+    qGuiApp->installEventFilter(this);
+}
+
+DesktopWindow::~DesktopWindow() {
+    if (windowStates() & Qt::WindowFullScreen) return;
+    const bool isMaximised = windowStates().testFlag(Qt::WindowMaximized);
+    const QSize kept = isMaximised ? ownSize : size();
+    WindowState{kept.width(), kept.height(), isMaximised}.Write();
+}
+
+HostInput DesktopWindow::Make(Kind kind) const {
+    HostInput input;
+    input.kind = kind;
+    input.x = pointer.x();
+    input.y = pointer.y();
+    return input;
+}
+
+// On a monitor of another density the library begins new buffers, and may not say so.
+void DesktopWindow::NoticeDensity() {
+    const double density = devicePixelRatio();
+    if (std::exchange(shownDensity, density) != density) AddSize();
+}
+
+void DesktopWindow::exposeEvent(QExposeEvent*) {
+    if (!isExposed()) return;
+    store.beginPaint({}); // on Wayland there is nothing to show before the first painting, and after a new size
+    store.endPaint();
+    store.flush(QRect(QPoint(), size()));
+    AddSize();
+}
+
+void DesktopWindow::resizeEvent(QResizeEvent*) {
+    store.resize(size());
+    // The new state may come only after the size.
+    if (!(windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen)) && !FillsScreen(size())) ownSize = size();
+    AddSize();
+    FollowFrame();
+}
+
+void DesktopWindow::mousePressEvent(QMouseEvent* event) { AddPointer(Kind::pointerDown, *event); }
+void DesktopWindow::mouseReleaseEvent(QMouseEvent* event) { AddPointer(Kind::pointerUp, *event); }
+void DesktopWindow::mouseMoveEvent(QMouseEvent* event) { AddPointer(Kind::pointerMove, *event); }
+
+void DesktopWindow::tabletEvent(QTabletEvent* event) {
+    const Kind kind = event->type() == QEvent::TabletPress     ? Kind::pointerDown
+                      : event->type() == QEvent::TabletRelease ? Kind::pointerUp
+                                                               : Kind::pointerMove;
+    AddPointer(kind, *event, PenOf(*event));
+    event->accept();
+}
+
+void DesktopWindow::wheelEvent(QWheelEvent* event) {
+    pointer = event->position();
+    HostInput input = Stamped(Kind::wheel, *event);
+    constexpr double kNotch = 120;
+    QPoint turn = event->angleDelta();
+    // The library turns an upright wheel into a sideways one while Alt is held.
+    if ((event->modifiers() & Qt::AltModifier) && turn.y() == 0) turn = turn.transposed();
+    input.wheelX = turn.x() / kNotch;
+    input.wheelY = turn.y() / kNotch;
+    Add(std::move(input));
+}
+
+void DesktopWindow::keyPressEvent(QKeyEvent* event) {
+    if (IsRepeat(*event)) return AddKey(Kind::keyRepeat, *event);
+    ++presses;
+    heldKey = event->nativeScanCode();
+    AddKey(Kind::keyDown, *event);
+}
+
+void DesktopWindow::keyReleaseEvent(QKeyEvent* event) {
+    if (event->isAutoRepeat() && !IsOnX11()) return;
+    if (heldKey == event->nativeScanCode()) heldKey = 0;
+    AddKey(Kind::keyUp, *event);
+}
+
+bool DesktopWindow::event(QEvent* event) {
+    switch (event->type()) {
+    case QEvent::InputMethod: {
+        const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
+        if (!text.isEmpty()) {
+            HostInput input = Make(Kind::keyDown);
+            input.keyCode = 0xFF;
+            input.text = text.toStdString();
+            Add(std::move(input));
+        }
+        return true;
+    }
+    case QEvent::InputMethodQuery: {
+        auto* query = static_cast<QInputMethodQueryEvent*>(event);
+        query->setValue(Qt::ImEnabled, !textPlace.isEmpty());
+        query->setValue(Qt::ImCursorRectangle, textPlace);
+        return true;
+    }
+    case QEvent::Enter: // the hand may rest there
+        pointer = static_cast<QEnterEvent*>(event)->position();
+        Add(WithHeldKeys(Make(Kind::pointerMove)));
+        break;
+    case QEvent::Leave: // nothing lies under the pointer any more
+        LoseButton();
+        pointer = {-1, -1};
+        Add(WithHeldKeys(Make(Kind::pointerMove)));
+        break;
+    case QEvent::FocusIn:
+        Add(Make(Kind::activate));
+        break;
+    case QEvent::FocusOut:
+        heldKey = 0;
+        Add(Make(Kind::deactivate));
+        break;
+    case QEvent::Close:
+        Add(Make(Kind::closeRequest));
+        event->ignore(); // the program asks about unsaved pictures first
+        return true;
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+        event->setAccepted(HasPictures(*static_cast<QDropEvent*>(event)->mimeData()));
+        return true;
+    case QEvent::Drop: {
+        auto* drop = static_cast<QDropEvent*>(event);
+        pointer = drop->position();
+        HostInput input = Make(Kind::filesDropped);
+        for (const QUrl& url : drop->mimeData()->urls())
+            if (url.isLocalFile()) input.files.push_back(url.toLocalFile().toStdString());
+        if (input.files.empty()) input.files = KeepDropped(*drop->mimeData());
+        if (!input.files.empty()) Add(std::move(input));
+        drop->acceptProposedAction();
+        return true;
+    }
+    default:
+        break;
+    }
+    return QWindow::event(event);
+}
+
+// Pens that come and go are told to the application, not to its window.
+bool DesktopWindow::eventFilter(QObject* object, QEvent* event) {
+    const bool enter = event->type() == QEvent::TabletEnterProximity;
+    if (enter || event->type() == QEvent::TabletLeaveProximity) {
+        HostInput input = Make(enter ? Kind::penEnter : Kind::penLeave);
+        input.pen = PenOf(*static_cast<QTabletEvent*>(event));
+        Add(std::move(input));
+    }
+    return QWindow::eventFilter(object, event);
+}
+
+// The program shows its whole picture again, also when the size is the same.
+void DesktopWindow::AddSize() {
+    HostInput input = Make(Kind::resize);
+    input.width = width();
+    input.height = height();
+    Add(std::move(input));
+}
+
+// Wayland counts the pointer's place from the window's frame, and tells it again only when that number changes: not
+// when the frame goes and the picture moves into its place.
+void DesktopWindow::FollowFrame() {
+    const QMargins before = std::exchange(frame, frameMargins());
+    if (before == frame || pointer.x() < 0 || !QGuiApplication::platformName().startsWith("wayland")) return;
+    pointer += QPointF(before.left() - frame.left(), before.top() - frame.top());
+    Add(WithHeldKeys(Make(Kind::pointerMove)));
+}
+
+// A picture that another program hands over as pixels, as a browser does, becomes a file until the program ends.
+std::vector<std::string> DesktopWindow::KeepDropped(const QMimeData& data) {
+    const auto image = qvariant_cast<QImage>(data.imageData());
+    if (image.isNull() || !dropped.isValid()) return {};
+    const QString path = dropped.filePath(QString("Picture %1.png").arg(++droppedCount));
+    return image.save(path) ? std::vector{path.toStdString()} : std::vector<std::string>{};
+}
+
+// The time at which the user did it, on the program's clock. The desktop's own clock starts anywhere.
+HostInput DesktopWindow::Stamped(Kind kind, const QInputEvent& event) {
+    constexpr double kLongestWait = 60; // for a program that is busy; an older stamp means that the clock was set
+    HostInput input = Make(kind);
+    const double now = SecondsSinceStart(), stamp = event.timestamp() / 1000.0;
+    clockOffset = clockOffset ? std::min(*clockOffset, now - stamp) : now - stamp;
+    input.time = std::clamp(stamp + *clockOffset, std::max(lastTime, now - kLongestWait), now);
+    lastTime = input.time;
+    input.modifiers = UserKeys().Modifiers(ModifierBits(event.modifiers()) | (capsLock ? desktopCaps : 0));
+    return input;
+}
+
+// A held button keeps the pointer in the window. A desktop that takes it away all the same, as some do while the
+// program is busy, tells nobody of the release: what was begun ends where it is.
+void DesktopWindow::LoseButton() {
+    if (!heldButton) return;
+    HostInput release = Make(Kind::pointerUp);
+    release.button = std::exchange(heldButton, 0);
+    Add(std::move(release));
+}
+
+void DesktopWindow::AddPointer(Kind kind, const QSinglePointEvent& event, std::optional<HostPen> pen) {
+    pointer = event.position();
+    HostInput input = Stamped(kind, event);
+    input.button = ButtonNumber(event.button());
+    presses += kind == Kind::pointerDown;
+    if (kind != Kind::pointerMove) heldButton = kind == Kind::pointerDown && !pen ? input.button : 0;
+    input.pen = pen;
+    Add(std::move(input));
+}
+
+// An X server tells repeats as further presses, see AskForPlainRepeats. There the library takes for a repeat what a
+// program types as fast, as both figures of "44".
+bool DesktopWindow::IsRepeat(const QKeyEvent& press) const {
+    return IsOnX11() ? heldKey && press.nativeScanCode() == heldKey : press.isAutoRepeat();
+}
+
+void DesktopWindow::AddKey(Kind kind, const QKeyEvent& event) {
+    // The server tells the lock's state from before the key.
+    constexpr quint32 kServerLock = 2;
+    capsLock = event.nativeModifiers() & kServerLock;
+    if (event.key() == Qt::Key_CapsLock && kind == Kind::keyDown) capsLock = !capsLock;
+    HostInput input = Stamped(kind, event);
+    DesktopKey key;
+    key.scanCode = event.nativeScanCode() - kKernelToServerCodes;
+    key.symbol = static_cast<uint32_t>(event.key());
+    key.text = event.text().toStdString();
+    key.modifiers = ModifierBits(event.modifiers());
+    const ClassicKey classic = UserKeys().Translate(key);
+    input.keyCode = classic.code;
+    input.text = classic.text;
+    // The desktop tells the state from before the key: a modifier that goes down counts, one that goes up does not.
+    const uint8_t own = ModifierOfKey(event.key());
+    const uint8_t held = kind == Kind::keyUp ? key.modifiers & ~own : key.modifiers | own;
+    input.modifiers = UserKeys().Modifiers(held | (capsLock ? desktopCaps : 0));
+    Add(std::move(input));
+}

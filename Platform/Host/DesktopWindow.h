@@ -1,0 +1,71 @@
+// The program's window on the desktop. It keeps whatever the user does there, in the order in which it was done.
+#pragma once
+
+#include "Platform/Host/Host.h"
+
+#include <QBackingStore>
+#include <QMargins>
+#include <QTemporaryDir>
+#include <QWindow>
+
+#include <deque>
+#include <optional>
+
+class QInputEvent;
+class QMimeData;
+class QSinglePointEvent;
+
+class DesktopWindow : public QWindow {
+public:
+    using Kind = HostInput::Kind;
+
+    DesktopWindow();
+    ~DesktopWindow() override;
+
+    std::deque<HostInput> inputs;
+    QBackingStore store;
+    QRect textPlace;
+    QPointF pointer;
+    int presses = 0; // of keys and buttons, so far
+
+    void Add(HostInput input) { inputs.push_back(std::move(input)); }
+    HostInput Make(Kind kind) const;
+    void NoticeDensity();
+
+protected:
+    void exposeEvent(QExposeEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void tabletEvent(QTabletEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    HostInput Stamped(Kind kind, const QInputEvent& event);
+    void AddPointer(Kind kind, const QSinglePointEvent& event, std::optional<HostPen> pen = {});
+    void AddKey(Kind kind, const QKeyEvent& event);
+    bool IsRepeat(const QKeyEvent& press) const;
+    void LoseButton();
+    void AddSize();
+    void FollowFrame();
+    std::vector<std::string> KeepDropped(const QMimeData& data);
+
+    QSize ownSize; // that it takes again when it is no longer maximised
+    double shownDensity = 0;
+    QMargins frame;
+    quint32 heldKey = 0; // the last one that was pressed
+    std::optional<double> clockOffset;
+    double lastTime = 0;
+    uint8_t heldButton = 0; // of the mouse
+    bool capsLock = false;
+    QTemporaryDir dropped;
+    int droppedCount = 0;
+};
+
+// For what the desktop tells without the keys that are held.
+HostInput WithHeldKeys(HostInput input);
