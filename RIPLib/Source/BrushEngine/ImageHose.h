@@ -12,10 +12,6 @@ struct StructuredCloneParams {
     int16_t rank3_count = 0;
     int16_t ranks = 0; // in use
     bool align_to_grid = false;
-    int16_t* buffer_capacity = nullptr; // pixels that each row buffer holds
-    uint32_t** row_a = nullptr;         // the item's row, the target's, the selection's
-    uint32_t** row_b = nullptr;
-    uint32_t** row_c = nullptr;
     uint16_t* rank1_next = nullptr; // the next item in sequence
     uint16_t* rank2_next = nullptr;
     uint16_t* rank3_next = nullptr;

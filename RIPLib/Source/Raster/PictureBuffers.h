@@ -58,7 +58,6 @@ protected:
     bool right_side_up_ = false;
     bool valid_ = false;
     PixelBucketType type_ = kPixelBucketPicture;
-    int32_t extra_ = 0;
 };
 
 class CPicture : public TQzPixelBucket {
