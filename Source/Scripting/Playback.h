@@ -14,8 +14,8 @@
 #include <vector>
 
 struct canvas;
-struct cruiser;
 struct frisket;
+struct queue;
 
 struct playback_state {
     playback_state* previous = nullptr; // the playback that started this one
@@ -50,7 +50,7 @@ struct playback_state {
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
-    std::set<const cruiser*> older_layers;    // which it doesn't count, as its recording began without any
+    std::set<const queue*> older_items;       // layers and channels that it doesn't count
     CarriedItemPtr brought;                   // for the next change of its name
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
 

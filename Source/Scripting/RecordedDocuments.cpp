@@ -39,17 +39,19 @@ bool is_pad(const canvas& doc) {
 
 struct document_name {
     Str255 text = {};
-    int16_t without_layers = 0; // the recording begins with it
+    int16_t without_layers = 0, without_channels = 0; // the recording begins with it
 };
 constexpr token_field kName[] = {
     {nullptr, kStringField, offsetof(document_name, text), 1, 0, {93}},
-    {"without_layers", kShortField, offsetof(document_name, without_layers), 0, 1, {0, list_row::kNone}, true}};
+    {"without_layers", kShortField, offsetof(document_name, without_layers), 0, 1, {0, list_row::kNone}, true},
+    {"without_channels", kShortField, offsetof(document_name, without_channels), 0, 1, {0, list_row::kNone}, true}};
 
 void rec_name(int16_t token) {
     const canvas& doc = *canvas::main_buffer;
-    document_name name{.without_layers = !std::exchange(begun, true) && emptyqueue(&doc.children)};
+    const bool begins = !std::exchange(begun, true);
+    document_name name{.without_layers = emptyqueue(&doc.children), .without_channels = emptyqueue(&doc.user_masks)};
     pstrcpy(name.text, PStr(doc.getFileName().StrGet()));
-    rec_fields(token, std::span(kName).first(name.without_layers ? 2 : 1), &name);
+    rec_fields(token, std::span(kName).first(begins ? std::size(kName) : 1), &name);
     recorded_document = canvas::main_buffer;
 }
 
@@ -260,14 +262,14 @@ void document_was_replaced(canvas* old, canvas* fresh) {
         }
 }
 
-void item_was_replaced(const cruiser* old, const cruiser* fresh) {
+void item_was_replaced(const queue* old, const queue* fresh) {
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous)
-            if (state->older_layers.contains(old))
-                fresh ? void(state->older_layers.insert(fresh)) : void(state->older_layers.erase(old));
+            if (state->older_items.contains(old))
+                fresh ? void(state->older_items.insert(fresh)) : void(state->older_items.erase(old));
 }
 
-bool counts_in_script(const cruiser& item) { return !global_pbs || !global_pbs->older_layers.contains(&item); }
+bool counts_in_script(const queue* item) { return !global_pbs || !global_pbs->older_items.contains(item); }
 
 bool proc_document_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     document_name name;
@@ -275,8 +277,11 @@ bool proc_document_name(int16_t mode, session_channel* channel, token_header* he
     playback_state* state = mode == kPlayMode ? &played_state(cursor) : nullptr;
     if (!state || !canvas::main_buffer || !state->missing_document.empty()) return true;
     state->documents[std::string(TextOf(name.text))] = canvas::main_buffer;
-    if (name.without_layers)
-        for (const cruiser* item : listed<const cruiser>(canvas::main_buffer->children))
-            state->older_layers.insert(item);
+    const auto leave_out = [state](const queue& list) {
+        for (const queue* item : listed<const queue>(list))
+            state->older_items.insert(item);
+    };
+    if (name.without_layers) leave_out(canvas::main_buffer->children);
+    if (name.without_channels) leave_out(canvas::main_buffer->user_masks);
     return true;
 }

@@ -7,8 +7,8 @@
 #include <map>
 
 struct canvas;
-struct cruiser;
 struct playback_state;
+struct queue;
 struct session_channel;
 struct token_header;
 
@@ -68,7 +68,7 @@ void go_back_to_played_document();
 void document_was_replaced(canvas* old, canvas* fresh); // by the one that its file holds
 void document_was_closed(canvas* doc);
 
-// Scripts know layers by their place in the list. One whose recording began on a picture without any means its own, and
-// counts only these on a picture that has others.
-bool counts_in_script(const cruiser& item);
-void item_was_replaced(const cruiser* old, const cruiser* fresh); // null: it is gone
+// Scripts know layers and channels by their place in the list. One whose recording began on a picture without any means
+// its own, and counts only these on a picture that has others.
+bool counts_in_script(const queue* item);
+void item_was_replaced(const queue* old, const queue* fresh); // null: it is gone

@@ -92,7 +92,7 @@ bool levels_to(cruiser* from, const shape* target, std::string& text) {
 // Below all items that count; the head of the list when there are no others.
 queue* lowest_place(canvas& doc) {
     for (cruiser* item : listed<cruiser>(doc.children))
-        if (counts_in_script(*item)) return item->prev;
+        if (counts_in_script(item)) return item->prev;
     return &doc.children;
 }
 
@@ -117,7 +117,7 @@ struct path_reader {
         size_t index = number();
         if (list && !problem)
             for (cruiser* item : listed<cruiser>(*list))
-                if (counts_in_script(*item) && index-- == 0) return item;
+                if (counts_in_script(item) && index-- == 0) return item;
         return fail(kDoesNotFit), nullptr;
     }
     // After the opening bracket. `entry` gets each item, and whether it is chosen itself.
