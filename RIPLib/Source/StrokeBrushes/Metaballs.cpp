@@ -228,8 +228,9 @@ void InkRenderer::RenderLiquidInkVector(TBristlePoint& bristle, const BrushTrack
     CVector2D direction = bristle.current - state.at;
     float left = direction.Unitize();
     const float pressure = static_cast<float>(pen.point->pressure) / 65536, rise = (pressure - state.pressure) / left;
-    const float size = (b.bristle_fraction > 0 ? b.bristle_fraction : kThinnest) * b.feature_size *
-                       bristle.size_factor * hair_thickness;
+    // A thin brush has no larger drops, or its line would be as wide as those.
+    const float coarse = (b.bristle_fraction > 0 ? b.bristle_fraction : kThinnest) * b.feature_size,
+                size = std::min(coarse, std::max(b.painted_radius(), 1.5f)) * bristle.size_factor * hair_thickness;
     const float together = drops_in_one(b);
     BrushSavePnt here = *pen.point;
     BrushTrackingState drop = pen;
