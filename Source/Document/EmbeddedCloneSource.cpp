@@ -3,10 +3,12 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -121,7 +123,9 @@ void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
 }
 
 void canvas::EmbedCloneSourceFromSelf() {
+    constexpr int16_t kLayerIsLocked = 376;
     if (this != main_buffer) return;
+    if (!GetAllLayersUnlocked()) return show_hint(kLayerIsLocked); // its layers become one
     rec_token(token_use_picture_as_source);
     {
         const CMetaUndo one_step(this, L"Undo", L"Source Image");

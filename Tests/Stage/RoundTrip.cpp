@@ -25,6 +25,7 @@
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Tests/Stage/DocumentState.h"
+#include "Tests/Stage/ScriptTrials.h"
 
 #include <filesystem>
 #include <fstream>
@@ -297,13 +298,7 @@ void Check(const Start& start, const std::set<std::string>& without) {
     done_with_undo();
     const DocumentState end(Document());
     const bool ends_dry = !WetWatercolour();
-    const std::string changes = end.DifferencesFrom(start.state);
-    if (changes.empty()) throw StageFailure{"nothing has changed since the start"};
-    // Such changes are for all of the picture, whatever is locked.
-    const bool changes_page =
-        std::ranges::any_of(std::array{"size:", "resolution:", "canvas colour:"}, [&](const char* fact) {
-            return changes.find(std::string("\n    ") + fact) != std::string::npos;
-        });
+    if (end.DifferencesFrom(start.state).empty()) throw StageFailure{"nothing has changed since the start"};
 
     const bool undoable = !without.contains("undo");
     if (undoable) {
@@ -338,7 +333,7 @@ void Check(const Start& start, const std::set<std::string>& without) {
     };
     if (without.contains("script")) return;
     const int16_t read = without.contains("text") ? int16_t{-1} : ThroughText(script);
-    if (undoable && !without.contains("lock") && !changes_page) PlayOnLocked(start, script);
+    if (undoable && !without.contains("lock") && !ChangesWholePage(script)) PlayOnLocked(start, script);
     replay(script, "played from its script,", true);
     if (read != -1) replay(read, "played from the text of its script,", !without.contains("digits"));
 }

@@ -58,15 +58,19 @@ Bytes Joined(Bytes first, const Bytes& second) {
     return first;
 }
 
-std::vector<Token> TokensOf(const std::string& file) {
-    const auto script = InMemory({});
-    if (!text_file_to_session(script.get(), file.c_str())) throw StageFailure{file + " can't be read"};
+std::vector<Token> TokensOf(session_channel& script) {
     std::vector<Token> tokens;
-    for (token_header header; read_header(script.get(), &header) && skip_token(script.get(), &header);) {
-        const auto end = script->data.begin() + static_cast<ptrdiff_t>(script->position);
+    for (token_header header; read_header(&script, &header) && skip_token(&script, &header);) {
+        const auto end = script.data.begin() + static_cast<ptrdiff_t>(script.position);
         tokens.push_back({header, {end - header.length, end}});
     }
     return tokens;
+}
+
+std::vector<Token> TokensOf(const std::string& file) {
+    const auto script = InMemory({});
+    if (!text_file_to_session(script.get(), file.c_str())) throw StageFailure{file + " can't be read"};
+    return TokensOf(*script);
 }
 
 // --- Every token
@@ -203,11 +207,12 @@ std::string Try(const std::vector<Trial>& trials, const Bytes& afterwards) {
 
 // --- Locked layers
 
-bool MayChangeLocked(const Token& token) {
-    constexpr int16_t kWholePage[] = {token_canvas_size,   token_resize_image,          token_crop,
-                                      token_canvas_rotate, token_flip_canvas_vertical,  token_flip_canvas_horizontal,
-                                      token_shift_pattern, token_use_picture_as_source, token_revert};
-    return std::ranges::count(kWholePage, token.header.token);
+// What a lock doesn't keep from being done, or the layer would no longer lie where it belongs.
+bool IsForWholePage(const Token& token) {
+    constexpr int16_t kTokens[] = {
+        token_canvas_size,          token_resize_image,           token_crop,          token_canvas_rotate,
+        token_flip_canvas_vertical, token_flip_canvas_horizontal, token_shift_pattern, token_revert};
+    return std::ranges::count(kTokens, token.header.token);
 }
 
 // They take long, and have nothing to do with layers.
@@ -280,6 +285,11 @@ void WithoutAlerts(Stage& stage, const std::function<void()>& work) {
 
 } // namespace
 
+bool ChangesWholePage(int16_t script) {
+    const std::optional<Bytes> bytes = session_bytes(script);
+    return bytes && std::ranges::any_of(TokensOf(*InMemory(*bytes)), IsForWholePage);
+}
+
 void CheckEveryToken(Stage& stage, StageWords& words) {
     const std::string file = BesideScenario(stage, words.Text()), written = std::filesystem::absolute("written.txt");
     const PStr name("Every token");
@@ -316,7 +326,7 @@ void PlayOnLocked(Stage& stage, StageWords& words) {
     WithoutAlerts(stage, [&] {
         std::vector<Token> tokens = TokensOf(file);
         std::erase_if(tokens, [](const Token& token) {
-            return token.IsSetting() || MayChangeLocked(token) || WorksWithFiles(token);
+            return token.IsSetting() || IsForWholePage(token) || WorksWithFiles(token);
         });
         const std::string faults = ChangesOfLocked(tokens);
         if (!faults.empty()) throw StageFailure{"these change a locked layer:" + faults};

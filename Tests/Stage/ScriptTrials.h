@@ -9,3 +9,6 @@ void CheckEveryToken(Stage& stage, StageWords& words);
 void PlayHostileTokens(Stage& stage, StageWords& words);
 // play-on-locked FILE
 void PlayOnLocked(Stage& stage, StageWords& words);
+
+// Whether a stored script has a step for the whole page, such as a crop, which takes locked layers along.
+bool ChangesWholePage(int16_t script);
