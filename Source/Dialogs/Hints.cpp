@@ -3,13 +3,15 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Windows/Help.h"
+#include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHooks.h"
 
 #include <map>
 
-void show_hint(int16_t text) {
-    if (!dialog_hooks.script_plays()) ShowPassingHelp(UTF8FromMacRoman(IndexedString(kTextList, text)));
+void show_hint(int16_t text, const std::vector<std::string>& names) {
+    if (!dialog_hooks.script_plays())
+        ShowPassingHelp(filled_text(UTF8FromMacRoman(IndexedString(kTextList, text)), names));
 }
 
 static std::map<int16_t, double> shown_at; // in seconds since the start

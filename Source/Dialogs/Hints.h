@@ -3,8 +3,12 @@
 
 #include "Platform/Basics/Types.h"
 
-// Says an entry of kTextList for some seconds, or until the hand goes on. What a script does needs no hints.
-void show_hint(int16_t text);
+#include <string>
+#include <vector>
+
+// Says an entry of kTextList for some seconds, or until the hand goes on. What a script does needs no hints. `names`, in
+// UTF-8, take the places of %s.
+void show_hint(int16_t text, const std::vector<std::string>& names = {});
 // The same, but only the first time: for what many do on purpose, again and again.
 void show_hint_once(int16_t text);
 // The same for what comes many times in a row, such as leafing: again each time, or it would be gone before it is read.

@@ -16,6 +16,7 @@
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -539,6 +540,15 @@ static std::string still_kept_in(const canvas& doc) {
     return in_order(kept.st_ctim) <= in_order(exported.st_mtim) ? doc.kept_in : std::string();
 }
 
+// A photograph that was opened isn't to be written over, so the picture goes on as another file.
+static bool go_on_in_file_with_layers(canvas& doc) {
+    constexpr int16_t kStaysAsItWas = 377;
+    const std::string before = doc.getNameOnDisk().UTF8();
+    if (!save_keeping_everything(doc, still_kept_in(doc))) return false;
+    if (const std::string now = doc.getNameOnDisk().UTF8(); now != before) show_hint(kStaysAsItWas, {now, before});
+    return true;
+}
+
 bool spoils_templates(const canvas& doc) { return !global_pbs && holds_users_templates(doc.getPathPOSIX().UTF8()); }
 
 // A picture that was saved as a template goes on being that file, and so does a template that was opened as a picture.
@@ -564,7 +574,7 @@ bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
     if (answer == kStdCancelItemIndex) return false;
     const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
     if (result == kWriteCancelled || result == kNotSavedYet) return false;
-    if (result == kNotToBeLost) return save_keeping_everything(*doc, still_kept_in(*doc));
+    if (result == kNotToBeLost) return go_on_in_file_with_layers(*doc);
     if (result != kWritten) return save_as(doc);
     rec_save();
     return true;

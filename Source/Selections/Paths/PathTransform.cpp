@@ -249,7 +249,7 @@ int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
     UmbrEditArea& area = *e.area;
     // A selection tool doesn't select here, which the press may have been meant for; a click always was.
     const auto tell_what_it_does = [handles_allowed](bool dragged) {
-        if (!handles_allowed) (dragged ? show_hint_once : show_hint)(kDragMoves);
+        if (!handles_allowed) dragged ? show_hint_once(kDragMoves) : show_hint(kDragMoves);
     };
     if (emptyqueue(&e.canvas->friskets)) {
         const bool converts = (e.modifiers & kToolModifiers) == (cmdKey | optionKey);
