@@ -397,6 +397,8 @@ OSStatus UmbrDocWindow::HandleSizeEvent(EventRef event) {
         user_changing = true;
         return noErr;
     case kEventWindowResizeCompleted:
+        edit_area->fitted_zoom = 0;
+        [[fallthrough]];
     case kEventWindowDragCompleted:
         user_changing = false;
         if (!IsMaximizedMode()) normal_bounds = StructureOf(window);

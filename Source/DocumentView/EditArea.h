@@ -93,6 +93,8 @@ public:
 
     void UpdateWindowTitle();
 
+    Fixed fitted_zoom = 0; // at which the whole page filled the window; 0 once that was sized by hand
+
     // --- The pointer
 
     CBrushGhost* getBrushGhost(); // the brush's outline at the pointer; null when there is none

@@ -172,16 +172,15 @@ static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
 
 namespace {
 
-// As by zoom_to_fit, not above 100 %.
+// Still, as by zoom_to_fit, not above 100 %. Its window may have another size by now.
 bool IsPageFitted(const UmbrEditArea* area) {
     const canvas& doc = *area->GetCanvas();
-    const Fixed fit = ZoomOfLog(LogZoom(std::max<Fixed>(fitting_zoom(*area, false), 1)));
     const auto in_middle = [&](Fixed centre, int side) {
         constexpr double kNear = 2; // pixels of the screen
         return std::abs(centre / 65536.0 - side / 2.0) * doc.zoom / 65536.0 < kNear;
     };
-    return !area->isFullScreenMode() && doc.zoom == fit && in_middle(doc.picture_centre[0], doc.width) &&
-           in_middle(doc.picture_centre[1], doc.height);
+    return !area->isFullScreenMode() && doc.zoom == area->fitted_zoom && doc.zoom <= kFixedOne &&
+           in_middle(doc.picture_centre[0], doc.width) && in_middle(doc.picture_centre[1], doc.height);
 }
 
 } // namespace
@@ -190,6 +189,7 @@ void zoom_to_fit(bool allowMagnify, UmbrEditArea* area) {
     if (!area) area = UmbrEditArea::GetCurrent();
     if (!area) return;
     zoom_window(fitting_zoom(*area, allowMagnify), area, nullptr);
+    area->fitted_zoom = area->GetCanvas()->zoom;
     center_window(*area);
 }
 
