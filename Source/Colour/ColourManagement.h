@@ -41,6 +41,7 @@ public:
     virtual CMMResult ConvertInternalToSepPrinter(const uint32_t*, void*, int) { return CMMResult::not_available; }
 
     // For the screen.
+    virtual bool IsPreviewAvailable() { return false; }
     virtual CMMResult MatchPixelsPreview(const uint32_t*, uint32_t*, int) { return CMMResult::not_available; }
     virtual CMMResult OutputPreview(const BitMap&, uint32_t*, const Rect&) { return CMMResult::not_available; }
 

@@ -23,6 +23,7 @@ public:
     bool IsSepsHexachromeConversionAvailable() override { return SeparationsAre('MCH6'); }
     CMMResult ConvertInternalToSepPrinter(const uint32_t* from, void* to, int count) override;
 
+    bool IsPreviewAvailable() override { return preview != nullptr; }
     CMMResult MatchPixelsPreview(const uint32_t* from, uint32_t* to, int count) override;
     CMMResult OutputPreview(const BitMap& from, uint32_t* to, const Rect& area) override;
 

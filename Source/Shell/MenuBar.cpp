@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/Host.h"
+#include "Source/Colour/ColourManagement.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -46,6 +47,7 @@ namespace {
 
 const std::string kPaletteBar = "88E1D17F-FB79-4A34-B8AE-11021CE5D72C";
 const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
+const std::string kViewMenu = "7CEF0F41-1A95-42E7-9477-19D2BF07D792";
 const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
 const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
 const std::string kPaletteLayoutMenu = "BD11FAEC-656D-4EA1-8572-67E784D3A4AC";
@@ -109,12 +111,18 @@ void finish_application_menu() {
 
 int16_t item_count(MenuRef menu) { return menu ? static_cast<int16_t>(CountMenuItems(menu)) : int16_t{0}; }
 
-void leave_out_camera() {
-    constexpr std::string_view kPictures[] = {"A58BDC34-0454-5659-BC82-824A43666348",
-                                              "58C6B6FD-362F-5C4F-BCDE-BBB3D14B73FA"};
-    for (int16_t item = item_count(file_menu); item > 0; --item)
-        if (const std::string* guid = GetMenuItemGuid(file_menu, item); guid && std::ranges::count(kPictures, *guid))
-            DeleteMenuItem(file_menu, item);
+void leave_out(MenuRef menu, std::initializer_list<std::string_view> commands) {
+    for (int16_t item = item_count(menu); item > 0; --item)
+        if (const std::string* guid = GetMenuItemGuid(menu, item); guid && std::ranges::count(commands, *guid))
+            DeleteMenuItem(menu, item);
+}
+
+// What this machine, or its settings, have nothing for.
+void leave_out_what_does_nothing() {
+    if (!CurrentHost().HasCamera())
+        leave_out(file_menu, {"A58BDC34-0454-5659-BC82-824A43666348", "58C6B6FD-362F-5C4F-BCDE-BBB3D14B73FA"});
+    if (!GetUmbraneCMM()->IsPreviewAvailable())
+        leave_out(GetMenuInfo(kViewMenu).menu, {"0E1F4CE7-0C35-5447-B0D7-4AE619FCCF7C"});
 }
 
 // --- Choices of menus without commands
@@ -188,7 +196,7 @@ void load_menus() {
     after_install_plugins();
 
     file_menu = GetMenuInfo(kFileMenu).menu;
-    if (!CurrentHost().HasCamera()) leave_out_camera();
+    leave_out_what_does_nothing();
     add_recent_documents_list_to_menu();
     first_window_on_menu = static_cast<int16_t>(item_count(GetMenuInfo(kWindowMenu).menu) + 2);
     interface_palettes_menu = GetMenuInfo(kPalettesMenu).menu;

@@ -92,6 +92,7 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
         set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     }
     GetUmbraneCMM().Initialize();
+    if (!GetUmbraneCMM()->IsPreviewAvailable()) prefs.color_management = false; // nor is there a command to end it
     return (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) || say_content_damaged();
 }
 

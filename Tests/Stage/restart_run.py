@@ -4,6 +4,7 @@
 restart_run.py UMBRANE_ON_STAGE
 """
 import os
+import re
 import shutil
 import subprocess
 import sys
@@ -100,6 +101,26 @@ def recent_after(place):
         return run.returncode == 0
 
 
+def manages_colours():
+    """The command is there while the user's styles have a profile for the screen; what it switched on goes with it."""
+    plain, managed = 'expect front "Untitled-1 @ 100%"\n', 'expect front "Untitled-1 @ 100% (colour managed)"\n'
+    starts = [(plain, "FFFFFTFFF"), (f'menu "View" "Colour-Managed Display"\n{managed}', "FFFFFFFFF"), (plain, "")]
+    with tempfile.TemporaryDirectory() as folder:
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        styles = f"{folder}/.local/share/umbrane/Workspaces/Default/KodakOP.ini"
+        for lines, ways in starts:
+            with open(f"{folder}/run.scenario", "w") as file:
+                file.write(f"new 60 60\n{lines}discard\n")
+            if subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
+                              env=dict(environment, HOME=folder)).returncode:
+                return False
+            with open(styles) as file:
+                text = re.sub("ArrowStates=.*", f"ArrowStates={ways}", file.read())
+            with open(styles, "w") as file:
+                file.write(text)
+    return True
+
+
 if not comes_back(CHOICES):
     sys.exit("what was chosen does not come back")
 if not comes_back(LOADED):
@@ -114,3 +135,5 @@ if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
 if not recent_after("home") or recent_after("temporary/browser"):
     sys.exit("the recent pictures are not those that can be found again")
+if not manages_colours():
+    sys.exit("the colour-managed display can't be switched on where there is a profile, or stays on without one")
