@@ -227,7 +227,7 @@ layer* with_handles(layer* old) {
     layer* made = create_reference(old, t, old->mask_on, false);
     if (!made) return nullptr;
     p32strcpy(made->name, old->name);
-    copy_layer_properties(*old, *made);
+    made->properties() = *old;
     made->mask_on = true; // it masks what lies beside the turned picture
     made->feather = old->feather;
     made->feather_state = old->feather_state;

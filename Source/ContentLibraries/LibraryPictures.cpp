@@ -45,8 +45,7 @@ void copy_attributes(const picture& from, picture& to, Fixed scale) {
     to.wrap_shift = static_cast<int16_t>(scaled(from.wrap_shift, scale));
     to.bounds = to.whole();
     const auto* old_layer = dynamic_cast<const layer*>(&from);
-    if (auto* new_layer = dynamic_cast<layer*>(&to); new_layer && old_layer)
-        copy_layer_properties(*old_layer, *new_layer);
+    if (auto* new_layer = dynamic_cast<layer*>(&to); new_layer && old_layer) new_layer->properties() = *old_layer;
 }
 
 // Takes over `own`. `make` gives an empty picture of a height and width.

@@ -153,7 +153,7 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
         dispose_cruiser(copy);
         return nullptr;
     }
-    copy_layer_properties(*item, *copy);
+    copy->properties() = *item;
     copy->feather = item->feather;
     copy->feather_state = item->feather_state;
     copy->selection_pixels = item->selection_pixels;
@@ -320,16 +320,8 @@ layer* create_layer_from_canvas(canvas* doc) {
     return copy;
 }
 
-void copy_layer_properties(const layer& from, layer& to) {
-    to.mask_on = from.mask_on;
-    to.mask_inverted = from.mask_inverted;
-    to.opacity = from.opacity;
-    to.method = from.method;
-    to.depth_method = from.depth_method;
-}
-
 void set_piece_properties(canvas& doc, const picture& source, layer& piece) {
-    if (const auto* from = dynamic_cast<const layer*>(&source)) return copy_layer_properties(*from, piece);
+    if (const auto* from = dynamic_cast<const layer*>(&source)) return void(piece.properties() = *from);
     piece.mask_on = true;
     piece.opacity = UINT16_MAX;
     piece.depth_method = depth_method_of_piece(doc);

@@ -18,9 +18,7 @@ cruiser* duplicate_cruiser(cruiser* item, const Rect* r);
 cruiser* duplicate_cruiser(layer* into, cruiser* item, const Rect* r);
 layer* create_layer_from_canvas(canvas* doc);
 
-// How a layer shows, which all copies of it keep.
-void copy_layer_properties(const layer& from, layer& to);
-// The same for a piece of `source`, which may also be the document's own paint.
+// How a piece of `source` shows, which may also be the document's own paint.
 void set_piece_properties(canvas& doc, const picture& source, layer& piece);
 
 // Gives up a layer's margin.

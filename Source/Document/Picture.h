@@ -100,14 +100,18 @@ struct picture_resolution {
     int16_t units[4] = {};
 };
 
-struct layer : picture {
-    bool being_painted = false; // a stroke is painting into it; its bounds are recomputed afterwards
+// How a layer shows, which all copies of it keep.
+struct layer_properties {
     bool mask_inverted = false; // the transparency works inverted
     bool mask_on = false;       // the transparency masks the layer
+    int16_t method = 0;         // composite method
+    int16_t depth_method = 0;   // 0 to 3
+    uint16_t opacity = 0;       // 65535 opaque
+};
+
+struct layer : picture, layer_properties {
+    bool being_painted = false; // a stroke is painting into it; its bounds are recomputed afterwards
     bool mask_visible = false;
-    int16_t method = 0;       // composite method
-    int16_t depth_method = 0; // 0 to 3
-    uint16_t opacity = 0;     // 65535 opaque
     picture_resolution resolution;
 
     uint8_t ref_kind = 0; // 0 none, 1 ref_source, 2 ref_pyramid
@@ -119,6 +123,7 @@ struct layer : picture {
     bool ref_retain_mask = false;
 
     bool is_reference() const { return floating && ref_kind != 0; }
+    layer_properties& properties() { return *this; }
 
     layer() = default;
     ~layer() override;

@@ -186,10 +186,11 @@ void AddItem(Facts& facts, const std::string& path, const cruiser* item, const R
         facts[name + "mask"] = OfMask(*mask, mask->GetFullRect(), page, static_cast<uint8_t>(outside));
     }
     if (const auto* l = dynamic_cast<const layer*>(item)) {
+        const auto& [inverted, masks, method, depth_method, opacity] = static_cast<const layer_properties&>(*l);
         facts[name + "colour"] = OfPlane(*l, l->color_plane, kAllBits, kTopByte, kTopByte);
         facts[name + "paint beyond its bounds"] = BeyondBounds(*l);
-        facts[name + "method, depth method, opacity"] = Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
-        facts[name + "masking, feather"] = Listed(l->mask_on, l->mask_inverted, l->feather);
+        facts[name + "method, depth method, opacity"] = Listed(method, depth_method, (opacity + 128) / 257);
+        facts[name + "masking, feather"] = Listed(masks, inverted, l->feather);
         facts[name + "reference"] = l->is_reference() ? "yes" : "";
         AddPicture(facts, name, *l);
     } else if (const auto* s = dynamic_cast<const shape*>(item)) {
