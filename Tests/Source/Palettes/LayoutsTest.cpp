@@ -180,6 +180,25 @@ TEST_F(Layouts, EveryControlDoesSomethingAndSaysWhat) {
     });
 }
 
+// Another control with the same function asks for it: the setting must be shown wherever it is.
+TEST_F(Layouts, EveryCheckBoxShowsItsSetting) {
+    WhenStarted([] {
+        check_box_object other{packed_palette_obj(), packed_check_box_object()};
+        for (palette_obj* control : AllControls()) {
+            const std::string function = FunctionOf(*control);
+            const auto& set = control_tables().functions[function];
+            const bool of_chosen_shapes = function.starts_with("Toggle PB Shape"); // of which there are none
+            if (!dynamic_cast<check_box_object*>(control) || !set || of_chosen_shapes) continue;
+            const bool first = control->GetBool();
+            for (const bool on : {!first, first}) {
+                other.value = on;
+                set({.control = &other, .params = CMDParams(0, 0, true)});
+                EXPECT_EQ(control->GetBool(), on) << control->name << " / " << function;
+            }
+        }
+    });
+}
+
 TEST_F(Layouts, EveryFunctionIsOffered) {
     WhenStarted([] {
         std::set<int16_t> offered;
