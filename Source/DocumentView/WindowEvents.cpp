@@ -43,6 +43,7 @@
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/PointSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
@@ -366,6 +367,8 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
 // What goes step by step goes on while its key is held. All else happens once: whoever holds the keys of Paste a little
 // long wants no pile of copies.
 bool GoesOn(void (*command)(const CMDParams&)) {
+    // A path goes point by point. Then the key does nothing more, or it would take layers, too.
+    if (command == CMDSelectionDelete) return draws_paths(CToolSelector::CurrentTool()) && selected_path_end().path;
     const auto is_one_of = [command](auto... steps) { return ((command == steps) || ...); };
     return is_one_of(CMDUndo, CMDRedo, CMDZoomIn, CMDZoomOut, CMDIncreaseMaxRadius, CMDDecreaseMaxRadius, CMDKeyHome,
                      CMDKeyEnd, CMDKeyPageUp, CMDKeyPageDown, CMDNextDocument, CMDPrevDocument,
