@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// Says an entry of kTextList for some seconds, or until the hand goes on. What a script does needs no hints. `names`, in
+// Says an entry of kTextList for some seconds, or until the hand goes on. What a script does needs no hints. Names, in
 // UTF-8, take the places of %s.
 void show_hint(int16_t text, const std::vector<std::string>& names = {});
 // The same, but only the first time: for what many do on purpose, again and again.
