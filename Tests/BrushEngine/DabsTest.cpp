@@ -114,6 +114,9 @@ TEST(Dabs, OfPensGrowEvenlyWithThePressure) {
     EXPECT_NEAR(radii.front(), to_fixed(2.5), 2);
     EXPECT_NEAR(radii[radii.size() / 2], to_fixed(21.5), to_fixed(0.5));
     EXPECT_NEAR(radii.back(), to_fixed(40.5), 2);
+    // The edges of the broadest, too, show no steps.
+    host.brush.radius = 300;
+    EXPECT_GT(plan_dabs(host.brush, nullptr).radii.size(), 140u);
 }
 
 TEST(Dabs, OfABrushTooLargeForTheMemoryLeaveNone) {

@@ -25,10 +25,10 @@ std::vector<Fixed> sizes_of(const BrushDefinitionRecord& brush, int most) {
     const double ratio = std::log(std::max<double>(brush.radius_log, kSmallestRatio));
     int steps = std::min(RoundHalfUp(whole / ratio), most - 1);
     if (steps == 0) return {to_fixed(radius)};
-    // By less than pixels, or the edges of a swelling line would have steps.
-    constexpr double kSmooth = 0.5, kLargest = 256; // larger ones swell by less than their steps show
-    if (has_smooth_edge(brush) && radius < kLargest)
-        steps = std::max(steps, std::min(RoundHalfUp((radius - first) / kSmooth), most - 1));
+    // By less than pixels, or the edges of a swelling line would have steps; those of large dabs take longer to draw.
+    constexpr double kSmooth = 0.5, kLarge = 256, kOfLarge = 1 / 150.0;
+    const double smooth = radius < kLarge ? kSmooth : radius * kOfLarge;
+    if (has_smooth_edge(brush)) steps = std::max(steps, std::min(RoundHalfUp((radius - first) / smooth), most - 1));
     std::vector<Fixed> radii;
     for (int k = 0; k <= steps; ++k)
         radii.push_back(to_fixed(radius_at(brush, double(k) / steps)));
