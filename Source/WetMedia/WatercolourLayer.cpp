@@ -13,6 +13,7 @@
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -51,6 +52,11 @@ water_color_layer* current_watercolour() {
 water_color_layer* unlocked_watercolour() {
     water_color_layer* item = current_watercolour();
     return item && !is_locked(item) ? item : nullptr;
+}
+
+// What comes onto the layer is in sight there.
+bool shows_all(const water_color_layer& item) {
+    return !item.is_hidden() && !mask_in_force(&item) && item.opacity == UINT16_MAX;
 }
 
 uint32_t with_more_dye(uint32_t cell, uint32_t cyan, uint32_t magenta, uint32_t yellow) {
@@ -492,9 +498,13 @@ void load_background_into_water_color_layer(bool record) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const CMetaUndo together(doc, L"Undo", L"LiftCanvas");
-    if (!unlocked_watercolour()) {
+    if (const water_color_layer* current = unlocked_watercolour(); !current || !shows_all(*current)) {
         const RecordingPause pause; // a script's command makes it as well
         do_new_water_color_layer(false, false);
+        if (cruiser* made = unlocked_watercolour()) { // as low as the canvas, or its paint would show through layers
+            remqueue(made);
+            insqueue(&doc->children, made);
+        }
     }
     water_color_layer* item = unlocked_watercolour();
     if (!item) return;
