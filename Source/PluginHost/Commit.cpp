@@ -54,14 +54,14 @@ bool commit_group(cruiser_group* group) {
     return !members.empty() && std::ranges::all_of(members, commit);
 }
 
-// The work adds its records to a step that is taken back when it fails.
+// The work adds its records to a step that is taken back when it fails. With 0 it has said why itself.
 template <typename Work>
 bool in_undo_step(int16_t failure, Work work) {
     const bool opened = init_operations_undo(token_commit_to_floater);
     const bool made = work();
     if (!made && opened) discard_open_step();
     done_with_undo();
-    if (!made) stop_alert(failure);
+    if (!made && failure) stop_alert(failure);
     return made;
 }
 
@@ -78,9 +78,11 @@ bool commit_by_kind(canvas* doc, cruiser* item) {
         return in_undo_step(kCannotCommit, [item] { return static_cast<water_color_layer*>(item)->Commit(); });
     case CruiserKind::LiquidInk:
         return in_undo_step(kCannotCommit, [item] { return static_cast<liquid_ink_layer*>(item)->Commit(); });
-    case CruiserKind::Text:
-        convert_text_to_layers(static_cast<text_cruiser*>(item), true);
-        break;
+    case CruiserKind::Text: // with its shadow, for the command takes one layer
+        return in_undo_step(0, [=] {
+            convert_text_to_layers(static_cast<text_cruiser*>(item), false);
+            return !real_find_enclosing_group(doc, item);
+        });
     default:
         reference_to_floater(static_cast<layer*>(item));
     }

@@ -199,6 +199,8 @@ void general_commit() {
         collapse(doc, false); // the command says what becomes of them
     else if (item->kind == CruiserKind::Shape)
         convert_to_floater();
+    else if (item->kind == CruiserKind::Text)
+        convert_text_to_layers(static_cast<text_cruiser*>(item), true);
     else
         commit_to_floater(nullptr);
 }
