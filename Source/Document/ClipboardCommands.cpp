@@ -345,7 +345,7 @@ void insert_pasted_floater(cruiser* item, Point corner) {
             name_floating_object(item);
         }
     } else if (layer* holder = holder_of(doc, doc->current_layer)) {
-        place = holder; // which is locked, and takes nothing in
+        place = holder; // one of the two is locked, and stays as it is
     }
     deselect_all_floaters(doc);
     insqueue(place, item);

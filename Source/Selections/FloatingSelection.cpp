@@ -416,7 +416,7 @@ bool drop_on_holders(canvas* doc, std::vector<cruiser*> pieces, bool keep) {
 bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     cruiser* piece = floating ? floating : doc->current_layer;
     const layer* holder = holder_of(doc, piece);
-    return holder && !is_locked(holder) && drop_on_holders(doc, {piece}, keep);
+    return holder && !is_locked(holder) && (keep || !is_locked(piece)) && drop_on_holders(doc, {piece}, keep);
 }
 
 cruiser* settle_floaters(canvas* doc, cruiser* item) {
