@@ -87,28 +87,27 @@ void merge_as_shown(layer* item, picture* target, const layer_mask* mask, bool p
 }
 
 // What a shape or a text has been rendered into; the layers go with it.
-void merge_rendered(std::initializer_list<layer*> rendered, const cruiser* item, picture* target, bool apply_masks,
-                    bool progress) {
+void merge_rendered(std::initializer_list<layer*> rendered, picture* target, bool progress) {
     for (layer* part : rendered) {
         if (!part) continue;
-        merge_as_shown(part, target, mask_of(item, apply_masks), progress);
+        merge_as_shown(part, target, nullptr, progress);
         dispose_picture_scrap(part);
     }
 }
 
-void collapse_shape(shape* item, picture* target, bool apply_masks, bool progress) {
+void collapse_shape(shape* item, picture* target, bool progress) {
     if (!is_drawn(*item)) return;
     layer *fill = nullptr, *stroke = nullptr;
     if (!rasterize_shape_into_floaters(item, &fill, &stroke)) stop_alert(kNoMemoryMessage);
-    merge_rendered({fill, stroke}, item, target, apply_masks, progress);
+    merge_rendered({fill, stroke}, target, progress);
 }
 
-void collapse_text(text_cruiser* item, picture* target, bool apply_masks, bool progress) {
+void collapse_text(text_cruiser* item, picture* target, bool progress) {
     if (!item->text || !item->text->Shows(false)) return;
     layer *body = nullptr, *shadow = nullptr;
     if (!RIP_memory_prep(RIP_GetDesiredFreeMem()) || !item->text->RasterizeTextIntoLayers(body, shadow))
         stop_alert(kNoMemoryMessage);
-    merge_rendered({shadow, body}, item, target, apply_masks, progress);
+    merge_rendered({shadow, body}, target, progress);
 }
 
 void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progress) {
@@ -181,11 +180,15 @@ void collapse_scan(const layer& item, const uint32_t* source, uint32_t* target, 
 }
 
 void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progress) {
+    const bool is_outline = item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text;
+    const layer_mask* mask = is_outline ? mask_of(item, apply_masks) : nullptr;
+    if (auto* flat = mask ? dynamic_cast<layer*>(drawn_item(item)) : nullptr) // all its parts under one mask
+        return merge_as_shown(flat, target, mask, progress);
     switch (item->kind) {
     case CruiserKind::Shape:
-        return collapse_shape(static_cast<shape*>(item), target, apply_masks, progress);
+        return collapse_shape(static_cast<shape*>(item), target, progress);
     case CruiserKind::Text:
-        return collapse_text(static_cast<text_cruiser*>(item), target, apply_masks, progress);
+        return collapse_text(static_cast<text_cruiser*>(item), target, progress);
     case CruiserKind::Group:
         break;
     default:

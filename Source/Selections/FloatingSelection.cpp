@@ -10,6 +10,7 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/DepthStack.h"
@@ -90,7 +91,10 @@ public:
         // That of a layer of pixels comes with its rows, and doesn't hide what floats on it.
         const layer_mask* mask = dynamic_cast<layer*>(item) ? nullptr : mask_in_force(item);
         if (mask) masks.push_back(mask);
-        if (item->kind == CruiserKind::Shape)
+        if (auto* flat = mask ? dynamic_cast<layer*>(drawn_item(item)) : nullptr) { // all its parts under one mask
+            const ScopedValue lent(flat->layer_mask, nullptr);
+            Pixels(*flat, from, to);
+        } else if (item->kind == CruiserKind::Shape)
             Shape(static_cast<shape*>(item), from, to);
         else if (item->kind == CruiserKind::Text)
             Text(static_cast<text_cruiser*>(item), from, to);

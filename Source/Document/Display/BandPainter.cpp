@@ -279,7 +279,8 @@ bool BandPainter::PaintItem(cruiser* item) {
     Rect area = drawn->bounds;
     if (drawn->view_mask && drawn->layer_mask && drawn->layer_mask->visible) {
         area = doc.bounds;
-    } else if (auto* pixels = dynamic_cast<picture*>(drawn); pixels && pixels->digital_wet) {
+    } else if (auto* pixels = dynamic_cast<layer*>(drawn);
+               pixels && pixels->digital_wet && !shows_clear_pixels(*pixels)) {
         const Rect wet = offset_rect(*pixels->digital_wet->GetWetRect(), drawn->offset_h, drawn->offset_v);
         UnionRect(&area, &wet, &area);
     }
