@@ -24,8 +24,10 @@ std::string final_name_on_disk(const canvas& doc) {
 
 bool tell_lost_paint() {
     constexpr int16_t kPaintIsLost = 74;
-    if (!RIP_GetTempFileOverflow()) return false;
+    const bool was_full = RIP_GetTempFileOverflow();
+    if (!was_full && !RIP_GetDiskError()) return false;
     RIP_SetTempFileOverflow(false);
+    RIP_SetDiskError(false);
     // Nobody knows whose it was. Movies have no other file to go to, and ask before they write.
     for (canvas* doc : buffers) {
         if (doc->frame_stack)
@@ -33,7 +35,7 @@ bool tell_lost_paint() {
         else
             doc->save_state = 0;
     }
-    stop_alert(kPaintIsLost);
+    stop_alert(was_full ? kPaintIsLost : kDiskErrorMessage);
     return true;
 }
 

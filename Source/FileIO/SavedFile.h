@@ -38,9 +38,9 @@ extern std::string name_being_saved;
 // That name, or the document's own.
 std::string final_name_on_disk(const canvas& doc);
 
-// With memory and the disk for temporary files full, some of what was painted has been given up. Once that is noticed
-// it is told, and no document is written over its file any more: Save asks for another name. False when nothing was
-// lost.
+// With memory and the disk for temporary files full, some of what was painted has been given up; where that disk fails,
+// some may not have come back from it. Once that is noticed it is told, and no document is written over its file any
+// more: Save asks for another name. False when nothing was lost.
 bool tell_lost_paint();
 
 // Says that a file cannot be made, and why if that can be told.

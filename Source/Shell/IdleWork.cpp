@@ -4,7 +4,6 @@
 #include "RIPLib/Source/PicDB/RoomForBlocks.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/ChangedFlag.h"
@@ -93,10 +92,6 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
     if (!were_done && active_layer) {
         const uint32_t wanted = track_cursor(event);
         if (idle) idle->sleep_ticks = std::min(idle->sleep_ticks, wanted);
-    }
-    if (RIP_GetDiskError()) {
-        stop_alert(kDiskErrorMessage);
-        RIP_SetDiskError(false);
     }
     tell_lost_paint();
     if (LetWatercolourFlow() && idle) idle->sleep_ticks = std::min(idle->sleep_ticks, 1u);

@@ -144,8 +144,10 @@ TEST_F(FullDiskTest, AFailedWriteKeepsTheTileToBeWrittenAgain) {
         EXPECT_FALSE(manager->flush_tile(tile, true));
         EXPECT_TRUE(manager->GetDiskError());
         EXPECT_TRUE(tile->GetFlag(kTileDirty));
+        manager->SetDiskError(false);
+        EXPECT_FALSE(manager->flush_tile(tile, true));
+        EXPECT_FALSE(manager->GetDiskError()) << "that is told once";
     }
-    manager->SetDiskError(false);
     EXPECT_TRUE(manager->flush_tile(db->GetTileControl(1)->GetTile(), true));
     EXPECT_EQ(db->GetPixel(0, 479), cells[479]);
 }

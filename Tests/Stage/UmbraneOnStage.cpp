@@ -88,7 +88,8 @@ void SetDisk(Stage&, StageWords& words) {
     static std::optional<FullDisk> full;
     if (words.Take("full")) return void(full.emplace(0));
     if (words.Take("overflowed")) return RIP_SetTempFileOverflow(true);
-    if (!words.Take("free")) throw StageFailure{"a disk is full, free or overflowed"};
+    if (words.Take("broken")) return RIP_SetDiskError(true);
+    if (!words.Take("free")) throw StageFailure{"a disk is full, free, overflowed or broken"};
     full.reset();
 }
 

@@ -421,13 +421,12 @@ bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
         tile->ClearFlag(kTileDirty);
         use_order().MayBeClean(tile);
         disk.is_full = false;
-    } else if (errno == ENOSPC || errno == EDQUOT) {
-        disk.is_full = true;
-        return false;
-    } else {
-        disk_error_ = true;
+        return !disk_error_;
     }
-    return !disk_error_;
+    // Whatever the disk refuses stays in memory. One that fails says so once: nobody could work between the messages.
+    const bool is_news = !std::exchange(disk.is_full, true);
+    disk_error_ |= is_news && errno != ENOSPC && errno != EDQUOT;
+    return false;
 }
 
 bool ITileManager::read_tile(ITile* tile, uint64_t disk_addr) {
