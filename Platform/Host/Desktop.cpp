@@ -8,6 +8,7 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDeadlineTimer>
+#include <QFile>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QLibrary>
@@ -19,6 +20,7 @@
 #include <QTimer>
 
 #include <csignal>
+#include <fcntl.h>
 #include <fstream>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -310,8 +312,14 @@ public:
 
     std::string CopiedPictureFile() override {
         const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-        for (const QUrl& url : data ? data->urls() : QList<QUrl>())
-            if (!QImageReader::imageFormat(url.toLocalFile()).isEmpty()) return url.toLocalFile().toStdString();
+        for (const QUrl& url : data ? data->urls() : QList<QUrl>()) {
+            std::string path = PathOfAddress(url);
+            const int opened = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+            QFile file;
+            if (opened >= 0 && file.open(opened, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle) &&
+                !QImageReader::imageFormat(&file).isEmpty())
+                return path;
+        }
         return {};
     }
 
@@ -396,7 +404,7 @@ bool HasDisplay() {
 
 std::string PathOfArgument(const char* argument) {
     const QUrl url(QString::fromUtf8(argument));
-    return url.isLocalFile() ? url.toLocalFile().toStdString() : argument;
+    return url.isLocalFile() ? PathOfAddress(url) : argument;
 }
 
 std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::string> files) {

@@ -145,6 +145,11 @@ bool IsOnX11() { return QGuiApplication::platformName() == "xcb"; }
 
 } // namespace
 
+std::string PathOfAddress(const QUrl& address) {
+    if (!address.isLocalFile()) return {};
+    return QByteArray::fromPercentEncoding(address.path(QUrl::FullyEncoded).toLatin1()).toStdString();
+}
+
 HostInput WithHeldKeys(HostInput input) {
     input.modifiers = UserKeys().Modifiers(ModifierBits(QGuiApplication::queryKeyboardModifiers()));
     return input;
@@ -287,7 +292,7 @@ bool DesktopWindow::event(QEvent* event) {
         pointer = drop->position();
         HostInput input = Make(Kind::filesDropped);
         for (const QUrl& url : drop->mimeData()->urls())
-            if (url.isLocalFile()) input.files.push_back(url.toLocalFile().toStdString());
+            if (std::string path = PathOfAddress(url); !path.empty()) input.files.push_back(std::move(path));
         if (input.files.empty()) input.files = KeepDropped(*drop->mimeData());
         if (!input.files.empty()) Add(std::move(input));
         drop->acceptProposedAction();

@@ -14,6 +14,7 @@
 class QInputEvent;
 class QMimeData;
 class QSinglePointEvent;
+class QUrl;
 
 class DesktopWindow : public QWindow {
 public:
@@ -69,3 +70,6 @@ private:
 
 // For what the desktop tells without the keys that are held.
 HostInput WithHeldKeys(HostInput input);
+
+// As the disk has it: a name from an old disk may be no text. Empty for addresses of other than files.
+std::string PathOfAddress(const QUrl& address);

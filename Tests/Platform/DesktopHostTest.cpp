@@ -111,12 +111,12 @@ TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
     }
 
     QMimeData files;
-    files.setUrls({QUrl::fromLocalFile("/tmp/a b.png"), QUrl("https://example.org/x.png")});
+    files.setUrls({QUrl("file:///tmp/caf%E9 b.png"), QUrl("https://example.org/x.png")}); // its name is from an old disk
     QDropEvent drop({60, 70}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(window, &drop);
     const auto dropped = Next(Kind::filesDropped);
     ASSERT_TRUE(dropped);
-    EXPECT_EQ(dropped->files, std::vector<std::string>(1, "/tmp/a b.png"));
+    EXPECT_EQ(dropped->files, std::vector<std::string>(1, "/tmp/caf\xE9 b.png"));
     EXPECT_EQ(dropped->x, 60);
 
     QCloseEvent close;
