@@ -65,7 +65,10 @@ void NavChooser::updatePreview() {
     if (!chosen[0]->isFolder) {
         words += "\n" + ReadableSize(chosen[0]->size);
         const PicHandle own = std::exchange(record.previewPicture, nullptr);
-        if (const auto pixels = own ? PixelsFromPicture(own) : ReadImageFile(files->pathOf(*chosen[0]))) {
+        const std::string path = files->pathOf(*chosen[0]);
+        if (const auto pixels = own                         ? PixelsFromPicture(own)
+                                : IsTooLargeToPreview(path) ? std::nullopt
+                                                            : ReadImageFile(path)) {
             image = CGImageFromPixels(pixels->pixels.data(), pixels->width, pixels->height, pixels->width);
             if (!own)
                 words += "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";

@@ -11,6 +11,7 @@
 #include <QImageReader>
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 
@@ -106,6 +107,13 @@ std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longes
 std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide) {
     std::vector<uint8_t> data;
     return ReadFile(path, &data) == noErr ? DecodeImage(data, longestSide) : std::nullopt;
+}
+
+bool IsTooLargeToPreview(const std::string& path) {
+    constexpr uintmax_t kMostBytes = 1 << 29;
+    std::error_code isMissing;
+    const uintmax_t size = std::filesystem::file_size(path, isMissing);
+    return !isMissing && size > kMostBytes;
 }
 
 static std::vector<uint8_t> encode(const ImagePixels& image, const char* format, int quality = -1) {

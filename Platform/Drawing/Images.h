@@ -24,6 +24,8 @@ struct ImagePixels {
 // With a longest side, larger ones may come reduced to it, which is much faster.
 std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longestSide = 0);
 std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide = 0);
+// For a picture that is only looked at: a huge file would keep the user waiting, and take the memory from his work.
+bool IsTooLargeToPreview(const std::string& path);
 
 std::vector<uint8_t> EncodePNG(const ImagePixels& image);
 std::vector<uint8_t> EncodeJPEG(const ImagePixels& image); // at full quality

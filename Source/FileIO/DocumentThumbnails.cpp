@@ -6,6 +6,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Drawing/Images.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
@@ -87,6 +88,7 @@ canvas* read_for_preview(const FSSpec& file) {
     if (!get_cfs_type(&file, &type, false) || type == 'RIFF' || !needs_own_preview(type)) return nullptr;
     const ScopedValue silent(NoAlerts, true);
     if (type == kFrameStackType) return read_first_frame(file);
+    if (IsTooLargeToPreview(PathFromSpec(file))) return nullptr;
     std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
     const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
     int16_t rows = 0, columns = 0;

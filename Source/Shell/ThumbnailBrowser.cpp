@@ -67,6 +67,7 @@ std::vector<Entry> PicturesIn(const std::string& folder, std::span<const OSType>
 // The one that the program has stored with the file, else the picture itself.
 PicHandle PreviewOf(const FSSpec& file) {
     if (const PicHandle own = preview_of_file(file)) return own;
+    if (IsTooLargeToPreview(PathFromSpec(file))) return nullptr;
     const std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(file), kPreview);
     return image ? PictureFromPixels(image->pixels.data(), image->width, image->height, image->width) : nullptr;
 }

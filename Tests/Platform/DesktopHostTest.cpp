@@ -111,7 +111,8 @@ TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
     }
 
     QMimeData files;
-    files.setUrls({QUrl("file:///tmp/caf%E9 b.png"), QUrl("https://example.org/x.png")}); // its name is from an old disk
+    files.setUrls(
+        {QUrl("file:///tmp/caf%E9 b.png"), QUrl("https://example.org/x.png")}); // its name is from an old disk
     QDropEvent drop({60, 70}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(window, &drop);
     const auto dropped = Next(Kind::filesDropped);

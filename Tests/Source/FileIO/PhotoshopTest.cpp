@@ -2,6 +2,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
 #include "Source/FileIO/Photoshop/PsdPaths.h"
@@ -229,6 +230,20 @@ TEST_F(PhotoshopFile, HasWhatFloatsOnALayerInThatLayer) {
     EXPECT_TRUE(std::ranges::equal(Shown(read), Shown(doc), [](uint32_t a, uint32_t b) {
         return (a | 0x010101) == (b | 0x010101); // dropping rounds in its own way
     }));
+}
+
+TEST_F(PhotoshopFile, IsNoPreviewWhenItWouldTakeAllMemory) {
+    const TemporaryFolder folder;
+    const std::string path = folder.path + "/a.psd";
+    std::ofstream(path, std::ios::binary) << Save(Make());
+    FSSpec spec;
+    ASSERT_EQ(SpecFromPath(path, &spec), noErr);
+    for (const bool huge : {false, true}) {
+        if (huge) std::filesystem::resize_file(path, 600 << 20);
+        const PicHandle preview = preview_of_file(spec);
+        EXPECT_EQ(preview == nullptr, huge);
+        if (preview) KillPicture(preview);
+    }
 }
 
 TEST_F(PhotoshopFile, MayBeDamaged) {
