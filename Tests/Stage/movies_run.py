@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
-"""Paints a movie of three frames, saves it in every way, and has other programs judge the files.
+"""Paints a movie of three frames, saves it in every way, and has other programs judge the files. At last the movie's
+file is deleted while it is open: it comes back with what is painted next.
 
 movies_run.py UMBRANE_ON_STAGE [FOLDER]    the folder keeps what was saved
 """
@@ -7,6 +8,8 @@ import os
 import subprocess
 import sys
 import tempfile
+
+from display import wait_for
 
 COLOURS = ("#e02020", "#20c040", "#2040e0")
 WIDTH, HEIGHT = 300, 200
@@ -41,6 +44,10 @@ SCENARIO = (
     + f'menu "Movie" "Next Frame"\nexpect pixel page 60 60 {COLOURS[1]}\n'
     + f"discard\nopen FOLDER/Documents/frame10.pct\nexpect pixel page 60 60 {COLOURS[2]}\n")
 
+DELETED = ('open Documents/walk.frm\npicture open\n' + 'picture waiting\n' * 60 + paint("#102030")
+           + 'menu "File" "Close"\nopen Documents/walk.frm\nexpect pixel page 60 60 #102030\nkey end\n'
+           + f'expect pixel page 60 60 {COLOURS[2]}\ndiscard\n')
+
 
 def check(command, tolerance):
     pixels = subprocess.run(command, check=True, stdout=subprocess.PIPE).stdout
@@ -72,6 +79,13 @@ def run(program, folder):
         assert found == rate, (name, found)
     check(["ffmpeg", "-v", "error", "-c:v", "qdraw", "-start_number", "8", "-f", "image2", "-i", f"{saved}/frame%02d.pct",
            "-f", "rawvideo", "-pix_fmt", "rgb24", "-"], 0)
+
+    with open(f"{folder}/deleted.scenario", "w") as file:
+        file.write(DELETED)
+    painting = subprocess.Popen([program, "deleted.scenario"], cwd=folder, env=user)
+    wait_for(lambda: os.path.exists(f"{folder}/open.png"), "the movie is open")
+    os.remove(f"{saved}/walk.frm")
+    assert painting.wait() == 0, "a movie whose file was deleted is lost"
 
 
 with tempfile.TemporaryDirectory() as scratch:

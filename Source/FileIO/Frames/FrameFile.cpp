@@ -1,6 +1,7 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/FileReplacement.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/Signature.h"
@@ -74,6 +75,7 @@ std::vector<uint8_t> PendingNote(int32_t frame, std::span<const uint8_t> pixels)
 }
 constexpr uint32_t kNoteSize = 24, kFrameInNote = 4;
 
+constexpr FInfo kMovieInfo{.fdType = 'KVFS', .fdCreator = kUmbraneSignature};
 constexpr OSType kMovieNotes = 'KVFN';
 constexpr uint32_t kNotesSize = 12;
 
@@ -118,9 +120,7 @@ OSErr make_multiframe_file(const std::string& path, int16_t height, int16_t widt
     multiframe_file_header header{.height = height, .width = width, .pixel_kind = kind};
     header.frame_bytes = PixelBytes(header);
     if (const OSErr error = ReplaceFileContents(path, Packed(header))) return error;
-    FInfo info;
-    info.fdType = 'KVFS', info.fdCreator = kUmbraneSignature;
-    return SetFileInfo(path, info);
+    return SetFileInfo(path, kMovieInfo);
 }
 
 std::unique_ptr<FrameFile> FrameFile::Open(const std::string& path, int8_t permission) {
@@ -184,6 +184,20 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
     OSErr error = notes ? PutNotes(*notes, frame + 1) : noErr;
     if (error == noErr) error = Put(Offset(frame), frame_buffer);
     return error == noErr ? increment_number_of_frames() : error;
+}
+
+OSErr FrameFile::CopyTo(const std::string& path) const {
+    FileReplacement copy(path);
+    std::vector<uint8_t> part(1 << 20);
+    OSErr error = noErr;
+    uint32_t done = 0;
+    for (int64_t at = 0; error == noErr && copy.Error() == noErr; at += done) {
+        error = FSReadFork(fork, fsFromStart, at, static_cast<uint32_t>(part.size()), part.data(), &done);
+        copy.Write(std::span(part).first(done));
+    }
+    if (error != noErr && error != eofErr) return error;
+    error = copy.Commit();
+    return error == noErr ? SetFileInfo(path, kMovieInfo) : error;
 }
 
 // A program that was killed while it added a frame has left them behind that one.

@@ -52,6 +52,9 @@ public:
     std::optional<MovieNotes> ReadNotes() const;
     OSErr WriteNotes(const MovieNotes& notes) { return PutNotes(notes, header.frame_count); }
 
+    // All that it has, also when another program has deleted the file since it was opened.
+    OSErr CopyTo(const std::string& path) const;
+
 private:
     explicit FrameFile(int16_t fork) : fork(fork) {}
     int64_t Offset(int32_t frame) const { return header.data_offset + int64_t{frame} * header.frame_bytes; }

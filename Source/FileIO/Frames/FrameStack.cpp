@@ -358,6 +358,17 @@ static bool may_store_frame(multiframe_file& frames) {
     return !frames.may_have_lost_paint;
 }
 
+// Another program may have deleted the file under the open movie: what is painted now would go with it.
+static OSErr put_back_deleted_file(multiframe_file& frames) {
+    FSRef there;
+    if (RefFromPath(frames.path, &there) != fnfErr) return noErr;
+    if (const OSErr error = frames.file->CopyTo(frames.path)) return error;
+    std::unique_ptr<FrameFile> file = FrameFile::Open(frames.path, fsRdWrPerm);
+    if (!file) return ioErr;
+    frames.file = std::move(file);
+    return noErr;
+}
+
 bool save_current_frame(multiframe_file* frames, bool also_empty) {
     canvas* doc = frames->document;
     // It doesn't run on in another frame, unless a script is in the midst of its stroke.
@@ -367,7 +378,8 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     const bool changes = is_new ? also_empty || !is_untouched_paper(*frames) : doc->dirty;
     if (changes && !may_store_frame(*frames)) return false;
     const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color, frames->sheet_count};
-    OSErr error = changes ? store_frame_to_file(*frames, draws_layers(*frames)) : noErr;
+    OSErr error = changes ? put_back_deleted_file(*frames) : noErr;
+    if (error == noErr && changes) error = store_frame_to_file(*frames, draws_layers(*frames));
     if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
     if (error != noErr) {
         frames->stored.reset(); // the attempt may have taken their place
