@@ -358,23 +358,23 @@ struct flat_member {
 };
 
 // Nothing for an image, and when one is damaged.
-std::vector<flat_member> flat_members(std::span<const uint8_t> payload) {
+std::optional<std::vector<flat_member>> flat_members(std::span<const uint8_t> payload) {
     BigReader in(payload);
     std::vector<flat_member> members;
     if (in.Int() != kGroupForm) return {};
-    while (in.Good() && in.Left())
+    while (in.Good() && in.Left() > 1) // tokens are even
         members.push_back({{in.Short(), in.Short()}, in.Byte() != 0, std::string(in.Pascal()), in.Bytes(in.UInt())});
-    return in.Good() ? members : std::vector<flat_member>();
+    return in.Good() ? std::optional(std::move(members)) : std::nullopt;
 }
 
 cruiser* flat_instance(std::span<const uint8_t> payload, Point where, Point place, int16_t level) {
     OwnedItem item;
-    if (const std::vector<flat_member> members = flat_members(payload); !members.empty()) {
+    if (const auto members = flat_members(payload)) {
         if (level > kDeepestGroup) return damaged();
         cruiser_group* group = make_empty_cruiser_group();
         item.reset(group);
         group->selected = group->open = false;
-        for (const flat_member& member : members) {
+        for (const flat_member& member : *members) {
             cruiser* made = flat_instance(member.payload, where, member.place, static_cast<int16_t>(level + 1));
             if (!made) return nullptr;
             SetPascal(made->name, member.name, kLongestLayerName);
@@ -579,10 +579,10 @@ std::vector<uint8_t> item_payload(const StoredItem& item) {
 }
 
 static bool is_sound_group(std::span<const uint8_t> payload, int level) {
-    const std::vector<flat_member> members = flat_members(payload);
-    return !members.empty() && level <= kDeepestGroup && std::ranges::all_of(members, [=](const flat_member& member) {
-        return payload_record(kImagePortfolioType, member.payload) || is_sound_group(member.payload, level + 1);
-    });
+    const auto members = flat_members(payload);
+    return members && level <= kDeepestGroup && std::ranges::all_of(*members, [=](const flat_member& member) {
+               return payload_record(kImagePortfolioType, member.payload) || is_sound_group(member.payload, level + 1);
+           });
 }
 
 bool is_item_payload(OSType kind, std::span<const uint8_t> payload) {
