@@ -113,5 +113,5 @@ std::vector<uint8_t> unpack_item(std::span<const uint8_t> payload) {
         for (size_t x = 0; item.are_pixels && x < pixels.size(); ++x)
             PutBig<uint32_t>(&record[at + x * sizeof(uint32_t)], pixels[x]);
     }
-    return record;
+    return digest_of(record) == digest_of_form(payload) ? record : std::vector<uint8_t>();
 }

@@ -82,13 +82,28 @@ TEST_F(Portfolios, PackedItemsLoseNothing) {
         EXPECT_LT(packed.size(), record.size() / 4);
         EXPECT_EQ(digest_of_form(packed), digest_of(record));
         EXPECT_EQ(unpack_item(packed), record);
-        for (size_t at = 20; at < packed.size(); at += 3) { // whatever is damaged, it comes to an end
+        for (size_t at = 4; at < packed.size(); at += 23) { // none of them becomes another item
             std::vector<uint8_t> damaged = packed;
             damaged[at] ^= 0xFF;
-            unpack_item(damaged);
+            const std::vector<uint8_t> read = unpack_item(damaged);
+            EXPECT_TRUE(read.empty() || read == record) << at;
         }
         EXPECT_EQ(unpack_item(std::span(packed).first(packed.size() / 2)), std::vector<uint8_t>());
     }
+}
+
+// Tokens are even, which a group's members needn't be.
+TEST_F(Portfolios, GroupsInScriptsMayBeOddAndHoldEmptyOnes) {
+    const std::unique_ptr<cruiser_group> group(make_empty_cruiser_group());
+    cruiser_group* inner = make_empty_cruiser_group();
+    SetPascal(inner->name, "Empty");
+    insqueue(&group->children, inner);
+    ASSERT_TRUE(save_floating_item(*port, *group, "Group"));
+    std::vector<uint8_t> payload = item_payload(lookup_FLOT_resource(port.get(), "Group"));
+    ASSERT_EQ(payload.size() % 2, 1u);
+    payload.push_back(0);
+    EXPECT_TRUE(is_item_payload(kImagePortfolioType, payload));
+    EXPECT_FALSE(is_item_payload(kImagePortfolioType, std::span(payload).first(payload.size() - 3)));
 }
 
 TEST_F(Portfolios, NozzlesFromScriptsShowClearPartsWhite) {
