@@ -11,6 +11,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -50,8 +51,11 @@ void switch_to_brush_lab() {
     if (score_card_object* colour = find_score_card(CardNumber::Colour)) ShowHideScoreCard(colour, true, true);
 }
 
-// Those that make no sense on the scratch pad.
+// Zooms that the scratch pad's own slider doesn't reach, and controls that make no sense there.
 void allow_document_controls(bool allow) {
+    constexpr int kSmallest = 8, kLargest = 17; // choices: 25 and 800 %
+    enable_popup_items(UpdateCategory::ZoomMenu,
+                       [=](int choice) { return allow || (choice >= kSmallest && choice <= kLargest); });
     enable_disable_objects_in_updt_cat(allow, UpdateCategory::AlignToPath, false);
     enable_disable_objects_in_updt_cat(allow, UpdateCategory::ConvertSelectionToShape, false);
 }

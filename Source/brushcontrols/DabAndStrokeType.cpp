@@ -124,13 +124,6 @@ void show_brush_tips() {
     update_short_dispatcher(UpdateCategory::OilTip, shown_oil_tip(), false);
 }
 
-static void enable_popup_items(int16_t category, const std::function<bool(int choice)>& enabled) {
-    const popup_object* popup = get_popup_object(category);
-    const MenuRef menu = popup ? popup->record.menu : nullptr;
-    for (MenuItemIndex item = 1; menu && item <= CountMenuItems(menu); ++item)
-        enabled(item - 1) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
-}
-
 void dim_type_controls() {
     // Computed dabs make single strokes only.
     enable_popup_items(UpdateCategory::DabType, [](int type) {

@@ -8,6 +8,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
@@ -81,6 +82,13 @@ void popup_object::OnParentResize(int dh, int dv) {
     palette_obj::OnParentResize(dh, dv);
     follow_parent(button_rect, dh, dv);
     OffsetRect(&label_rect, draw_rect.left - before.left, draw_rect.top - before.top);
+}
+
+void enable_popup_items(int16_t category, const std::function<bool(int choice)>& enabled) {
+    const popup_object* popup = get_popup_object(category);
+    const MenuRef menu = popup ? popup->record.menu : nullptr;
+    for (MenuItemIndex item = 1; menu && item <= CountMenuItems(menu); ++item)
+        enabled(item - 1) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
 }
 
 rect_picture_menu_object::rect_picture_menu_object(const packed_palette_obj& header,

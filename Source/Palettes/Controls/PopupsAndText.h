@@ -42,6 +42,8 @@ struct popup_object : menu_control<packed_popup_object> {
     void IdealResize() override;
     void OnParentResize(int dh, int dv) override;
 };
+// Dims the other choices of a category's pop-up.
+void enable_popup_items(int16_t category, const std::function<bool(int choice)>& enabled);
 
 // An icon that opens a menu.
 struct rect_picture_menu_object : menu_control<packed_rect_picture_menu_object> {
