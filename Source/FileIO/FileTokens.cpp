@@ -133,7 +133,10 @@ static void write_as(canvas& doc, const FSSpec& file, int16_t kind, int16_t flag
     doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file.realName));
     if (find_document_kind(kind)) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
-    if (flags & kMergedCopy) return void(write_out_file(&doc, flags & kKeepMask, true, prefs.keep_backup, false));
+    if (flags & kMergedCopy) {
+        write_out_file(&doc, flags & kKeepMask, true, prefs.keep_backup, true, Losses::AreAccepted);
+        return;
+    }
     doc.save_state = 1;
     if (!write_file(&doc, false, flags & kKeepMask, true)) return;
     attempt.Succeeded();
