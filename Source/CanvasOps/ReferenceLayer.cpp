@@ -29,6 +29,7 @@
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -300,6 +301,7 @@ void change_transform(layer* item, const ref_trans& t) {
 
 void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
     made->flags = old->flags;
+    item_was_replaced(old, made);
     init_operations_undo(token);
     inval_floating_selection(doc, old);
     insqueue(old, made);

@@ -179,8 +179,10 @@ bool handle_selection_path(int16_t token, int16_t mode, session_channel* channel
             add_sl_string_block(kTextLabel, offset + 4 + done, std::min(kBlock, size - done));
     }
     if (mode != kPlayMode) return true;
-    rec_body_token(nullptr, token, all, text);
-    return of_items ? interpret_item_selection_path(text, all) : interpret_full_selection_path(text);
+    if (!(of_items ? interpret_item_selection_path(text, all) : interpret_full_selection_path(text))) return false;
+    // Not the same text: a recording may count items that this script doesn't.
+    of_items ? rec_item_selection_path(all) : rec_full_selection_path();
+    return true;
 }
 
 } // namespace

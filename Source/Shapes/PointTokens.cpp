@@ -162,8 +162,9 @@ bool proc_wing_change(int16_t mode, session_channel* channel, token_header* head
         print_token_body(line, text);
     }
     if (mode != kPlayMode) return true;
-    handle_rec_wing_change(nullptr, text, change);
     const point_hit wing = interpret_control_point_path(text);
-    if (wing.path) change_wing(nullptr, wing, change, token_wing_change);
-    return wing.path;
+    if (!wing.path) return false;
+    rec_wing_change(wing, change);
+    change_wing(nullptr, wing, change, token_wing_change);
+    return true;
 }

@@ -132,8 +132,10 @@ bool proc_floater_list_attributes(int16_t mode, session_channel* channel, token_
                              std::to_string(state.visible),
                          path, "item_size");
     if (mode != kPlayMode || !canvas::main_buffer) return true;
-    if (queue* place = interpret_single_selection_path(path))
-        apply_state(as_item(place) ? as_item(place) : canvas::main_buffer, state);
-    put_state(nullptr, state, path);
+    if (queue* place = interpret_single_selection_path(path)) {
+        cruiser* item = as_item(place) ? as_item(place) : canvas::main_buffer;
+        apply_state(item, state);
+        rec_floater_list_attributes(item);
+    }
     return true;
 }

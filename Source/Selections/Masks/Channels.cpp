@@ -19,6 +19,7 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
 #include <algorithm>
@@ -179,6 +180,7 @@ user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
 
 void dispose_user_mask(user_mask* mask) {
     CThumbnails::Forget(mask);
+    item_was_replaced(mask, nullptr);
     delete mask;
 }
 
