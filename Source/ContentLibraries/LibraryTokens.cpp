@@ -365,6 +365,25 @@ void for_carried_items(std::span<const uint8_t> script, Use use) {
     }
 }
 
+// `other` gives what is to stand for an item instead, or nothing.
+template <class Other>
+std::vector<uint8_t> with_other_forms(std::span<const uint8_t> script, Other other) {
+    std::vector<uint8_t> out;
+    size_t done = 0;
+    for_carried_items(script, [&](size_t token, std::span<const uint8_t> form) {
+        const std::span<const uint8_t> instead = other(form);
+        if (instead.empty()) return;
+        const auto start = static_cast<size_t>(form.data() - script.data());
+        out.insert(out.end(), script.begin() + done, script.begin() + start);
+        PutBig<int32_t>(&out[out.size() - (start - token) + sizeof(int32_t)],
+                        static_cast<int32_t>(start - token + instead.size()));
+        out.insert(out.end(), instead.begin(), instead.end());
+        done = start + form.size();
+    });
+    out.insert(out.end(), script.begin() + done, script.end());
+    return out;
+}
+
 } // namespace
 
 std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<const uint8_t> script) {
@@ -372,21 +391,20 @@ std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<c
     for_carried_items(script, [&](size_t, std::span<const uint8_t> form) {
         if (form.size() != kItemDigestSize) whole.emplace(digest_of_form(form), form);
     });
-    std::vector<uint8_t> out;
     std::set<ItemDigest> known;
-    size_t done = 0;
-    for_carried_items(part, [&](size_t token, std::span<const uint8_t> form) {
+    return with_other_forms(part, [&](std::span<const uint8_t> form) {
         const auto found = whole.find(digest_of_form(form));
-        if (found == whole.end() || !known.insert(found->first).second || form.size() != kItemDigestSize) return;
-        const auto start = static_cast<size_t>(form.data() - part.data());
-        out.insert(out.end(), part.begin() + done, part.begin() + start);
-        PutBig<int32_t>(&out[out.size() - (start - token) + sizeof(int32_t)],
-                        static_cast<int32_t>(start - token + found->second.size()));
-        out.insert(out.end(), found->second.begin(), found->second.end());
-        done = start + form.size();
+        const bool comes_first = found != whole.end() && known.insert(found->first).second;
+        return comes_first && form.size() == kItemDigestSize ? found->second : std::span<const uint8_t>();
     });
-    out.insert(out.end(), part.begin() + done, part.end());
-    return out;
+}
+
+std::vector<uint8_t> without_whole_items(std::span<const uint8_t> script) {
+    ItemDigest digest;
+    return with_other_forms(script, [&](std::span<const uint8_t> form) {
+        digest = digest_of_form(form);
+        return std::span<const uint8_t>(digest);
+    });
 }
 
 void rec_library_change(LibraryKind kind) {

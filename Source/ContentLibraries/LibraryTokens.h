@@ -21,6 +21,8 @@ void rec_library_item(LibraryKind kind);
 void rec_own_image(const StoredItem& image);
 // A part that is cut out of a script, or stays of it, with each of these whole where it comes first.
 std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<const uint8_t> script);
+// With their digests alone: played, it finds them only in the libraries.
+std::vector<uint8_t> without_whole_items(std::span<const uint8_t> script);
 // What these give puts the present library and its item back, as they are set.
 std::function<void()> keep_papers();
 std::function<void()> keep_library_item(LibraryKind kind);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -61,9 +62,21 @@ int first_free_id(const session_channel& channel, int count) {
     return -1;
 }
 
+size_t size_of_all(const session_channel& store) {
+    const ResLoadScope unloaded(false);
+    size_t size = 0;
+    for (const ResType type : {store.first_type, store.next_type})
+        for (int16_t i = Count1Resources(type); i > 0; --i)
+            size += static_cast<size_t>(GetResourceSizeOnDisk(Get1IndResource(type, i)));
+    return size;
+}
+
 bool store_chunks(session_channel& channel) {
+    constexpr size_t kRoomForItems = 12 << 20; // of the 16 MB that the file can hold; the rest is for what is recorded
     if (channel.resource_file == -1) return false;
     const ResFileScope file(channel.resource_file);
+    if (!channel.carried.empty() && size_of_all(channel) + channel.data.size() > kRoomForItems)
+        channel.data = without_whole_items(channel.data);
     const size_t size = channel.data.size();
     const int count = std::max<int>(1, static_cast<int>((size + kSessionChunkSize - 1) / kSessionChunkSize));
     const int first = first_free_id(channel, count);

@@ -1,3 +1,4 @@
+#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Scripting/ScriptStore.h"
@@ -44,4 +45,24 @@ TEST_F(LibraryText, PartsOfScriptsHaveTheirItemsWhole) {
     expected.insert(expected.end(), first.begin(), first.end());
     EXPECT_EQ(with_whole_items(rest, bytes), expected);
     EXPECT_EQ(with_whole_items(bytes, bytes), bytes);
+    EXPECT_EQ(without_whole_items(expected), std::vector<uint8_t>(rest.begin(), rest.end()));
+}
+
+// All scripts share 16 MB, and one that can't be stored would be lost.
+TEST_F(LibraryText, LargeItemsLeaveRoomForScripts) {
+    ASSERT_TRUE(
+        import_session(Put("in.txt", "paper_body \"\" \"Large\" size 2\n  hex_data  0102\n").c_str(), PStr("Read")));
+    std::vector<uint8_t> bytes = *session_bytes(find_session(PStr("Read")));
+    bytes.resize(9 << 20);
+    PutBig<int32_t>(&bytes[4], 9 << 20);
+    int32_t sizes[3];
+    for (int32_t& size : sizes) {
+        const int16_t script = Record([&](session_channel* channel) {
+            channel->data = bytes;
+            channel->carried = {{1}};
+        });
+        size = get_session_size(*Open(script));
+    }
+    EXPECT_EQ(sizes[0], 9 << 20);
+    EXPECT_LT(std::max(sizes[1], sizes[2]), 100);
 }
