@@ -93,7 +93,7 @@ public:
 
     void UpdateWindowTitle();
 
-    Fixed fitted_zoom = 0; // at which the whole page filled the window; 0 once that was sized by hand
+    Rect fitted_in = {}; // the room that the whole page was to fill; empty once the window was sized by hand
 
     // --- The pointer
 

@@ -151,15 +151,19 @@ void center_window(UmbrEditArea& area) {
     area.Invalidate();
 }
 
-static Fixed fitting_zoom(const UmbrEditArea& area, bool allowMagnify) {
-    const canvas& doc = *area.GetCanvas();
-    int16_t height = 0, width = 0;
-    compute_picture_needed_size(area, height, width);
+static Rect room_for_page(const UmbrEditArea& area) {
     Rect content;
     if (area.isFullScreenMode())
         GetMaxEditWindowRect(content);
     else
         GetWindowBounds(area.GetWindow(), kWindowContentRgn, &content);
+    return content;
+}
+
+static Fixed fitting_zoom(const UmbrEditArea& area, const Rect& content, bool allowMagnify) {
+    const canvas& doc = *area.GetCanvas();
+    int16_t height = 0, width = 0;
+    compute_picture_needed_size(area, height, width);
     // The rulers lie over the view, whose middle the picture takes: so there must be as much room on the other side.
     const int rulers = doc.rulers && doc.rulers->shown ? 2 * kRulerWidth : 0;
     float fit = std::min(static_cast<float>(RectWidthOf(content) - window_scroll_bar_width - rulers) / width,
@@ -175,12 +179,13 @@ namespace {
 // Still, as by zoom_to_fit, not above 100 %. Its window may have another size by now.
 bool IsPageFitted(const UmbrEditArea* area) {
     const canvas& doc = *area->GetCanvas();
+    const Fixed fit = ZoomOfLog(LogZoom(std::max<Fixed>(fitting_zoom(*area, area->fitted_in, false), 1)));
     const auto in_middle = [&](Fixed centre, int side) {
         constexpr double kNear = 2; // pixels of the screen
         return std::abs(centre / 65536.0 - side / 2.0) * doc.zoom / 65536.0 < kNear;
     };
-    return !area->isFullScreenMode() && doc.zoom == area->fitted_zoom && doc.zoom <= kFixedOne &&
-           in_middle(doc.picture_centre[0], doc.width) && in_middle(doc.picture_centre[1], doc.height);
+    return !area->isFullScreenMode() && doc.zoom == fit && in_middle(doc.picture_centre[0], doc.width) &&
+           in_middle(doc.picture_centre[1], doc.height);
 }
 
 } // namespace
@@ -188,8 +193,8 @@ bool IsPageFitted(const UmbrEditArea* area) {
 void zoom_to_fit(bool allowMagnify, UmbrEditArea* area) {
     if (!area) area = UmbrEditArea::GetCurrent();
     if (!area) return;
-    zoom_window(fitting_zoom(*area, allowMagnify), area, nullptr);
-    area->fitted_zoom = area->GetCanvas()->zoom;
+    area->fitted_in = room_for_page(*area);
+    zoom_window(fitting_zoom(*area, area->fitted_in, allowMagnify), area, nullptr);
     center_window(*area);
 }
 
