@@ -39,6 +39,7 @@ enum Tag : uint16_t {
     kPredictor = 317,
     kPalette = 320,
     kTileWidth = 322,
+    kMeaningOfChannel = 338,
     kColourProfile = 34675,
 };
 enum Photometric : uint32_t { kWhiteIsZero, kBlackIsZero, kRgb, kPaletteColours, kCmyk = 5 };
@@ -388,6 +389,7 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
                                wishes.placing ? 0 : kUnselectedBits, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
+    if (channel) channel->is_transparency = tags.Value(file, kMeaningOfChannel) != 0;
 
     bool damaged = false;
     if (!ReadPixels(file, tags, image, *doc, channel, wishes.placing, damaged)) return dispose_picture(doc), nullptr;

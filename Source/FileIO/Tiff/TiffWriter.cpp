@@ -57,7 +57,10 @@ struct Strips {
     uint32_t Place(uint32_t i) const { return Profile() + profile + i * rows * row_size; }
 };
 
-Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
+uint32_t Samples(const user_mask* channel) { return kColours + (channel != nullptr); }
+
+Numbers Head(const canvas& doc, const user_mask* channel, const Strips& strips) {
+    const uint32_t samples = Samples(channel);
     enum Type : uint16_t { kShort = 3, kLong, kRational, kBytes = 7 };
     Numbers head;
     head.Put('I' | 'I' << 8, 2), head.Put(42, 2), head.Put(kDirectory, 4);
@@ -78,9 +81,9 @@ Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
     head.Entry(279, kShort, strips.count, few ? strips.Size(0) | second : strips.tables + 4 * strips.count);
     head.Entry(282, kRational, 1, Resolutions(samples, profile));
     head.Entry(283, kRational, 1, Resolutions(samples, profile) + 8);
-    head.Entry(284, kShort, 1, 1);                                            // samples of a pixel together
-    head.Entry(296, kShort, 1, 2);                                            // in an inch
-    if (samples > kColours) head.Entry(338, kShort, 1, 2);                    // the channel is the transparency
+    head.Entry(284, kShort, 1, 1); // samples of a pixel together
+    head.Entry(296, kShort, 1, 2); // in an inch
+    if (channel) head.Entry(338, kShort, 1, channel->is_transparency ? 2 : 0);
     if (profile) head.Entry(34675, kBytes, strips.profile, strips.Profile()); // what the colours stand for
     head.Put(0, 4);
 
@@ -107,14 +110,13 @@ int16_t create_TIFF(const write_request& wishes) {
     if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmptyPictureMessage), kWriteFailed;
     user_mask* channel =
         wishes.keep_mask && !emptyqueue(&doc.user_masks) ? static_cast<user_mask*>(doc.user_masks.next) : nullptr;
-    const uint32_t samples = channel ? 4 : 3;
     std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb);
     profile.resize(profile.size() + profile.size() % 2); // rows begin at an even place
-    const Strips strips(doc, samples, profile.size());
+    const Strips strips(doc, Samples(channel), profile.size());
     SavedFile out(doc, int64_t{strips.Place(0)} + int64_t{strips.row_size} * doc.height, 'TIFF');
     if (!out) return kWriteFailed;
 
-    Head(doc, samples, strips).Write(*out);
+    Head(doc, channel, strips).Write(*out);
     out->write(reinterpret_cast<const char*>(profile.data()), static_cast<std::streamsize>(profile.size()));
     std::vector<uint8_t> mask(static_cast<size_t>(doc.width)), row(strips.row_size);
     {

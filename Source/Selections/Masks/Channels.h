@@ -15,7 +15,8 @@ struct picture;
 struct user_mask : queue {
     bool view_masked = false; // stored values are 255 less the selected amount
     bool visible = false;
-    uint16_t opacity = 32768; // of the overlay that shows the channel
+    bool is_transparency = true; // in a TIFF file, for other programs; false when it came from one that didn't say so
+    uint16_t opacity = 32768;    // of the overlay that shows the channel
     Str63 name = {};
     uint32_t color = 0xFFFF0000;
     picture_database pixels;

@@ -194,8 +194,8 @@ TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
     const std::string bytes = Written(source, create_TIFF);
     ASSERT_EQ(bytes.size(), 260u + 4000 * 50);
     EXPECT_EQ(bytes[260], 0x33);
-    EXPECT_NE(bytes.find(std::string("\x52\x01\x03\0\x01\0\0\0\x02", 9)), bytes.npos)
-        << "where other programs see that the channel is the transparency";
+    const size_t meaning = bytes.find(std::string("\x52\x01\x03\0\x01\0\0\0\x02", 9));
+    ASSERT_NE(meaning, bytes.npos) << "where other programs see that the channel is the transparency";
 
     ASSERT_TRUE(Read(bytes));
     EXPECT_EQ(At(999, 49), 0x336699u);
@@ -204,6 +204,11 @@ TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
     uint8_t value = 0;
     static_cast<user_mask*>(doc->user_masks.next)->pixels->pb_get_mask_packed(49, 999, 1, &value, false);
     EXPECT_EQ(value, 77);
+
+    std::string without = bytes;
+    without[meaning + 8] = 0;
+    ASSERT_TRUE(Read(without));
+    EXPECT_TRUE(Written(doc, create_TIFF) == without) << "a channel that was no transparency is none now";
 }
 
 TEST_F(PictureFiles, AsExcellentJpegKeepTheColourOfEachLine) {
