@@ -15,6 +15,7 @@
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shapes/ShapeTools.h"
+#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -117,12 +118,8 @@ void leave_out(MenuRef menu, std::initializer_list<std::string_view> commands) {
             DeleteMenuItem(menu, item);
 }
 
-// What this machine, or its settings, have nothing for.
-void leave_out_what_does_nothing() {
-    if (!CurrentHost().HasCamera())
-        leave_out(file_menu, {"A58BDC34-0454-5659-BC82-824A43666348", "58C6B6FD-362F-5C4F-BCDE-BBB3D14B73FA"});
-    if (!GetUmbraneCMM()->IsPreviewAvailable())
-        leave_out(GetMenuInfo(kViewMenu).menu, {"0E1F4CE7-0C35-5447-B0D7-4AE619FCCF7C"});
+void leave_out_camera() {
+    leave_out(file_menu, {"A58BDC34-0454-5659-BC82-824A43666348", "58C6B6FD-362F-5C4F-BCDE-BBB3D14B73FA"});
 }
 
 // --- Choices of menus without commands
@@ -196,7 +193,8 @@ void load_menus() {
     after_install_plugins();
 
     file_menu = GetMenuInfo(kFileMenu).menu;
-    leave_out_what_does_nothing();
+    if (!CurrentHost().HasCamera()) leave_out_camera();
+    offer_managed_display();
     add_recent_documents_list_to_menu();
     first_window_on_menu = static_cast<int16_t>(item_count(GetMenuInfo(kWindowMenu).menu) + 2);
     interface_palettes_menu = GetMenuInfo(kPalettesMenu).menu;
@@ -205,6 +203,18 @@ void load_menus() {
     palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
     first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
     DrawMenuBar();
+}
+
+void offer_managed_display() {
+    const std::string command = "0E1F4CE7-0C35-5447-B0D7-4AE619FCCF7C";
+    const MenuRef menu = GetMenuInfo(kViewMenu).menu;
+    leave_out(menu, {command});
+    if (!menu || !GetUmbraneCMM()->IsPreviewAvailable()) return;
+    Str255 title;
+    get_command_title(command, title);
+    const int16_t item = AppendMenuItemText(menu, title);
+    SetMenuItemGuid(menu, item, command);
+    update_menu_sck(menu, item, command);
 }
 
 void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {

@@ -16,6 +16,8 @@ inline const std::string kToolsMenu = "F1217472-ED1B-58AA-BD85-A8F1A67586D8";
 
 // Builds the whole menu bar; the workspace's menu and shortcut file must have been read.
 void load_menus();
+// The command for the colour-managed display stands last in its menu, where the workspace has a profile for the screen.
+void offer_managed_display();
 // Runs a choice: menu id in the high half, item in the low one. `control` is the palette control that showed the menu,
 // null for the menu bar.
 void do_menu(int32_t choice, int16_t modifiers, palette_obj* control);

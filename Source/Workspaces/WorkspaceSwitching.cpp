@@ -37,6 +37,7 @@
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/DocumentMenus.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/MenuNames.h"
 #include "Source/Shell/PaletteSettings.h"
 #include "Source/Shell/Preferences.h"
@@ -94,6 +95,7 @@ bool InitWorkspaceUI() {
     load_fkey_settings();
     add_recent_documents_list_to_menu();
     build_templates_menu();
+    offer_managed_display();
     init_stroke_menu();
     InitUnderpaintingStyles();
     start_auto_painting();

@@ -102,9 +102,13 @@ def recent_after(place):
 
 
 def manages_colours():
-    """The command is there while the user's styles have a profile for the screen; what it switched on goes with it."""
+    """The command is there while a workspace has a profile for the screen; what it switched on goes with that."""
     plain, managed = 'expect front "Untitled-1 @ 100%"\n', 'expect front "Untitled-1 @ 100% (colour managed)"\n'
-    starts = [(plain, "FFFFFTFFF"), (f'menu "View" "Colour-Managed Display"\n{managed}', "FFFFFFFFF"), (plain, "")]
+    switch, workspace = 'menu "View" "Colour-Managed Display"\n', 'menu "Window" "Workspace" '
+    starts = [(f'{plain}{workspace}"New Workspace…"\ntype "Ink"\nkey return\n{workspace}"Default"\n', "FFFFFTFFF"),
+              (f'{switch}{managed}{workspace}"Ink"\n{plain}', "FFFFFTFFF"),
+              (f'{plain}{workspace}"Default"\n{managed}{switch}{plain}{switch}{managed}', "FFFFFFFFF"),
+              (plain, "")]
     with tempfile.TemporaryDirectory() as folder:
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         styles = f"{folder}/.local/share/umbrane/Workspaces/Default/KodakOP.ini"
