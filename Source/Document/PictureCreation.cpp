@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -336,11 +337,12 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
     if (!(found == item->bounds)) {
         Rect changed;
         UnionRect(&found, &item->bounds, &changed);
-        // Of narrower bounds only the marks around them tell, and a layer that shows the inverse within them.
-        const bool shows = changed != item->bounds || item->mask_inverted ||
+        // Of narrower bounds only the marks around them tell, and a layer whose clear pixels show within them.
+        const bool fills = shows_clear_pixels(*item);
+        const bool shows = changed != item->bounds || fills ||
                            Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster;
         item->bounds = found;
-        if (doc && (item->selected || item->mask_inverted) && shows) inval_picture_rect(doc, &changed);
+        if (doc && (item->selected || fills) && shows) inval_picture_rect(doc, &changed);
         cruiser* group = doc ? undo_outermost_enclosing_group(doc, item) : nullptr;
         if (group && group->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(group));
     }

@@ -200,6 +200,8 @@ const layer_mask* mask_in_force(const cruiser* item) {
     return item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
 }
 
+bool shows_clear_pixels(const layer& item) { return !item.mask_on || item.mask_inverted; }
+
 cruiser* drawn_item(cruiser* item) {
     const bool draws_itself = item->kind == CruiserKind::Layer || item->kind == CruiserKind::WaterColor ||
                               item->kind == CruiserKind::Group; // whose members are drawn one by one

@@ -10,6 +10,7 @@
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct layer;
 struct layer_mask;
 struct picture;
 
@@ -62,6 +63,8 @@ void pb_get_tmap_comp_neighborhood_below_floater(canvas* doc, cruiser* stop, Fix
 
 // The mask that hides parts of an item; null without one in force.
 const layer_mask* mask_in_force(const cruiser* item);
+// Whether a layer covers what is below with its clear pixels, up to its bounds.
+bool shows_clear_pixels(const layer& item);
 // What is drawn for an item: shapes and texts under a mask have a picture of themselves, which is made anew
 // when they have changed.
 cruiser* drawn_item(cruiser* item);

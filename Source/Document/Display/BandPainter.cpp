@@ -259,9 +259,6 @@ bool BandPainter::PaintItems() {
     return true;
 }
 
-// Such a layer ends sharply at its bounds.
-bool shows_clear_pixels(const layer& item) { return !item.mask_on || item.mask_inverted; }
-
 // By how much averaged pixels reach beyond the paint that is in them.
 int averaged_rim(const cruiser& item, Fixed zoom) {
     const auto* pixels = item.has_pixels() ? static_cast<const layer*>(&item) : nullptr;

@@ -10,6 +10,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -370,6 +371,9 @@ void restore_pixels(step& entry) {
     std::swap(entry.saved_offset.h, item.offset_h);
     std::swap(entry.saved_offset.v, item.offset_v);
     std::swap(entry.bounds, item.bounds);
+    if (shows_clear_pixels(item) && entry.bounds != item.bounds)
+        for (const Rect& each : {entry.bounds, item.bounds})
+            UnionRect(&undo_redraw, &each, &undo_redraw);
     recompute_outermost_group(doc, &item);
 }
 
