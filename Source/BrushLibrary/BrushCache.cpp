@@ -73,8 +73,12 @@ void update_brush_cache() {
 
 std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush) {
     if (auto shipped = variants_as_shipped ? open_variant_file(brush) : std::nullopt) return shipped;
-    const bool changed = !variants_as_stored && has_variant_file(brush, VariantFile::Cached, ContentDomain::User);
-    if (auto as_left = changed ? open_cached_variant_file(brush) : std::nullopt) return as_left;
+    if (!variants_as_stored && has_variant_file(brush, VariantFile::Cached, ContentDomain::User)) {
+        if (auto as_left = open_cached_variant_file(brush)) return as_left;
+        // The user has read what is wrong with it, and would again at each start.
+        const std::string damaged = compute_variant_path(brush, VariantFile::Cached, ContentDomain::User);
+        MoveFile(damaged, damaged + " damaged");
+    }
     return open_base_variant_file(brush);
 }
 

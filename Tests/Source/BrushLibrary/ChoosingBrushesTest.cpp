@@ -115,6 +115,17 @@ TEST_F(ChoosingBrushes, ADamagedVariantLeavesTheOthersUsable) {
     EXPECT_EQ(CVariantSelector::getInstance()->GetSelectedKey(), first);
 }
 
+TEST_F(ChoosingBrushes, ADamagedChangeIsToldOnce) {
+    Put("umbrane/Workspaces/Default/Brushes/Umbrane Brushes/Pens/c_Fineliner.xml", "<umbrane-brush-definition><");
+    for (const int told : {1, 0}) {
+        const int before = alerts_so_far();
+        goto_brush_by_key("Pens", "Fineliner");
+        EXPECT_EQ(alerts_so_far() - before, told);
+        EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+        goto_brush_by_key("Pens", "Ink Pen");
+    }
+}
+
 TEST_F(ChoosingBrushes, KeepsEveryMethodButThoseForMasks) {
     const std::map<int16_t, int16_t> covering = {{29, 1}, {28, 2}, {30, 8}, {31, 7}, {32, 5}, {33, 1}};
     for (int16_t method = 1; method <= 37; ++method) {
