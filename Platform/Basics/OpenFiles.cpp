@@ -97,6 +97,12 @@ std::string PathOfOpenFile(int16_t refNum) {
     return found == TheOpenFiles().end() ? std::string() : PathOfNode(found->second.node);
 }
 
+bool WasDeleted(int16_t refNum) {
+    const Fork* fork = ForkOf(refNum);
+    struct stat found {};
+    return fork && fstat(fork->file, &found) == 0 && found.st_nlink == 0;
+}
+
 bool IsOpenForWriting(const std::string& path) {
     struct stat found {};
     if (stat(path.c_str(), &found) != 0) return false;

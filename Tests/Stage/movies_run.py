@@ -1,10 +1,11 @@
 #!/usr/bin/env python3
-"""Paints a movie of three frames, saves it in every way, and has other programs judge the files. At last the movie's
-file is deleted while it is open: it comes back with what is painted next.
+"""Paints a movie of three frames, saves it in every way, and has other programs judge the files. At last other
+programs replace and delete the movie's file while it is open: it comes back with what is painted next.
 
 movies_run.py UMBRANE_ON_STAGE [FOLDER]    the folder keeps what was saved
 """
 import os
+import shutil
 import subprocess
 import sys
 import tempfile
@@ -82,10 +83,14 @@ def run(program, folder):
 
     with open(f"{folder}/deleted.scenario", "w") as file:
         file.write(DELETED)
-    painting = subprocess.Popen([program, "deleted.scenario"], cwd=folder, env=user)
-    wait_for(lambda: os.path.exists(f"{folder}/open.png"), "the movie is open")
-    os.remove(f"{saved}/walk.frm")
-    assert painting.wait() == 0, "a movie whose file was deleted is lost"
+    movie = f"{saved}/walk.frm"
+    older = shutil.copy(movie, folder)
+    for does in (lambda: os.replace(older, movie), lambda: os.remove(movie)):
+        painting = subprocess.Popen([program, "deleted.scenario"], cwd=folder, env=user)
+        wait_for(lambda: os.path.exists(f"{folder}/open.png"), "the movie is open")
+        does()
+        assert painting.wait() == 0, "a movie whose file was deleted or replaced is lost"
+        os.remove(f"{folder}/open.png")
 
 
 with tempfile.TemporaryDirectory() as scratch:

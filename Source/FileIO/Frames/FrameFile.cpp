@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/FileReplacement.h"
+#include "Platform/Basics/OpenFiles.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/Signature.h"
@@ -185,6 +186,8 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
     if (error == noErr) error = Put(Offset(frame), frame_buffer);
     return error == noErr ? increment_number_of_frames() : error;
 }
+
+bool FrameFile::IsDeleted() const { return WasDeleted(fork); }
 
 OSErr FrameFile::CopyTo(const std::string& path) const {
     FileReplacement copy(path);

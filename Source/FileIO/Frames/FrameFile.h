@@ -52,7 +52,8 @@ public:
     std::optional<MovieNotes> ReadNotes() const;
     OSErr WriteNotes(const MovieNotes& notes) { return PutNotes(notes, header.frame_count); }
 
-    // All that it has, also when another program has deleted the file since it was opened.
+    // Another program has deleted or replaced the file since it was opened. What it has can still be copied.
+    bool IsDeleted() const;
     OSErr CopyTo(const std::string& path) const;
 
 private:

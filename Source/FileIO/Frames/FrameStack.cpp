@@ -29,6 +29,7 @@
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
+#include <filesystem>
 
 multiframe_file* frame_chan = nullptr;
 
@@ -358,10 +359,12 @@ static bool may_store_frame(multiframe_file& frames) {
     return !frames.may_have_lost_paint;
 }
 
-// Another program may have deleted the file under the open movie: what is painted now would go with it.
+// Another program may have deleted the file under the open movie, alone or with its folder: what is painted now would
+// go with it. One that was only moved is painted on where it is.
 static OSErr put_back_deleted_file(multiframe_file& frames) {
-    FSRef there;
-    if (RefFromPath(frames.path, &there) != fnfErr) return noErr;
+    if (!frames.file->IsDeleted()) return noErr;
+    std::error_code no_folder;
+    std::filesystem::create_directories(std::filesystem::path(frames.path).parent_path(), no_folder);
     if (const OSErr error = frames.file->CopyTo(frames.path)) return error;
     std::unique_ptr<FrameFile> file = FrameFile::Open(frames.path, fsRdWrPerm);
     if (!file) return ioErr;
