@@ -175,7 +175,9 @@ void AddToRecent(const canvas& doc) {
 
 void SaveMovieAs(canvas& doc) {
     static MovieOutput output = MovieOutput::video;
-    if (!save_movie_dialog(output) || !save_current_frame(doc.frame_stack)) return;
+    if (!save_movie_dialog(output)) return;
+    // A picture of it can go elsewhere when the movie's own disk is full.
+    if (!save_current_frame(doc.frame_stack) && output != MovieOutput::currentFrame) return;
     switch (output) {
     case MovieOutput::currentFrame:
         save_frame_as_picture(doc, true);
