@@ -123,7 +123,8 @@ bool open_default_pair(Library& library) {
     pair.Open(PStr(library.default_name()), ContentDomain::User, type, true); // makes the user's folder
     auto users = std::make_unique<portfolio_folder>(library.default_in(ContentDomain::User), type, shipped_file.name);
     library.place = place_of(users->GetCurrentPort()).beside(shipped_file.name);
-    if (!users->GetCurrentPort()) return refuse(LibraryMessage::DamagedLibrary);
+    workspace_lacks_files |= !users->GetCurrentPort();
+    if (!users->GetCurrentPort()) return false;
     pair.SetUserPortfolioFolder(std::move(users));
     return true;
 }
@@ -143,7 +144,7 @@ bool open_default(Library& library) {
     if (!is_as_shipped(library.default_in(ContentDomain::Resources), 0)) return false;
     if (library.kind == Portfolio)
         return contents().GetImagePortfolio()->Open(name, ContentDomain::User) == noErr ||
-               refuse(LibraryMessage::DamagedLibrary);
+               (library.default_in(ContentDomain::User).exists() && refuse(LibraryMessage::DamagedLibrary));
     return user_copy(library.kind).Open(name, ContentDomain::User) == noErr &&
            open_resource_library(library, library.default_in(ContentDomain::User));
 }

@@ -36,6 +36,8 @@
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
 
+#include <utility>
+
 namespace {
 
 // For steps that can't fail.
@@ -72,6 +74,17 @@ bool OpenTexts() {
     }
     UseResFile(main_rsrcid);
     return true;
+}
+
+// On a full disk the program does without what it can't copy for the user, but not without his settings.
+void TellMissingFiles() {
+    if (std::exchange(workspace_lacks_files, false)) workspace_alert(WorkspaceMessage::NotCreated);
+}
+
+bool OpenWorkspaceFiles() {
+    const bool opened = CWorkspaceManager::InitWorkspaceFiles();
+    if (!opened) TellMissingFiles();
+    return opened;
 }
 
 bool PrepareTextServices() {
@@ -140,7 +153,7 @@ constexpr StartUpStep kSteps[] = {
     {"splash screen", Do<Splash>},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
-    {"the workspace's files", CWorkspaceManager::InitWorkspaceFiles},
+    {"the workspace's files", OpenWorkspaceFiles},
     {"undo", StartUndo},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
@@ -155,6 +168,7 @@ constexpr StartUpStep kSteps[] = {
     {"papers and brushes", Do<init_papers, init_brushes>},
     {"other libraries", Do<init_libraries>},
     {"colour set", open_default_color_set},
+    {"missing files", Do<TellMissingFiles>},
     {"layouts", Do<ShowLayouts>},
     {"automatic painting", Do<start_auto_painting>},
     {"pen", Do<test_wacom, StartSpooler>},

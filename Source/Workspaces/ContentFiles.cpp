@@ -27,6 +27,8 @@ bool put_damaged_aside(const std::string& path) {
     return true;
 }
 
+bool workspace_lacks_files = false;
+
 // --- Any content
 
 void UmbraneContents::Initialize(int16_t vRefNum, int32_t dirID, int16_t mainFile, const TQzFile* folder) {
@@ -51,7 +53,9 @@ OSErr UmbraneContents::Open(const unsigned char* name, ContentDomain domain, OST
         error = GetUserFolderInfo(name, found);
     if (error == fnfErr && fileType && !isFolder)
         error = create_resource_file(name, found.vRefNum, found.dirID, fileType, kUmbraneSignature, true, nullptr);
-    return error ? error : PrepareForUse(name, found, fsCurPerm);
+    if (error == noErr) return PrepareForUse(name, found, fsCurPerm);
+    workspace_lacks_files |= error != fnfErr; // not every file has to exist
+    return error;
 }
 
 OSErr UmbraneContents::GetFSRef(FSRef* ref, const unsigned char* name) const {

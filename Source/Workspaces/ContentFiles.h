@@ -21,6 +21,8 @@ struct scr_file;
 
 // A file of the user's own that can't be read any more makes room for another, and stays beside it. The user is told.
 bool put_damaged_aside(const std::string& path);
+// Some couldn't be made, as the disk may be full. The start says so, once for all of them.
+extern bool workspace_lacks_files;
 
 class UmbraneContents {
 public:

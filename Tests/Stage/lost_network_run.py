@@ -2,7 +2,7 @@
 """The server of a network folder stops answering, for good. The program still starts when the user's documents lie
 there, Open says that they can't be reached, and a picture that was open from there can be saved elsewhere. Where a
 server does answer, a link to a picture there opens, although lists show it as a folder. A disk that doesn't tell how
-much room it has takes pictures.
+much room it has takes pictures. A first start finds the disk nearly full, says so once and goes on.
 
 lost_network_run.py UMBRANE_ON_STAGE (as root, who may mount such a folder; no other program sees it)
 """
@@ -56,6 +56,20 @@ key return
 key down
 key return
 expect front "sea.bmp @ 100%"
+"""
+SAVED_AT_HOME = """
+new 30 20
+menu "File" "Save As…"
+type "far"
+key return
+expect file home/Documents/far.rif
+"""
+STARTED_ON_FULL_DISK = """
+item "OK" # not all of the workspace could be made
+new 30 20
+discard
+quit
+item "Go On Anyway"
 """
 
 libc = ctypes.CDLL(None)
@@ -112,16 +126,17 @@ def opens_linked_picture():
                               env=dict(environment, HOME=folder)).returncode == 0
 
 
-def saves_without_known_room():
+def plays_at_home_on_disk(size, lines):
     with tempfile.TemporaryDirectory() as folder:
-        os.mkdir(f"{folder}/Documents")
-        libc.mount(b"none", f"{folder}/Documents".encode(), b"tmpfs", 0, b"size=0")  # without a limit
+        home = f"{folder}/home"
+        os.mkdir(home)
+        libc.mount(b"none", home.encode(), b"tmpfs", 0, size)
         with open(f"{folder}/run.scenario", "w", encoding="utf-8") as text:
-            text.write('new 30 20\nmenu "File" "Save As…"\ntype "far"\nkey return\nexpect file Documents/far.rif\n')
+            text.write(lines)
         environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
         run = subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder,
-                             env=dict(environment, HOME=folder))
-        libc.umount2(f"{folder}/Documents".encode(), 2)
+                             env=dict(environment, HOME=home))
+        libc.umount2(home.encode(), 2)
         return run.returncode == 0
 
 
@@ -133,5 +148,7 @@ if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png"):
     sys.exit("the picture can not be saved elsewhere")
 if not opens_linked_picture():
     sys.exit("a linked picture does not open")
-if not saves_without_known_room():
+if not plays_at_home_on_disk(b"size=0", SAVED_AT_HOME):  # without a limit
     sys.exit("a disk that does not tell its room takes no picture")
+if not plays_at_home_on_disk(b"size=300k", STARTED_ON_FULL_DISK):
+    sys.exit("the program does not start where the disk is nearly full")
