@@ -160,7 +160,10 @@ void lay_pattern(HostPicture& target) {
     target.view.color->pb_put_rect(&all, pattern_in_hand.pixels.data());
 }
 
-// For brushes that lift, soften or keep out wet paint: one that lays the same medium.
+// Its water carries away what is there, and is shown without colour.
+bool moves_wash(const BrushDefinition& brush) { return brush.is_wet_brush() && brush.pickup >= 0.1f; }
+
+// For brushes that lift, move, soften or keep out wet paint: one that lays the same medium.
 std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
     BrushDefinition ground = brush;
     if (brush.is_liquid_ink_brush() && brush.liquid_ink_type != LiquidInkType::InkPlusColor)
@@ -169,6 +172,8 @@ std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
         ground.pen_type = PenMethod::GrainWetSubtractive;
     else if (brush.pen_type == PenMethod::DigitalWetRemoveDensity)
         ground.pen_type = PenMethod::GrainDigitalWetSubtractive;
+    else if (moves_wash(brush))
+        ground.dry_rate = 1;
     else
         return {};
     ground.opacity = 0.1f;
@@ -220,7 +225,7 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     const auto paint_stroke = [&] {
         take_up(host, brush, original.dab, paper);
         if (needs_paint(brush)) lay_ground(host.document, width, height, 2 * scale, height / 3);
-        host.set_color(strong_on_white(color));
+        host.set_color(moves_wash(brush) ? 0xFFFFFF : strong_on_white(color));
         const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
         for (int line = 0; line < lines; ++line) {
             const double apart = lines == 1 ? 0 : 0.6 * wave * std::sin(5.0 * line);
