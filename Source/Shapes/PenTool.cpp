@@ -8,6 +8,7 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Directions.h"
@@ -265,11 +266,14 @@ bool delete_last_shapes_point() {
     if (!path) return false;
     rec_points_to_edit();
     begin_point_edit(path, token_delete_back);
+    const undo_stack_entry* begun = nullptr;
     std::vector<control_point> rest(path->points().begin(), path->points().end());
     rest.erase(rest.begin() + index);
     if (rest.empty()) {
+        begun = step_that_brought(path);
         add_undo_delete(path, nullptr);
         redo_floating_picture_after_delete();
+        if (begun) choose_layers_from_before(*begun);
     } else {
         rest.back().flags &= ~kPointType;
         (index == 0 ? rest.front() : rest.back()).flags |= kPointSelected;
@@ -277,6 +281,7 @@ bool delete_last_shapes_point() {
         path_changed(path);
     }
     rec_token(token_delete_back);
+    if (begun) rec_item_selection_path(false); // a script that begins here doesn't know that step
     return true;
 }
 

@@ -3,6 +3,8 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Document/Picture.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
@@ -181,6 +183,13 @@ void TakeBrush(Stage&, StageWords& words) {
 }
 
 void ChooseLayers(Stage&, StageWords& words) {
+    const auto chosen = [] {
+        canvas* doc = canvas::main_buffer;
+        return doc ? std::pair(doc->current_layer, selected_layers(doc)) : throw StageFailure{"no picture is open"};
+    };
+    const bool expected = words.Take("are");
+    const auto before = chosen();
     if (!set_float_path(PStr(words.Text()))) throw StageFailure{"no such layers"};
     menu_update();
+    if (expected && chosen() != before) throw StageFailure{"others are chosen"};
 }

@@ -238,3 +238,11 @@ void free_undo_items(undo_stack_entry* entry) {
     for (queue* list : {&entry->items, &entry->shape_data, &entry->shape_attributes})
         free_records<undo_item>(*list);
 }
+
+const undo_stack_entry* step_that_brought(const cruiser* item) {
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue))
+        for (const undo_item* record : listed<const undo_item>(step->items))
+            if (const auto* placed = dynamic_cast<const placed_item*>(record); placed && placed->item == item)
+                return step;
+    return nullptr;
+}

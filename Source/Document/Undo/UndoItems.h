@@ -45,3 +45,6 @@ bool items_show_themselves(const undo_stack_entry& step); // all that it holds
 void replay_shape_data(undo_stack_entry* entry, bool undoing);
 void replay_shape_attributes(undo_stack_entry* entry, bool undoing);
 void free_undo_items(undo_stack_entry* entry);
+
+// The step that put an item into the active document, or null when it is forgotten.
+const undo_stack_entry* step_that_brought(const cruiser* item);

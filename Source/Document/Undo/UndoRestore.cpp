@@ -427,6 +427,11 @@ bool restoring = false;
 
 bool restores_a_step() { return restoring; }
 
+void choose_layers_from_before(const undo_stack_entry& step) {
+    cruiser* current = item_at(step.position);
+    choose(step.canvas, is_in_document(step.canvas, current) ? current : nullptr, step.chosen);
+}
+
 void undo_redo_inner(undo_stack_entry* entry) {
     const auto* kind = std::ranges::find(kKinds, entry->kind, &kind_entry::kind);
     if (kind == std::end(kKinds)) return;
