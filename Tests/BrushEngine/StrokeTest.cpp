@@ -477,6 +477,8 @@ TEST(Animators, FollowThePen) {
          {Animator::None, Animator::Tilt, Animator::Bearing, Animator::Rotation, Animator::Clone})
         for (const bool invert : {false, true})
             EXPECT_EQ(fraction(animator, invert), kFixedOne) << int{animator};
+    // But a line that is fixed the other way round stays at its thinnest, which paints.
+    EXPECT_EQ(get_animation_fraction(Animator::None, true, 0, kProjectedAngle, &ts, kSizeControl), 0);
     EXPECT_EQ(fraction(Animator::Angle, false, 0), 0);
     EXPECT_NEAR(fraction(Animator::Angle, false, 1.5708f), kFixedOne, 8);
     // Speed makes itself felt slowly.

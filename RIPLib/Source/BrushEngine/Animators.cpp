@@ -114,6 +114,28 @@ bool is_amount(BrushControl control) {
     return control != kAngleControl && (control < kRank1Control || control > kRank3Control);
 }
 
+// Whether the current brush leaves no paint when this setting is at its least.
+bool is_needed(BrushControl control) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    switch (control) {
+    case kOpacityControl:
+    case kFeatureSizeControl:
+        return true;
+    case kGrainControl:
+        return !brush.is_digital_wet_brush();
+    case kSizeControl:
+        return brush.is_wet_brush() && brush.min_radius_fraction == 0;
+    case kFlowControl:
+        return brush.min_flow == 0;
+    case kVolumeControl:
+        return brush.min_volume == 0;
+    case kDepthControl:
+        return !(brush.z_drawing_mask & DepthDrawingMask::DrawColor);
+    default:
+        return false;
+    }
+}
+
 Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatment, const BrushTrackingState* ts,
                    BrushControl control) {
     if (animator == Animator::Random) return FixRand();
@@ -154,10 +176,11 @@ bool follows_speed() { return follows(Animator::Velocity); }
 
 Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment treatment,
                              BrushTrackingState* ts, BrushControl control) {
-    // What nothing drives is full, also the other way round: a brush would leave no paint, or its thinnest line.
-    if (is_amount(control) && !is_told(animator, ts)) return kFixedOne;
-    const Fixed fraction = std::clamp(raw_fraction(animator, direction, treatment, ts, control), 0, kFixedOne);
-    return invert ? kFixedOne - fraction : fraction;
+    const Fixed driven = std::clamp(raw_fraction(animator, direction, treatment, ts, control), 0, kFixedOne);
+    const Fixed fraction = invert ? kFixedOne - driven : driven;
+    // What nothing drives is full. The other way round it is at its least, unless that leaves no paint.
+    const bool is_missing = fraction == 0 && is_amount(control) && !is_told(animator, ts);
+    return is_missing && (!invert || is_needed(control)) ? kFixedOne : fraction;
 }
 
 Fixed size_fraction(BrushTrackingState* ts) { return setting(kSizeControl).fraction(ts); }

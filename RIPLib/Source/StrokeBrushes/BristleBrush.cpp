@@ -55,12 +55,13 @@ bool CBristleBrush::FillsGaps() const {
 }
 
 // The hairs of a thin brush stand closer: with few of them it would leave lines with gaps in between. Ink closes these
-// by itself. More than fill the pixels would leave too little dye to each.
+// by itself. In a wash, more than fill the pixels would leave too little dye to each.
 float CBristleBrush::HairDistance() const {
     constexpr float kClosest = 0.6f, kOfRadius = 0.25f, kOfSpray = 0.5f; // whose hairs may show
     if (IsLiquidInkBristleBrush()) return bristle_distance();
     const float share = IsBristleSpray() ? kOfSpray : kOfRadius;
-    return std::clamp(bristle_distance(), kClosest, std::max(kClosest, brush_radius() * share));
+    const float distance = std::min(bristle_distance(), std::max(kClosest, brush_radius() * share));
+    return brush().is_wet_brush() ? std::max(distance, kClosest) : distance;
 }
 
 // A wash without gaps gets none on its way there: they would stand as dark lines until it flows.
