@@ -386,6 +386,14 @@ std::vector<uint8_t> with_other_forms(std::span<const uint8_t> script, Other oth
 
 } // namespace
 
+int32_t start_with_own_item(std::span<const uint8_t> script, int32_t step) {
+    int32_t start = step;
+    for_carried_items(script, [&](size_t token, std::span<const uint8_t> form) {
+        if (form.data() + form.size() == script.data() + step) start = static_cast<int32_t>(token);
+    });
+    return start;
+}
+
 std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<const uint8_t> script) {
     std::map<ItemDigest, std::span<const uint8_t>> whole;
     for_carried_items(script, [&](size_t, std::span<const uint8_t> form) {

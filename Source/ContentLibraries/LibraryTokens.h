@@ -19,6 +19,8 @@ void rec_current_paper();
 void rec_library_item(LibraryKind kind);
 // A user's own image comes along with a script, too: before the token that places it, and for that one.
 void rec_own_image(const StoredItem& image);
+// Where a step of a script begins together with the item that came along for it.
+int32_t start_with_own_item(std::span<const uint8_t> script, int32_t step);
 // A part that is cut out of a script, or stays of it, with each of these whole where it comes first.
 std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<const uint8_t> script);
 // With their digests alone: played, it finds them only in the libraries.

@@ -114,10 +114,12 @@ int32_t end_of_step(const Row& heading) {
 }
 
 std::vector<Run> selected_runs() {
+    const Bytes script = session_bytes(current_script).value_or(Bytes());
     std::vector<Run> runs;
     for (const Row& row : rows) {
         if (!row.selected) continue;
-        if (runs.empty() || runs.back().to < place_of(row)) runs.push_back({place_of(row), place_of(row)});
+        const int32_t start = start_with_own_item(script, place_of(row));
+        if (runs.empty() || runs.back().to < start) runs.push_back({start, start});
         runs.back().to = std::max(runs.back().to, end_of_step(row));
     }
     return runs;
