@@ -116,7 +116,7 @@ CarriedItemPtr brought_item(LibraryKind kind, const std::string& name, playback_
     return item && item->kind == kind && item->name == name && !is_captured(kind, name, state) ? item : nullptr;
 }
 
-void take_recorded_paper(const std::string& name, CarriedItemPtr own, const playback_state& state) {
+bool take_recorded_paper(const std::string& name, CarriedItemPtr own, const playback_state& state) {
     if (!own && state.version >= kShippedItems) own = shipped_item(Papers, name);
     if (own && own->digest == digest_of(paper_record(name))) own = nullptr;
     if (own && own->record.empty()) {
@@ -125,9 +125,10 @@ void take_recorded_paper(const std::string& name, CarriedItemPtr own, const play
     }
     const CarriedItemPtr current = carried_paper();
     const bool is_current = own ? current && current->digest == own->digest : !current;
-    if (is_current && name == cur_grain_name) return;
-    if (own) own = unpacked(*own);
+    if (is_current && name == cur_grain_name) return true;
+    if (own && !(own = unpacked(*own)) && paper_record(name).empty()) return false;
     own ? take_carried_paper(own) : new_paper_grain(name);
+    return true;
 }
 
 StoredItem recorded_picture(LibraryKind kind, const std::string& name, const CarriedItemPtr& own,

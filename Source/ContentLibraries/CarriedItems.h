@@ -24,8 +24,8 @@ void bring_item(LibraryKind kind, const std::string& name, std::vector<uint8_t> 
 CarriedItemPtr brought_item(LibraryKind kind, const std::string& name, playback_state& state);
 
 // The library's item when it is the recorded one, else what came along. An item that didn't come may be another here,
-// which the user is told.
-void take_recorded_paper(const std::string& name, CarriedItemPtr own, const playback_state& state);
+// which the user is told. False or null: what came is damaged, and nothing here has the name.
+bool take_recorded_paper(const std::string& name, CarriedItemPtr own, const playback_state& state);
 StoredItem recorded_picture(LibraryKind kind, const std::string& name, const CarriedItemPtr& own,
                             playback_state& state);                        // a pattern or a nozzle
 StoredItem recorded_image(const std::string& name, playback_state& state); // null: whatever has the name

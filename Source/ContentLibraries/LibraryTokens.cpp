@@ -181,30 +181,43 @@ void put_back_scale(int16_t parameter, Fixed recorded) {
     });
 }
 
-void take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, playback_state& state) {
-    if (kind == Gradients) return take_gradient(name);
-    if (kind == Weaves) return static_cast<void>(goto_library_item(Weaves, name));
+// False when what came along is damaged, and nothing here has its name.
+bool take_item(LibraryKind kind, const std::string& name, const CarriedItemPtr& own, playback_state& state) {
+    if (kind == Gradients) return take_gradient(name), true;
+    if (kind == Weaves) return goto_library_item(Weaves, name), true;
     if (kind == Papers) {
-        take_recorded_paper(name, own, state);
+        if (!take_recorded_paper(name, own, state)) return false;
         if (state.mapping) {
             set_paper_scale(state.scale_x);
             reload_paper(false);
         }
         rec_library_change(Papers);
-    } else if (kind == Patterns) {
-        new_pattern(recorded_picture(kind, name, own, state)); // at its own size, also when it was chosen before
+        show_current_item(kind);
+        return true;
+    }
+    const StoredItem picture = recorded_picture(kind, name, own, state);
+    if (own && !picture) return false;
+    if (kind == Patterns) {
+        new_pattern(picture); // at its own size, also when it was chosen before
         if (state.mapping) {
             rescale_pattern(state.scale_x);
             put_back_scale(parameter_pattern_scale_slider, kFixedOne);
         }
     } else {
-        set_nozzle(recorded_picture(kind, name, own, state));
+        set_nozzle(picture);
         if (state.mapping) {
             rescale_nozzle(state.scale_x);
             put_back_scale(parameter_nozzle_scale_slider, kFixedOne);
         }
     }
     show_current_item(kind);
+    return true;
+}
+
+bool go_on_without(LibraryKind kind, const std::string& name) {
+    if (!handle_lost_lib_item(kind, name)) return abort_playback();
+    if (!in_container(kind)) rec_library_change(kind);
+    return true;
 }
 
 void fill_again_with(int16_t fill) { update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false); }
@@ -230,14 +243,10 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
     const bool came_along = own && !own->record.empty();
     const auto item = came_along ? names.item_name() : find_library_item(kind, names.library_name(), names.item_name());
     if (!item && is_made_next(state.channel.get())) return true;
-    if (!item) {
-        if ((old && kind == Gradients) || !handle_lost_lib_item(kind, names.item_name())) return abort_playback();
-        if (!in_container(kind)) rec_library_change(kind);
-        return true;
-    }
+    if (!item) return old && kind == Gradients ? abort_playback() : go_on_without(kind, names.item_name());
     if (!came_along && !switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
-    take_item(kind, *item, own, state);
+    if (!take_item(kind, *item, own, state)) return go_on_without(kind, *item);
     // What a look has, or a recording begins with, was chosen for no fill; each fill names its own.
     if (state.kind == kBrushLookSession || state.begins()) fill_again_with(fill);
     return true;
