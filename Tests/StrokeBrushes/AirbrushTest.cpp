@@ -108,18 +108,28 @@ TEST_F(Airbrush, AQuickHandLeavesALine) {
 }
 
 TEST_F(Airbrush, AFineLineHasNoGaps) {
+    struct Case {
+        float radius, spread;
+        int32_t profile;
+    };
     host.brush.continuous_time_deposition = false;
-    host.brush.radius = 0.5;
-    int y = 120;
-    for (const int profile : {DabProfile::Cubic, DabProfile::WaterColor}) {
-        host.brush.profile = profile;
-        host.stroke({EngineHost::point(80, y), EngineHost::point(240, y + 10), EngineHost::point(400, y + 20)});
+    host.brush.boost = 0.5f;
+    host.brush.radius_animator = Animator::Pressure;
+    host.brush.min_radius_fraction = 0;
+    int y = 40;
+    for (const Case& c : {Case{0.5f, 0.5f, DabProfile::Cubic}, Case{0.5f, 0.5f, DabProfile::WaterColor},
+                          Case{60, 0.1f, DabProfile::Cubic}}) {
+        host.brush.radius = c.radius;
+        host.brush.spread = c.spread;
+        host.brush.profile = c.profile;
+        const auto lightly = [y](double h, double down) { return EngineHost::point(h, y + down, 0.5); };
+        host.stroke({lightly(80, 0), lightly(240, 10), lightly(400, 20)});
         std::vector<uint32_t> darkness(310);
         for (int h = 0; h < std::ssize(darkness); ++h)
             for (int v = y - 5; v < y + 25; ++v)
                 darkness[h] += 255 - (host.document.pixel(h + 85, v) & 255);
         const auto [least, most] = std::ranges::minmax(darkness);
-        EXPECT_GT(least, most / 2) << "with profile " << profile;
+        EXPECT_GT(least, most / 2) << "with radius " << c.radius << " and profile " << c.profile;
         y += 60;
     }
 }

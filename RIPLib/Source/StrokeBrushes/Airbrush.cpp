@@ -167,8 +167,10 @@ void CPureAirbrush::PaintVector(BrushTrackingState*, BrushTrackingState* current
         return;
     }
     const CVector3D axis = spray_axis(to, option);
-    const float width = std::max(brush().painted_radius() * std::tan(brush().spread), 1.0f); // or there are only dots
-    const float way = std::hypot(to.x - from.x, to.y - from.y), gap = std::clamp(least_step(), 1.0f, width);
+    constexpr float kMeet = 0.6f; // of a dab's radius; or a thin line would be a row of dots
+    const float meeting = kMeet * height_over_canvas(to.pressure) * std::tan(brush().spread);
+    const float way = std::hypot(to.x - from.x, to.y - from.y);
+    const float gap = std::max(std::min(least_step(), meeting), 1.0f);
     if (way == 0) to_next_dab_ = 0; // paint runs on while the pen stands still
     CRect changed;
     changed.Nullify();
