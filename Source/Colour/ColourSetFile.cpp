@@ -359,6 +359,10 @@ bool open_default_color_set() {
         ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
         return read_color_set(own);
     };
+    // Before anybody else says what is wrong with it.
+    std::error_code unknown;
+    const auto set = contents_of(own, false);
+    if ((!set || set->bad_line) && std::filesystem::exists(own, unknown)) put_damaged_aside(own);
     return read() || (put_damaged_aside(own) && read()) || empty_color_set();
 }
 

@@ -90,6 +90,24 @@ TEST_F(ColourSets, OfAPictureBeginWithWhatWasPainted) {
     EXPECT_EQ(color_set_records()[2].color, 0x607090u);
 }
 
+TEST_F(ColourSets, GiveWayToWhatShipsWhenTheyAreDamagedAndSaySoOnce) {
+    ASSERT_TRUE(open_default_color_set());
+    const int16_t shipped = n_colors_in_set;
+    const std::string own = ContentsManager::GetInstance()->PathOf(ContentDomain::User, ContentType::ColorSet);
+    for (const bool is_folder : {false, true}) {
+        std::filesystem::remove(own);
+        if (is_folder)
+            std::filesystem::create_directory(own);
+        else
+            std::ofstream(own) << "R: 12, G";
+        const int before = alerts_so_far();
+        ASSERT_TRUE(open_default_color_set());
+        EXPECT_EQ(n_colors_in_set, shipped);
+        EXPECT_EQ(alerts_so_far() - before, 1);
+        std::filesystem::remove(own.substr(0, own.rfind('/') + 1) + "Damaged Umbrane.colors");
+    }
+}
+
 TEST_F(ColourSets, KeepWhatAnotherProgramStoredMeanwhile) {
     ASSERT_TRUE(open_default_color_set());
     add_specific_color_to_set(0x010203, "Both had it");
