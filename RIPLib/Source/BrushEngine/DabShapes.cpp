@@ -221,8 +221,8 @@ Dab compute_circular_pen_dab(const DabPlan& plan, Fixed radius, Fixed angle, Fix
         const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
-    // A blade thinner than a pixel would vanish between two rows, and leave stripes.
-    const double pixel = double(kFixedOne) / radius, finest = plan.smooth_edge ? 0 : std::min(0.85 * pixel, 1.0);
+    // A finer blade would vanish between two rows, and leave stripes. This one paints as much there as on a row.
+    const double pixel = double(kFixedOne) / radius, finest = plan.smooth_edge ? 0 : std::min(pixel, 1.0);
     const double thinness = std::max<double>(plan.thinness, finest);
     const DabSpace into_disc(static_cast<float>(thinness), angle);
     // The soft pixel of a smooth edge lies half outside, across a squeezed tip too; the thinnest keeps a full middle.
