@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <sys/stat.h>
@@ -72,6 +73,14 @@ OSErr PlaceOf(const Fork& fork, uint16_t mode, int64_t offset, int64_t* place) {
     return *place < 0 ? posErr : noErr;
 }
 
+// Desktops delete by moving a file there: the one of the user's folder, or that of another disk.
+bool WentToTrash(const Fork& fork, const std::string& opened) {
+    std::error_code unknown;
+    const std::string now = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(fork.file), unknown);
+    const auto lies_in = [&](const char* folder) { return now.find(folder) != std::string::npos; };
+    return now != opened && (lies_in("/Trash/files/") || lies_in("/.Trash"));
+}
+
 void TellOfChange(int16_t refNum, Fork& fork) {
     if (fork.changed) return;
     fork.changed = true;
@@ -100,7 +109,8 @@ std::string PathOfOpenFile(int16_t refNum) {
 bool WasDeleted(int16_t refNum) {
     const Fork* fork = ForkOf(refNum);
     struct stat found {};
-    return fork && fstat(fork->file, &found) == 0 && found.st_nlink == 0;
+    if (!fork || fstat(fork->file, &found) != 0) return false;
+    return found.st_nlink == 0 || WentToTrash(*fork, PathOfOpenFile(refNum));
 }
 
 bool IsOpenForWriting(const std::string& path) {

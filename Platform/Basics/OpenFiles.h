@@ -10,7 +10,7 @@ void FreeFileNumber(int16_t refNum);
 std::string PathOfOpenFile(int16_t refNum); // follows renames; empty when not open
 
 bool IsOpenForWriting(const std::string& path); // as a data fork
-bool WasDeleted(int16_t refNum);                // under the open data fork, or another file took its place
+bool WasDeleted(int16_t refNum); // under the open data fork, also into the trash, or another file took its place
 
 // Resource files learn of the first change to a file's own data, which may hold their resources so far.
 void SetDataChangeListener(void (*listener)(const std::string& path));

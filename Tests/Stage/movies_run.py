@@ -85,7 +85,9 @@ def run(program, folder):
         file.write(DELETED)
     movie = f"{saved}/walk.frm"
     older = shutil.copy(movie, folder)
-    for does in (lambda: os.replace(older, movie), lambda: os.remove(movie)):
+    trash = f"{folder}/.local/share/Trash/files"
+    os.makedirs(trash, exist_ok=True)
+    for does in (lambda: os.replace(older, movie), lambda: os.remove(movie), lambda: shutil.move(movie, trash)):
         painting = subprocess.Popen([program, "deleted.scenario"], cwd=folder, env=user)
         wait_for(lambda: os.path.exists(f"{folder}/open.png"), "the movie is open")
         does()
