@@ -280,6 +280,7 @@ bool store_brush_look_picture(const unsigned char* name, Handle pic) {
     draw_pic(pic, bounds);
     ClosePicture();
     const bool stored = picture && add_resource(file, picture, kPicture, id, name, true);
+    if (picture && !stored) DisposeHandle(picture);
     UpdateResFile(file);
     return stored;
 }

@@ -172,7 +172,8 @@ int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes) {
     Handle picture = session_thumbnail(number).release();
     delete_last_recording(old.get());
     name_session(*fresh, name, true);
-    if (picture) add_resource(fresh->resource_file, picture, 'SESP', fresh->first_chunk_id, name, true);
+    if (picture && !add_resource(fresh->resource_file, picture, 'SESP', fresh->first_chunk_id, name, true))
+        DisposeHandle(picture);
     return fresh->first_chunk_id;
 }
 

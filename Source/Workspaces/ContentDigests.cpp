@@ -106,7 +106,7 @@ void SaveTrackerKey(const TQzStringUTF8& path, const TQzStringUTF8& keyName) {
     }
     if (Handle digest = create_key_from_file(path.UTF8().c_str(), 0)) {
         int16_t id = -1;
-        add_resource(settings, digest, kKey, id, key, false);
+        if (!add_resource(settings, digest, kKey, id, key, false)) DisposeHandle(digest);
     }
     UpdateResFile(settings);
 }
