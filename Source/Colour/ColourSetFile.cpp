@@ -355,15 +355,13 @@ bool test_color_set_changes() { return !color_set_changes || save_color_set(true
 bool open_default_color_set() {
     color_set_changes = own_swatches = false;
     const std::string own = in_user_folder(default_file_name());
-    const auto read = [&own] {
-        ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
-        return read_color_set(own);
-    };
     // Before anybody else says what is wrong with it.
     std::error_code unknown;
     const auto set = contents_of(own, false);
-    if ((!set || set->bad_line) && std::filesystem::exists(own, unknown)) put_damaged_aside(own);
-    return read() || (put_damaged_aside(own) && read()) || empty_color_set();
+    const bool is_sound = set && !set->bad_line && set->layout.rows * set->layout.cols <= kMostCells;
+    if (!is_sound && std::filesystem::exists(own, unknown)) put_damaged_aside(own);
+    ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
+    return read_color_set(own) || empty_color_set();
 }
 
 void restore_default_color_set() {

@@ -61,6 +61,7 @@ portfolio_folder::portfolio_folder(const LibraryPlace& folder, OSType kind, cons
         const bool is_library = !entry.isFolder && GetFileInfo(path + '/' + entry.name, &info) == noErr &&
                                 (info.fdType == kind || by_name == kind);
         if (is_library && (port = open_library_port(library, kind))) return;
+        if (library == file) break; // damaged: a new one takes its place
     }
     if (default_name.empty() || (file.exists() && !put_damaged_aside(file.path()))) return;
     create_port_file(PStr(file.name), file.vRefNum, file.dirID, kind);

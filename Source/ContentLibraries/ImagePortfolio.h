@@ -26,7 +26,8 @@ OwnedPort open_library_port(const LibraryPlace& file, OSType kind);
 // Container files of one kind in a folder, one of them open.
 class portfolio_folder {
 public:
-    // The first sound library in a folder. Without one, one is made with the default name, if that is not empty.
+    // The first sound library in a folder. Without one, or when the default one is damaged, one is made with the
+    // default name, if that is not empty.
     portfolio_folder(const LibraryPlace& folder, OSType kind, const std::string& default_name);
     // Just this file.
     portfolio_folder(const LibraryPlace& file, OSType kind) : port(open_library_port(file, kind)) {}

@@ -12,6 +12,7 @@
 #include "Source/Shell/Welcome/SplashScreen.h"
 #include "Source/Workspaces/ContentsManager.h"
 
+#include <filesystem>
 #include <utility>
 
 static void SayUnreadable(const unsigned char* name) {
@@ -22,7 +23,15 @@ static void SayUnreadable(const unsigned char* name) {
 
 bool put_damaged_aside(const std::string& path) {
     constexpr int16_t kDamaged = 1931;
-    if (MoveFile(path, std::string(path).insert(path.rfind('/') + 1, "Damaged ")) != noErr) return false;
+    const auto named = [&](const std::string& front) { return std::string(path).insert(path.rfind('/') + 1, front); };
+    const std::string aside = named("Damaged ");
+    std::string earlier = aside; // may hold the only copy of what the user made
+    std::error_code unknown;
+    if (!std::filesystem::exists(path, unknown)) return false;
+    for (int number = 2; std::filesystem::exists(earlier, unknown); ++number)
+        earlier = named("Damaged " + std::to_string(number) + ' ');
+    if (earlier != aside && MoveFile(aside, earlier) != noErr) return false;
+    if (MoveFile(path, aside) != noErr) return false;
     say_of_file(kDamaged, path.c_str());
     return true;
 }

@@ -41,9 +41,11 @@ TEST_F(Contents, GiveWayToWhatShipsWhenTheyAreDamaged) {
     for (const auto& [library, name] : libraries) {
         const std::string folder = std::string(kWorkspaces) + "Default/";
         Put(folder + name, "cut off");
+        Put(folder + "Damaged " + name, "earlier");
         EXPECT_EQ(library->Open(PStr(name), ContentDomain::User), noErr) << name;
         EXPECT_EQ(TextIn(At(folder + name)), TextIn(ShippedFile(name))) << name;
         EXPECT_EQ(TextIn(At(folder + "Damaged " + name)), "cut off");
+        EXPECT_EQ(TextIn(At(folder + "Damaged 2 " + name)), "earlier");
     }
 }
 
