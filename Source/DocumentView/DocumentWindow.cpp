@@ -397,7 +397,7 @@ OSStatus UmbrDocWindow::HandleSizeEvent(EventRef event) {
         user_changing = true;
         return noErr;
     case kEventWindowResizeCompleted:
-        edit_area->fitted_in = {};
+        ::GetWindowBounds(window, kWindowContentRgn, &edit_area->fitted_in);
         [[fallthrough]];
     case kEventWindowDragCompleted:
         user_changing = false;

@@ -93,7 +93,7 @@ public:
 
     void UpdateWindowTitle();
 
-    Rect fitted_in = {}; // the room that the whole page was to fill; empty once the window was sized by hand
+    Rect fitted_in = {}; // the room that the whole page was to fill, or that the user gave the window since
 
     // --- The pointer
 
