@@ -270,7 +270,7 @@ void CMDSwapPalvetColors(const CMDParams& params) {
     choose_effect_target(false, [&](EffectPass& pass) {
         pass.area = pass.target->whole(); // whatever is selected
         pass.masked = false;
-        return apply_effect({kExchangeColors, exchange}, pass);
+        return apply_effect({.command = kExchangeColors, .work = exchange, .in_scripts = false}, pass);
     });
     if (!found) show_hint(kNoOtherColours);
 }

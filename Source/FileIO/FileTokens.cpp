@@ -134,7 +134,10 @@ static void write_as(canvas& doc, const FSSpec& file, int16_t kind, int16_t flag
     if (find_document_kind(kind)) doc.file_type->SetFileType(kind);
     doc.uncompressed = flags & kUncompressed;
     if (flags & kMergedCopy) {
-        write_out_file(&doc, flags & kKeepMask, true, prefs.keep_backup, true, Losses::AreAccepted);
+        Str255 path;
+        if (write_out_file(&doc, flags & kKeepMask, true, prefs.keep_backup, true, Losses::AreAccepted) == kWritten &&
+            filepath(file, path))
+            rec_save_as(path, doc.file_type->GetFileType(), flags);
         return;
     }
     doc.save_state = 1;

@@ -296,6 +296,7 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     stopped = std::exchange(aborted, false) && !finished;
     if (!finished) return false;
     edit.commit();
+    if (undo_stack_entry* step = effect.in_scripts ? nullptr : newest_undo_step(pass.doc)) step->commands = 0;
     if (effect.record) effect.record();
     if (effect.command) tell_if_unexpected(pass);
     return true;

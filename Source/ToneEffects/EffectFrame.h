@@ -107,6 +107,7 @@ struct Effect {
     std::function<bool(const EffectPass&)> ask = {}; // not in playback; false cancels
     bool changes_transparency = false;
     bool changes_masks = false; // that which is selected in the list of masks, in place of the colours
+    bool in_scripts = true;     // false: undoing it while a script is recorded leaves that as it is
 };
 
 template <class Dialog>

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/DocumentMenus.h"
@@ -245,10 +244,8 @@ static void do_match_color() {
     if (sources.documents.empty()) return;
     const EffectWorker work = [&](const EffectPass& rows) { return sources.mc_rect(rows); };
     const auto agrees = [&](EffectPass& pass) { return MatchDialog(pass, work, sources).DoModal(); };
-    const auto pass = choose_effect_target(false, agrees);
-    if (!pass || !apply_effect({kMatchPalette, work}, *pass)) return;
-    // A script, which lacks it, has nothing to take back.
-    if (undo_stack_entry* step = newest_undo_step(pass->doc)) step->commands = 0;
+    if (const auto pass = choose_effect_target(false, agrees))
+        apply_effect({.command = kMatchPalette, .work = work, .in_scripts = false}, *pass);
 }
 
 EFFECT_COMMAND(MatchPalette, do_match_color())
