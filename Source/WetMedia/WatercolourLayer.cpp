@@ -498,16 +498,16 @@ void load_background_into_water_color_layer(bool record) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const CMetaUndo together(doc, L"Undo", L"LiftCanvas");
-    if (const water_color_layer* current = unlocked_watercolour(); !current || !shows_all(*current)) {
-        const RecordingPause pause; // a script's command makes it as well
-        do_new_water_color_layer(false, false);
-        if (cruiser* made = unlocked_watercolour()) { // as low as the canvas, or its paint would show through layers
-            remqueue(made);
-            insqueue(&doc->children, made);
-        }
-    }
     water_color_layer* item = unlocked_watercolour();
-    if (!item) return;
+    if (!item || !shows_all(*item)) {
+        const RecordingPause pause; // a script's command makes it as well
+        const water_color_layer* before = item;
+        do_new_water_color_layer(false, false);
+        item = unlocked_watercolour();
+        if (!item || item == before) return; // there was no memory for it
+        remqueue(item);                      // as low as the canvas, or its paint would show through layers
+        insqueue(&doc->children, item);
+    }
     normalize_layer_border(item);
     const Rect page = doc->whole();
     Rect in_layer = page;

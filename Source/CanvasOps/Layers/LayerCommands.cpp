@@ -199,9 +199,9 @@ void general_commit() {
         collapse(doc, false); // the command says what becomes of them
     else if (item->kind == CruiserKind::Shape)
         convert_to_floater();
-    else if (item->kind == CruiserKind::Text)
-        convert_text_to_layers(static_cast<text_cruiser*>(item), true);
-    else
+    else if (auto* text = dynamic_cast<text_cruiser*>(item); text && text->text->Shows(false))
+        convert_text_to_layers(text, true);
+    else // also a clear text, which the other command leaves as it is
         commit_to_floater(nullptr);
 }
 

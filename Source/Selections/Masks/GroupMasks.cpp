@@ -17,9 +17,9 @@ void mask_members(const layer_mask& mask, cruiser* item) {
     if (EmptyRect(&area)) return;
     const bool has_own = mask_in_force(item) != nullptr;
     if (has_own && !mask.enabled) return;
+    const Rect masked = mask.GetFullRect(); // it also hides what is painted beside the item later
+    UnionRect(&area, &masked, &area);
     if (!has_own) {
-        const Rect full = mask.GetFullRect(); // it also hides what is painted beside the item later
-        UnionRect(&area, &full, &area);
         dispose_layer_mask(item); // one that is off gives way
         if (!initialize_layer_mask(item, area, area, mask.Outside())) return;
     } else if (!layer_mask_cover_oversize(item, area)) {
