@@ -113,6 +113,16 @@ bool WasDeleted(int16_t refNum) {
     return found.st_nlink == 0 || WentToTrash(*fork, PathOfOpenFile(refNum));
 }
 
+OSErr CopyOpenFile(int16_t refNum, const std::string& to) {
+    const Fork* fork = ForkOf(refNum);
+    if (!fork) return rfNumErr;
+    int64_t size = 0;
+    if (const OSErr error = SizeOf(*fork, &size)) return error;
+    FileReplacement copy(to);
+    copy.CopyFrom(fork->file, 0, static_cast<uint64_t>(size));
+    return copy.Commit();
+}
+
 bool IsOpenForWriting(const std::string& path) {
     struct stat found {};
     if (stat(path.c_str(), &found) != 0) return false;

@@ -11,6 +11,7 @@ std::string PathOfOpenFile(int16_t refNum); // follows renames; empty when not o
 
 bool IsOpenForWriting(const std::string& path); // as a data fork
 bool WasDeleted(int16_t refNum); // under the open data fork, also into the trash, or another file took its place
+OSErr CopyOpenFile(int16_t refNum, const std::string& to); // its data, also when it was deleted
 
 // Resource files learn of the first change to a file's own data, which may hold their resources so far.
 void SetDataChangeListener(void (*listener)(const std::string& path));

@@ -118,8 +118,10 @@ std::vector<Run> selected_runs() {
     std::vector<Run> runs;
     for (const Row& row : rows) {
         if (!row.selected) continue;
-        const int32_t start = start_with_own_item(script, place_of(row));
-        if (runs.empty() || runs.back().to < start) runs.push_back({start, start});
+        if (runs.empty() || runs.back().to < place_of(row)) {
+            const int32_t start = start_with_own_item(script, place_of(row));
+            if (runs.empty() || runs.back().to < start) runs.push_back({start, start});
+        }
         runs.back().to = std::max(runs.back().to, end_of_step(row));
     }
     return runs;

@@ -1,7 +1,6 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/OpenFiles.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Digest.h"
@@ -190,16 +189,7 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
 bool FrameFile::IsDeleted() const { return WasDeleted(fork); }
 
 OSErr FrameFile::CopyTo(const std::string& path) const {
-    FileReplacement copy(path);
-    std::vector<uint8_t> part(1 << 20);
-    OSErr error = noErr;
-    uint32_t done = 0;
-    for (int64_t at = 0; error == noErr && copy.Error() == noErr; at += done) {
-        error = FSReadFork(fork, fsFromStart, at, static_cast<uint32_t>(part.size()), part.data(), &done);
-        copy.Write(std::span(part).first(done));
-    }
-    if (error != noErr && error != eofErr) return error;
-    error = copy.Commit();
+    const OSErr error = CopyOpenFile(fork, path);
     return error == noErr ? SetFileInfo(path, kMovieInfo) : error;
 }
 
