@@ -130,5 +130,5 @@ void show_changes() {
     menu_update();
     undo_paste_enables();
     mark_clone_source();
-    UpdateUnderpaintingControls(); // which prepare no other source than the picture's own
+    UpdateUnderpaintingControls(); // dim while another source than the picture's own is cloned
 }

@@ -2,11 +2,8 @@
 
 #include <memory>
 #include <new>
-#include <optional>
-#include <utility>
 
 #include "Platform/Events/EventQueue.h"
-#include "Platform/Look/Look.h"
 #include "Platform/Text/Typing.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
@@ -16,20 +13,16 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Display/BandPainter.h"
 #include "Source/Document/Display/DepthDisplay.h"
-#include "Source/Document/Display/Reduction.h"
 #include "Source/Document/Display/TurningView.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Tools/CloneMarkers.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
-#include "Source/Palettes/PaletteObject.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Marquee.h"
