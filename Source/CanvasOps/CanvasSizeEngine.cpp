@@ -2,19 +2,19 @@
 
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Distortion/Mosaic.h"
-#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // Clearing the canvas to the colour of its paper.
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -8,7 +9,6 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/ChannelList.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shell/Commands/CommandHandlers.h"

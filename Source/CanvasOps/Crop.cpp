@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/DocEvent.h"
@@ -20,7 +21,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shell/StartUp.h"
 
 struct crop_info {

@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/EngineViews.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RectFields.h"
@@ -17,7 +18,6 @@
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 

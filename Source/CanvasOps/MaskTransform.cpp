@@ -3,9 +3,9 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 
 #include <cmath>
 

@@ -2,11 +2,11 @@
 
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 
 namespace {

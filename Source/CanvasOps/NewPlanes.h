@@ -3,7 +3,7 @@
 
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/Document/LayerPixels.h"
+#include "Source/CanvasOps/Layers/LayerPixels.h"
 
 // One plane's part of the work: areas in the planes' own places.
 struct plane_work {

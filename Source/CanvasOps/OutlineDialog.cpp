@@ -8,12 +8,12 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Shapes/Shape.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Memory.h"
 #include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/Shapes/Shape.h"
+#include "Source/Document/Outlines/Shape.h"
 
 #include <cstring>
 #include <vector>

@@ -14,6 +14,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -23,7 +24,6 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 
 namespace {

@@ -11,9 +11,9 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
 

@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -20,7 +21,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 

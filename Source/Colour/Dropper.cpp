@@ -6,10 +6,10 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
+#include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Recording.h"
-#include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 
 bool droppering = false;
 

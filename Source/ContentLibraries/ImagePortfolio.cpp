@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -19,7 +20,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 

@@ -2,9 +2,9 @@
 
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Selections/Masks/Channels.h"
 
 CChangesBool& CChangesBool::operator=(bool changed) {
     value = changed;

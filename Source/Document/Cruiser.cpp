@@ -8,13 +8,13 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/RecordedDocuments.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 
 cruiser* cruiser::active_cruiser = nullptr;
 

@@ -1,8 +1,8 @@
 #include "Source/Document/EngineViews.h"
 
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/strokes/StrokeTokens.h"
 
 namespace {

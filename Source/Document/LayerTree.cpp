@@ -11,13 +11,13 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Text/TextLayer.h"
 
 namespace {

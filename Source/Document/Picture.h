@@ -8,8 +8,8 @@
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Document/ChangedFlag.h"
 #include "Source/Document/Cruiser.h"
-#include "Source/Document/Grids.h"
 #include "Source/Document/ViewTransforms.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 
 class CThumbnails;
 class DigitalWet;

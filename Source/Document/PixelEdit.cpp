@@ -1,14 +1,14 @@
 #include "Source/Document/PixelEdit.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Choosing layers leaves a picture as it was saved, although its file remembers the choice.
 #pragma once
 
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 
 // Around whatever the user does to choose. What that ends, like the typing of a text, leaves a step of undo and counts.

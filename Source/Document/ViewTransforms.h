@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
-#include "Source/Text/Outline/OffsetAffine.h"
+#include "Source/Core/OffsetAffine.h"
 
 // Positions in the display raster, which outgrow QuickDraw's points at high zoom.
 struct long_point {

@@ -6,7 +6,7 @@
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"

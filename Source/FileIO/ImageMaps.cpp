@@ -4,9 +4,9 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/SavedFile.h"
-#include "Source/Shapes/Shape.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 // The records of undo that plug-ins make for their layers.
 #include "Platform/Basics/Memory.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/PluginHost/LayerSuite.h"
 #include "Source/PluginHost/PluginLayers.h"

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -11,7 +12,6 @@
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeEdit.h"
 
 #include <algorithm>

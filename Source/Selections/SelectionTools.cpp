@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -17,7 +18,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/QuickCurve.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeSelections.h"
 
 namespace {

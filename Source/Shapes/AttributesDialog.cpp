@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/CanvasOps/UndoneUnlessKept.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
@@ -11,7 +12,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/Undo/UndoneUnlessKept.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -19,7 +20,6 @@
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/EventLoop.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "Source/Core/PlaneVectors.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -13,7 +14,6 @@
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
 
 namespace {
 

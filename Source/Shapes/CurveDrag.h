@@ -1,8 +1,8 @@
 // Finding a place on an outline, and bending the segment there.
 #pragma once
 
+#include "Source/Document/Outlines/Flattening.h"
 #include "Source/DocumentView/DocEvent.h"
-#include "Source/Shapes/Flattening.h"
 
 struct outline_hit {
     shape* path = nullptr; // null: none is near

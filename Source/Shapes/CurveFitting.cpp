@@ -1,7 +1,7 @@
 #include "Source/Shapes/CurveFitting.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 
 #include <numbers>
 

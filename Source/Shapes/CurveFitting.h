@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Source/Core/PlaneVectors.h"
-#include "Source/Shapes/Shape.h"
+#include "Source/Document/Outlines/Shape.h"
 
 #include <functional>
 #include <vector>

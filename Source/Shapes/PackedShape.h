@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Endian.h"
-#include "Source/Shapes/Shape.h"
+#include "Source/Document/Outlines/Shape.h"
 
 inline constexpr size_t kShapeRecord = 108;
 

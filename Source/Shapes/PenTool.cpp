@@ -1,14 +1,15 @@
 #include "Source/Shapes/PenTool.h"
 
 #include "Platform/Basics/FixMath.h"
+#include "Source/CanvasOps/UndoCommands.h"
+#include "Source/CanvasOps/UndoRestore.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Undo/StepCommands.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Directions.h"
@@ -23,7 +24,6 @@
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Editing the control points of paths. Each edit is one step of undo, and is recorded.
 #pragma once
 
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/DocumentView/DocEvent.h"
-#include "Source/Shapes/Shape.h"
 
 // Presses that pick and drag points, or whole shapes.
 void shapes_pointer_down(const DocEvent& e);

@@ -2,14 +2,14 @@
 
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/OutlineStroke.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shapes/OutlineStroke.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
 
 namespace {
 

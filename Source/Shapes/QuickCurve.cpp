@@ -2,6 +2,7 @@
 
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -20,7 +21,6 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/strokes/Spooler.h"
 
 namespace {

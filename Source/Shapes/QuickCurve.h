@@ -1,8 +1,8 @@
 // Freehand strokes as paths.
 #pragma once
 
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/DocumentView/DocEvent.h"
-#include "Source/Shapes/Shape.h"
 
 void quick_curve_down(const DocEvent& e);
 // Follows the pen from a press and fits a path without a name to its way. A mere click deselects, and gives none.

@@ -1,7 +1,7 @@
 // The attributes of shapes as one row of numbers, for the property bar, the dialog and scripts.
 #pragma once
 
-#include "Source/Shapes/Shape.h"
+#include "Source/Document/Outlines/Shape.h"
 
 #include <array>
 #include <bitset>

@@ -1,7 +1,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"

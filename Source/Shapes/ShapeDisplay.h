@@ -1,7 +1,7 @@
 // The marks of shapes over a document: outlines, points and handles; and finding them under the pointer.
 #pragma once
 
-#include "Source/Shapes/Flattening.h"
+#include "Source/Document/Outlines/Flattening.h"
 
 class UmbrEditArea;
 

@@ -5,6 +5,8 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -18,11 +20,9 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
-#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapePanel.h"
 
 void begin_attribute_edit() {

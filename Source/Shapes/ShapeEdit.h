@@ -1,8 +1,8 @@
 // What all edits of shapes share: the step of undo, redrawing, and following the pointer.
 #pragma once
 
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/DocumentView/DocEvent.h"
-#include "Source/Shapes/ShapeGeometry.h"
 
 // Opens a step of undo, and marks the active document as changed.
 void begin_attribute_edit();

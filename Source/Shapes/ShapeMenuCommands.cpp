@@ -1,6 +1,6 @@
 // The commands of the Shapes menu, and the preferences of shapes.
+#include "Source/CanvasOps/Layers/Collapse.h"
 #include "Source/Dialogs/FormDialog.h"
-#include "Source/Document/Collapse.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Shapes/AttributesDialog.h"

@@ -2,16 +2,16 @@
 
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Outlines/BezierPaths.h"
+#include "Source/Document/Outlines/OutlineStroke.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloaterPicking.h"
-#include "Source/Selections/PathPrimitives.h"
-#include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Shapes/OutlineStroke.h"
 #include "Source/Shapes/ShapeEdit.h"
 
 namespace {

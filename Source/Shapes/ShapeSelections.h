@@ -1,9 +1,9 @@
 // Shapes as selection paths, and as the selection.
 #pragma once
 
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/Shapes/Shape.h"
 
 // Of the fill or of the stroke; null when there is no such outline.
 std::unique_ptr<frisket> shape_to_frisket(shape* item, bool stroke);

@@ -1,13 +1,13 @@
+#include "Source/CanvasOps/Layers/Collapse.h"
+#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Core/Utilities.h"
-#include "Source/Document/Collapse.h"
-#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
-#include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/PathPrimitives.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shapes/ShapeSelections.h"
 
 namespace {

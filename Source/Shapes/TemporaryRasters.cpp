@@ -3,10 +3,10 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Text/TextLayer.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Monitors.h"
-#include "Source/Document/Display/DialogPreview.h"
+#include "Source/DocumentView/Display/DialogPreview.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"

@@ -1,7 +1,7 @@
 // How a text is set and painted: what its controls change, and what undo and scripts keep of it.
 #pragma once
 
-#include "Source/Text/Geometry/FloatGeometry.h"
+#include "Source/Document/Outlines/FloatGeometry.h"
 
 #include <string_view>
 

@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Shapes/Shape.h"
+#include "Source/Document/Outlines/Shape.h"
 
 #include <utility>
 

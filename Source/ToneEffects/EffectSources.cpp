@@ -2,7 +2,7 @@
 
 #include "RIPLib/Source/Raster/CloneSampling.h"
 #include "Source/ContentLibraries/PaperGrain.h"
-#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Document/Masks/LayerMasks.h"
 
 #include <algorithm>
 

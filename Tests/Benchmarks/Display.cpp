@@ -6,8 +6,8 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Compositing/LayerStack.h"
-#include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 

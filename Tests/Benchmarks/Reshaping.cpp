@@ -5,9 +5,9 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Rotate.h"
 #include "Source/CanvasOps/Scale.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 
 #include <cmath>

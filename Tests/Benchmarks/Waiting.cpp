@@ -3,15 +3,15 @@
 // drag, that of a middle step.
 // Liquid ink of radius 300 has a picture of its own, and is measured by its mean sample.
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Benchmarks/OwnProcess.h"
 #include "Tests/Stage/PaletteVerbs.h"

@@ -2,14 +2,14 @@
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/FileIO/ImageMaps.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/Impasto.h"
 

@@ -1,12 +1,12 @@
 #include "Source/CanvasOps/Engines/Feather.h"
 
 #include "Platform/Drawing/Regions.h"
+#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <numeric>

@@ -1,14 +1,14 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 
 #include "RIPLib/Source/Combine/CombineSetup.h"
+#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/DepthStack.h"
-#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>

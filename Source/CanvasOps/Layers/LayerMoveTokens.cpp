@@ -4,13 +4,13 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/PathStrings.h"
 
 namespace {

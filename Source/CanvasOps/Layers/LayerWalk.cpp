@@ -3,6 +3,8 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -11,8 +13,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 
 #include <new>

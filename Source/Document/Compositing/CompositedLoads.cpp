@@ -6,8 +6,8 @@
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/EngineViews.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <span>

@@ -7,9 +7,9 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeRaster.h"
-#include "Source/Text/Geometry/FloatGeometry.h"
+#include "Source/Document/Outlines/FloatGeometry.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 

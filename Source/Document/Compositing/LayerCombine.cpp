@@ -2,8 +2,8 @@
 
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
-#include "Source/Shapes/Shape.h"
 
 void float_combine_setup(const layer* item, bool alpha) {
     RIP_float_combine_setup(item->opacity, item->view_mask, item->method, item->mask_on, item->mask_inverted,

@@ -5,9 +5,9 @@
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 namespace {

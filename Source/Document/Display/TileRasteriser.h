@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
-#include "Source/Text/Outline/OffsetAffine.h"
+#include "Source/Core/OffsetAffine.h"
 
 #include <array>
 

@@ -9,13 +9,13 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeGeometry.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include <new>
 
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
-#include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/PathPrimitives.h"
 
 int16_t max_undo_vector = 5;
 int32_t undo_errors_in_operation = 0;

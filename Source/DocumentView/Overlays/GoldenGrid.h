@@ -1,7 +1,7 @@
 // The golden-ratio grid of a document: a golden rectangle cut into ever smaller squares, and the spiral through them.
 #pragma once
 
-#include "Source/Document/Grids.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 // The layout grid of a document: it divides the picture, or a part of it, into equal fields.
 #pragma once
 
-#include "Source/Document/Grids.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 
 #include <vector>
 

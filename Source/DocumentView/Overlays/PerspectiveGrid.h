@@ -1,7 +1,7 @@
 // The lines of the perspective grid: a floor and a wall that run to one point on the horizon.
 #pragma once
 
-#include "Source/Document/Grids.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 
 #include <functional>
 

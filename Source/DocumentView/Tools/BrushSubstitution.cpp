@@ -3,10 +3,10 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
-#include "Source/Selections/Masks/Channels.h"
 
 // A script that takes the tool gets its brush with it.
 static void build_unrecorded() {

@@ -3,11 +3,11 @@
 #include "Platform/Basics/Time.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/Flattening.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shapes/Flattening.h"
-#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "Source/FileIO/Frames/FrameLayers.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
-#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"

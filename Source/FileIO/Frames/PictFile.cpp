@@ -8,10 +8,10 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>

@@ -3,11 +3,11 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Host.h"
+#include "Source/CanvasOps/ClipboardCommands.h"
+#include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/SystemClipboard.h"
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 

@@ -1,9 +1,9 @@
 #include "Source/FileIO/Photoshop/PsdPaths.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Document/Outlines/BezierPaths.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
-#include "Source/Selections/PathPrimitives.h"
-#include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Shapes/ShapeSelections.h"
 

@@ -6,8 +6,8 @@
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/FileIO/Printing/Separation.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/FileIO/Tiff/TiffCodecs.h"
-#include "Source/Selections/Masks/Channels.h"
 
 #include <algorithm>
 #include <fstream>

@@ -6,10 +6,10 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
-#include "Source/Selections/Masks/Channels.h"
 
 namespace {
 

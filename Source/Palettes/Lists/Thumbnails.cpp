@@ -10,14 +10,14 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Compositing/ThumbnailRows.h"
+#include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Outlines/FloatGeometry.h"
+#include "Source/Document/Outlines/Shape.h"
+#include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/SettingsRecords.h"
-#include "Source/Text/Geometry/FloatGeometry.h"
 #include "Source/Text/TextLayer.h"
 
 // --- What is shown of the owners. Items show by themselves: without their opacity and composite method.

@@ -4,6 +4,8 @@
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Palettes/ContextMenus.h"
@@ -14,8 +16,6 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/ChannelList.h"
-#include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 

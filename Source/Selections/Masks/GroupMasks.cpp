@@ -3,7 +3,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Document/Masks/LayerMasks.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Saving the selection into masks and loading it from them, with undo and recorded.
 #pragma once
 
-#include "Source/Selections/Masks/Channels.h"
+#include "Source/Document/Masks/Channels.h"
 
 enum MaskOperation : int16_t { kMaskReplace, kMaskAdd, kMaskSubtract, kMaskIntersect };
 

@@ -1,7 +1,7 @@
 // Commands on the channels of the current document and the mask of its current layer.
 #pragma once
 
-#include "Source/Selections/Masks/Channels.h"
+#include "Source/Document/Masks/Channels.h"
 
 struct layer;
 

@@ -3,8 +3,8 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Masks/LayerMasks.h"
 
 #include <numbers>
 

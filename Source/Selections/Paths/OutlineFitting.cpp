@@ -1,5 +1,5 @@
 // Fitting curves to a side of an outline as it was traced, with a point for nearly every pixel.
-#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Document/Outlines/BezierPaths.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/Core/Queue.h"
-#include "Source/Selections/PathPrimitives.h"
-#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Document/Outlines/BezierPaths.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
 namespace {

@@ -5,6 +5,8 @@
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Core/Queue.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
+#include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -18,7 +20,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Selections/Paths/PathPicking.h"
@@ -26,7 +27,6 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 
 #include <cstddef>
 

@@ -1,8 +1,8 @@
 // Fitting curves to the polygon of a selection path.
-#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Document/Outlines/BezierPaths.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Source/Selections/PathPrimitives.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Shapes/CurveFitting.h"
 

@@ -1,9 +1,9 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 

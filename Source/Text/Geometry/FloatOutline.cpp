@@ -1,7 +1,7 @@
 #include "Source/Text/Geometry/FloatOutline.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Document/Outlines/ShapeGeometry.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The closed contours of glyphs, as cubic curves.
 #pragma once
 
-#include "Source/Text/Geometry/FloatGeometry.h"
+#include "Source/Document/Outlines/FloatGeometry.h"
 
 #include <functional>
 #include <memory>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "RIPLib/Source/Raster/PictureBuffers.h"
-#include "Source/Text/Outline/OutlineShape.h"
-#include "Source/Text/Outline/ScanConverter.h"
+#include "Source/Document/Outlines/OutlineShape.h"
+#include "Source/Document/Outlines/ScanConverter.h"
 
 // In the contour's colour and opacity.
 void RenderShapeIntoPicture(CScanConverterBase* sc, const CShape* shape, int16_t method, const CAffine2D* xf,

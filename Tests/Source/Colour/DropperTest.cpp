@@ -1,7 +1,7 @@
 #include "Source/Colour/Dropper.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Selections/Masks/Channels.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Tests/Source/DocumentView/OpenDocument.h"
 

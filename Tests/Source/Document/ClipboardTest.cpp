@@ -3,11 +3,11 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
+#include "Source/CanvasOps/ClipboardCommands.h"
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
+#include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/ClipboardCommands.h"
-#include "Source/Document/SystemClipboard.h"
 #include "Source/Shell/NewPicture.h"
 
 class ClipboardTest : public DocumentTest {

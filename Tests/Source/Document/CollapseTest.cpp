@@ -1,11 +1,11 @@
 #include "Support.h"
 
 #include "RIPLib/Source/Combine/CombineSetup.h"
-#include "Source/Document/Collapse.h"
+#include "Source/CanvasOps/Layers/Collapse.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
-#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 
 class CollapseTest : public DocumentTest {
 protected:

@@ -5,9 +5,9 @@
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Compositing/ThumbnailRows.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Palettes/PaletteObject.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/WetMedia/Impasto.h"
 
 class CompositingTest : public DocumentTest {

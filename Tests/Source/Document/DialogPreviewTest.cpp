@@ -1,4 +1,4 @@
-#include "Source/Document/Display/DialogPreview.h"
+#include "Source/DocumentView/Display/DialogPreview.h"
 #include "Support.h"
 #include "Tests/Platform/MemoryDesktop.h"
 

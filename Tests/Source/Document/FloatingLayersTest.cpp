@@ -1,7 +1,7 @@
 #include "Support.h"
 
 #include "Platform/Drawing/Images.h"
-#include "Source/Document/FloatingLayers.h"
+#include "Source/CanvasOps/Layers/FloatingLayers.h"
 
 class FloatingLayersTest : public DocumentTest {
 protected:

@@ -1,8 +1,8 @@
 #include "Support.h"
 
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 
 class PictureTest : public DocumentTest {};
 

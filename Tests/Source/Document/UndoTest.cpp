@@ -2,20 +2,20 @@
 
 #include <cstdlib>
 
+#include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/MetaUndo.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 

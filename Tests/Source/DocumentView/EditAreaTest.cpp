@@ -1,7 +1,7 @@
 #include "Platform/Windows/Cursors.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"

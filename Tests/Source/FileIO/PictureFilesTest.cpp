@@ -1,6 +1,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/FileIO/Gif/GifExport.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/ImageMaps.h"
@@ -10,7 +11,6 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Tiff/TiffReader.h"
 #include "Source/FileIO/Tiff/TiffWriter.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
 

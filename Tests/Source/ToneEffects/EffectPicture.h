@@ -1,8 +1,8 @@
 // A document to try effects on.
 #pragma once
 
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/ToneEffects/EffectFrame.h"
 #include "Tests/Source/DocumentView/OpenDocument.h"
 
