@@ -27,7 +27,6 @@ struct {
 // The devices as the desktop told them last.
 struct : DeviceState {
     double wheelX = 0, wheelY = 0; // what is left of turns smaller than a notch
-    uint64_t pen = 0;
 } devices;
 
 // How far the program has followed the user: the last input that was handed out.
@@ -143,11 +142,13 @@ void NoteProximity(const HostPen& pen, bool entering) {
     QueueProximity(record);
 }
 
-// A pen that did not announce itself, or that was turned round, does so now.
+bool IsPenNear() { return lastProximity && lastProximity->enterProximity; }
+
+// A pen that did not announce itself, that was turned round or that shows more of what it measures does so now.
 void NoticePen(const HostInput& input) {
-    const uint64_t pen = input.pen ? input.pen->id : 0;
-    if (!input.pen || pen == devices.pen) return;
-    devices.pen = pen;
+    if (!input.pen || (IsPenNear() && lastProximity->uniqueID == input.pen->id &&
+                       lastProximity->capabilityMask == input.pen->capabilities))
+        return;
     NoteProximity(*input.pen, true);
 }
 
@@ -260,16 +261,6 @@ void AcceptKey(const HostInput& input) {
         QueueKey(input, kind, static_cast<uint8_t>(character));
 }
 
-void LoseButtons() {
-    if (!devices.buttons) return;
-    devices.buttons = 0;
-    HostInput release;
-    release.modifiers = devices.modifiers;
-    OwnedEvent event = EventOf(release, kEventClassMouse, kEventMouseUp);
-    SetParameter(event.get(), kEventParamMouseButton, typeMouseButton, uint16_t{kEventMouseButtonPrimary});
-    QueueEvent(std::move(event));
-}
-
 // Windows move with the screen, and that is told to their handlers: it waits for its turn. The last size counts.
 void QueueResize(int width, int height) {
     const auto isResize = [](const OwnedEvent& event) {
@@ -296,8 +287,7 @@ void Accept(const HostInput& input) {
     case Kind::penEnter:
         return NoticePen(input);
     case Kind::penLeave:
-        if (devices.pen && input.pen) NoteProximity(*input.pen, false);
-        devices.pen = 0;
+        if (IsPenNear() && input.pen) NoteProximity(*input.pen, false);
         return;
     case Kind::keyDown:
     case Kind::keyRepeat:
@@ -308,8 +298,7 @@ void Accept(const HostInput& input) {
         return QueueResize(input.width, input.height);
     case Kind::activate:
     case Kind::deactivate:
-        if (input.kind == Kind::deactivate) {
-            LoseButtons();
+        if (input.kind == Kind::deactivate) { // a stroke goes on
             devices.modifiers = 0;
             std::ranges::fill(devices.keys, 0);
         }

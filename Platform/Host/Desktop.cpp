@@ -120,7 +120,7 @@ private:
 class WaylandDesktop {
 public:
     WaylandDesktop() {
-        if (!QGuiApplication::platformName().startsWith("wayland")) return;
+        if (!IsOnWayland()) return;
         QLibrary library("wayland-client", 0);
         const auto connect = reinterpret_cast<void* (*)(const char*)>(library.resolve("wl_display_connect"));
         ask_ = reinterpret_cast<int (*)(void*)>(library.resolve("wl_display_roundtrip"));
@@ -329,9 +329,7 @@ public:
         // would leave the clipboard empty. The first gives today's data, too.
         QClipboard* clipboard = QGuiApplication::clipboard();
         const std::pair offer(window_->presses, types);
-        if (std::exchange(lastOffer_, offer) == offer && clipboard->ownsClipboard() &&
-            QGuiApplication::platformName().startsWith("wayland"))
-            return;
+        if (std::exchange(lastOffer_, offer) == offer && clipboard->ownsClipboard() && IsOnWayland()) return;
         clipboard->setMimeData(new OfferedData(std::move(types), std::move(provide)));
     }
 

@@ -51,36 +51,6 @@ uint8_t ModifierOfKey(int key) {
     }
 }
 
-uint8_t ButtonNumber(Qt::MouseButton button) {
-    return button == Qt::LeftButton ? 1 : button == Qt::RightButton ? 2 : button == Qt::MiddleButton ? 3 : 0;
-}
-
-HostPen PenOf(const QTabletEvent& event) {
-    using Device = QInputDevice::Capability;
-    using Type = QPointingDevice::PointerType;
-    HostPen pen;
-    const QPointingDevice* device = event.pointingDevice();
-    pen.end = event.pointerType() == Type::Eraser   ? HostPen::End::eraser
-              : event.pointerType() == Type::Cursor ? HostPen::End::cursor
-                                                    : HostPen::End::pen;
-    const qint64 unique = device->uniqueId().numericId();
-    // One pen has two ends, and the program keeps a brush for each.
-    pen.id = (unique > 0 ? static_cast<uint64_t>(unique) : static_cast<uint64_t>(device->systemId())) * 4 +
-             static_cast<uint64_t>(pen.end);
-    const auto capabilities = device->capabilities();
-    if (capabilities & Device::ZPosition) pen.capabilities |= 0x200;
-    if (capabilities & Device::Pressure) pen.capabilities |= 0x400;
-    if (capabilities & Device::TangentialPressure) pen.capabilities |= 0x800;
-    if (capabilities & (Device::XTilt | Device::YTilt | Device::Rotation)) pen.capabilities |= 0x1000;
-    pen.pressure = event.pressure();
-    pen.tiltX = event.xTilt();
-    pen.tiltY = event.yTilt();
-    pen.rotation = event.rotation() < 0 ? event.rotation() + 360 : event.rotation();
-    pen.tangential = event.tangentialPressure();
-    pen.z = event.z();
-    return pen;
-}
-
 // How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it. Then the size
 // is the one that it had before, and takes again.
 struct WindowState {
@@ -145,6 +115,8 @@ bool IsOnX11() { return QGuiApplication::platformName() == "xcb"; }
 
 } // namespace
 
+bool IsOnWayland() { return QGuiApplication::platformName().startsWith("wayland"); }
+
 std::string PathOfAddress(const QUrl& address) {
     if (!address.isLocalFile()) return {};
     return QByteArray::fromPercentEncoding(address.path(QUrl::FullyEncoded).toLatin1()).toStdString();
@@ -181,8 +153,8 @@ DesktopWindow::~DesktopWindow() {
 HostInput DesktopWindow::Make(Kind kind) const {
     HostInput input;
     input.kind = kind;
-    input.x = pointer.x();
-    input.y = pointer.y();
+    input.x = pointer.Place().x();
+    input.y = pointer.Place().y();
     return input;
 }
 
@@ -193,7 +165,10 @@ void DesktopWindow::NoticeDensity() {
 }
 
 void DesktopWindow::exposeEvent(QExposeEvent*) {
-    if (!isExposed()) return;
+    if (!isExposed()) {
+        pointer.Lose();
+        return AddPointer({});
+    }
     store.beginPaint({}); // on Wayland there is nothing to show before the first painting, and after a new size
     store.endPaint();
     store.flush(QRect(QPoint(), size()));
@@ -208,20 +183,32 @@ void DesktopWindow::resizeEvent(QResizeEvent*) {
     FollowFrame();
 }
 
-void DesktopWindow::mousePressEvent(QMouseEvent* event) { AddPointer(Kind::pointerDown, *event); }
-void DesktopWindow::mouseReleaseEvent(QMouseEvent* event) { AddPointer(Kind::pointerUp, *event); }
-void DesktopWindow::mouseMoveEvent(QMouseEvent* event) { AddPointer(Kind::pointerMove, *event); }
+void DesktopWindow::mousePressEvent(QMouseEvent* event) { AddMouse(*event); }
+void DesktopWindow::mouseReleaseEvent(QMouseEvent* event) { AddMouse(*event); }
+void DesktopWindow::mouseMoveEvent(QMouseEvent* event) { AddMouse(*event); }
+
+void DesktopWindow::AddMouse(const QMouseEvent& event) {
+    pointer.Follow(event, TimeOf(event));
+    AddPointer(event.modifiers());
+}
 
 void DesktopWindow::tabletEvent(QTabletEvent* event) {
-    const Kind kind = event->type() == QEvent::TabletPress     ? Kind::pointerDown
-                      : event->type() == QEvent::TabletRelease ? Kind::pointerUp
-                                                               : Kind::pointerMove;
-    AddPointer(kind, *event, PenOf(*event));
     event->accept();
+    pointer.Follow(*event, TimeOf(*event));
+    // On Wayland older libraries tell of pens without the keys that are held.
+    AddPointer(IsOnWayland() ? QGuiApplication::queryKeyboardModifiers() : event->modifiers());
+}
+
+// Some pads are mice, too.
+void DesktopWindow::touchEvent(QTouchEvent* event) {
+    event->setAccepted(!event->device()->capabilities().testFlag(QInputDevice::Capability::MouseEmulation));
+    if (!event->isAccepted()) return;
+    pointer.Follow(*event, *this, TimeOf(*event));
+    AddPointer(event->modifiers());
 }
 
 void DesktopWindow::wheelEvent(QWheelEvent* event) {
-    pointer = event->position();
+    pointer.Rest(event->position());
     HostInput input = Stamped(Kind::wheel, *event);
     constexpr double kNotch = 120;
     QPoint turn = event->angleDelta();
@@ -264,13 +251,12 @@ bool DesktopWindow::event(QEvent* event) {
         return true;
     }
     case QEvent::Enter: // the hand may rest there
-        pointer = static_cast<QEnterEvent*>(event)->position();
-        Add(WithHeldKeys(Make(Kind::pointerMove)));
+        pointer.Enter(static_cast<QEnterEvent*>(event)->position());
+        AddPointer(QGuiApplication::queryKeyboardModifiers());
         break;
-    case QEvent::Leave: // nothing lies under the pointer any more
-        LoseButton();
-        pointer = {-1, -1};
-        Add(WithHeldKeys(Make(Kind::pointerMove)));
+    case QEvent::Leave:
+        pointer.Leave();
+        AddPointer(QGuiApplication::queryKeyboardModifiers());
         break;
     case QEvent::FocusIn:
         Add(Make(Kind::activate));
@@ -289,7 +275,7 @@ bool DesktopWindow::event(QEvent* event) {
         return true;
     case QEvent::Drop: {
         auto* drop = static_cast<QDropEvent*>(event);
-        pointer = drop->position();
+        pointer.Rest(drop->position());
         HostInput input = Make(Kind::filesDropped);
         for (const QUrl& url : drop->mimeData()->urls())
             if (std::string path = PathOfAddress(url); !path.empty()) input.files.push_back(std::move(path));
@@ -306,11 +292,9 @@ bool DesktopWindow::event(QEvent* event) {
 
 // Pens that come and go are told to the application, not to its window.
 bool DesktopWindow::eventFilter(QObject* object, QEvent* event) {
-    const bool enter = event->type() == QEvent::TabletEnterProximity;
-    if (enter || event->type() == QEvent::TabletLeaveProximity) {
-        HostInput input = Make(enter ? Kind::penEnter : Kind::penLeave);
-        input.pen = PenOf(*static_cast<QTabletEvent*>(event));
-        Add(std::move(input));
+    if (event->type() == QEvent::TabletEnterProximity || event->type() == QEvent::TabletLeaveProximity) {
+        pointer.FollowProximity(*static_cast<QTabletEvent*>(event));
+        AddPointer(QGuiApplication::queryKeyboardModifiers());
     }
     return QWindow::eventFilter(object, event);
 }
@@ -327,9 +311,9 @@ void DesktopWindow::AddSize() {
 // when the frame goes and the picture moves into its place.
 void DesktopWindow::FollowFrame() {
     const QMargins before = std::exchange(frame, frameMargins());
-    if (before == frame || pointer.x() < 0 || !QGuiApplication::platformName().startsWith("wayland")) return;
-    pointer += QPointF(before.left() - frame.left(), before.top() - frame.top());
-    Add(WithHeldKeys(Make(Kind::pointerMove)));
+    if (before == frame || pointer.Place().x() < 0 || !IsOnWayland()) return;
+    pointer.Enter(pointer.Place() + QPointF(before.left() - frame.left(), before.top() - frame.top()));
+    AddPointer(QGuiApplication::queryKeyboardModifiers());
 }
 
 // A picture that another program hands over as pixels, as a browser does, becomes a file until the program ends.
@@ -340,35 +324,32 @@ std::vector<std::string> DesktopWindow::KeepDropped(const QMimeData& data) {
     return image.save(path) ? std::vector{path.toStdString()} : std::vector<std::string>{};
 }
 
-// The time at which the user did it, on the program's clock. The desktop's own clock starts anywhere.
-HostInput DesktopWindow::Stamped(Kind kind, const QInputEvent& event) {
+// When the user did it, on the program's clock. The desktop's own clock starts anywhere.
+double DesktopWindow::TimeOf(const QInputEvent& event) {
     constexpr double kLongestWait = 60; // for a program that is busy; an older stamp means that the clock was set
-    HostInput input = Make(kind);
     const double now = SecondsSinceStart(), stamp = event.timestamp() / 1000.0;
     clockOffset = clockOffset ? std::min(*clockOffset, now - stamp) : now - stamp;
-    input.time = std::clamp(stamp + *clockOffset, std::max(lastTime, now - kLongestWait), now);
-    lastTime = input.time;
-    input.modifiers = UserKeys().Modifiers(ModifierBits(event.modifiers()) | (capsLock ? desktopCaps : 0));
+    lastTime = std::clamp(stamp + *clockOffset, std::max(lastTime, now - kLongestWait), now);
+    return lastTime;
+}
+
+uint16_t DesktopWindow::Modifiers(Qt::KeyboardModifiers keys) const {
+    return UserKeys().Modifiers(ModifierBits(keys) | (capsLock ? desktopCaps : 0));
+}
+
+HostInput DesktopWindow::Stamped(Kind kind, const QInputEvent& event) {
+    HostInput input = Make(kind);
+    input.time = TimeOf(event);
+    input.modifiers = Modifiers(event.modifiers());
     return input;
 }
 
-// A held button keeps the pointer in the window. A desktop that takes it away all the same, as some do while the
-// program is busy, tells nobody of the release: what was begun ends where it is.
-void DesktopWindow::LoseButton() {
-    if (!heldButton) return;
-    HostInput release = Make(Kind::pointerUp);
-    release.button = std::exchange(heldButton, 0);
-    Add(std::move(release));
-}
-
-void DesktopWindow::AddPointer(Kind kind, const QSinglePointEvent& event, std::optional<HostPen> pen) {
-    pointer = event.position();
-    HostInput input = Stamped(kind, event);
-    input.button = ButtonNumber(event.button());
-    presses += kind == Kind::pointerDown;
-    if (kind != Kind::pointerMove) heldButton = kind == Kind::pointerDown && !pen ? input.button : 0;
-    input.pen = pen;
-    Add(std::move(input));
+void DesktopWindow::AddPointer(Qt::KeyboardModifiers keys) {
+    for (HostInput& input : pointer.Take()) {
+        presses += input.kind == Kind::pointerDown && !input.pen;
+        input.modifiers = Modifiers(keys);
+        Add(std::move(input));
+    }
 }
 
 // An X server tells repeats as further presses, see AskForPlainRepeats. There the library takes for a repeat what a

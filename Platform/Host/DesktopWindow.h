@@ -1,7 +1,7 @@
 // The program's window on the desktop. It keeps whatever the user does there, in the order in which it was done.
 #pragma once
 
-#include "Platform/Host/Host.h"
+#include "Platform/Host/Pointer.h"
 
 #include <QBackingStore>
 #include <QMargins>
@@ -13,8 +13,9 @@
 
 class QInputEvent;
 class QMimeData;
-class QSinglePointEvent;
 class QUrl;
+
+bool IsOnWayland();
 
 class DesktopWindow : public QWindow {
 public:
@@ -26,8 +27,8 @@ public:
     std::deque<HostInput> inputs;
     QBackingStore store;
     QRect textPlace;
-    QPointF pointer;
-    int presses = 0; // of keys and buttons, so far
+    Pointer pointer{IsOnWayland()};
+    int presses = 0; // so far; on Wayland older libraries have no leave for the clipboard from a pen's
 
     void Add(HostInput input) { inputs.push_back(std::move(input)); }
     HostInput Make(Kind kind) const;
@@ -40,6 +41,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void tabletEvent(QTabletEvent* event) override;
+    void touchEvent(QTouchEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
@@ -47,11 +49,13 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    double TimeOf(const QInputEvent& event);
     HostInput Stamped(Kind kind, const QInputEvent& event);
-    void AddPointer(Kind kind, const QSinglePointEvent& event, std::optional<HostPen> pen = {});
+    uint16_t Modifiers(Qt::KeyboardModifiers keys) const;
+    void AddMouse(const QMouseEvent& event);
+    void AddPointer(Qt::KeyboardModifiers keys);
     void AddKey(Kind kind, const QKeyEvent& event);
     bool IsRepeat(const QKeyEvent& press) const;
-    void LoseButton();
     void AddSize();
     void FollowFrame();
     std::vector<std::string> KeepDropped(const QMimeData& data);
@@ -62,7 +66,6 @@ private:
     quint32 heldKey = 0; // the last one that was pressed
     std::optional<double> clockOffset;
     double lastTime = 0;
-    uint8_t heldButton = 0; // of the mouse
     bool capsLock = false;
     QTemporaryDir dropped;
     int droppedCount = 0;

@@ -1,6 +1,7 @@
 // The window on the real desktop, with the desktop library's own stand-in for a display.
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Desktop.h"
+#include "Platform/Host/DesktopWindow.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <gtest/gtest.h>
@@ -12,10 +13,12 @@
 #include <QPointingDevice>
 #include <QTabletEvent>
 #include <QTimer>
+#include <QTouchEvent>
 #include <QWheelEvent>
 #include <QWindow>
 
 #include <array>
+#include <sstream>
 
 namespace {
 
@@ -83,6 +86,157 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
     ASSERT_TRUE(move);
     EXPECT_EQ(move->pen->end, HostPen::End::eraser);
     EXPECT_NE(move->pen->id, press->pen->id);
+}
+
+// What the desktop library tells, a step each: who, what, where, and a pen's pressure in hundredths. "press" and
+// "release" are news of a button; "drag" and "move" say whether the library believes that it is held.
+class PointerTest : public DesktopHostTest, public ClockSource {
+protected:
+    void SetUp() override {
+        DesktopHostTest::SetUp();
+        SetClockSource(this);
+    }
+    void TearDown() override {
+        SetClockSource(CurrentHost().Clock());
+        DesktopHostTest::TearDown();
+    }
+    double SecondsSinceStart() override { return now; }
+    int64_t UnixTime() override { return 0; }
+
+    void Tell(const std::string& step) {
+        std::istringstream words(step);
+        std::string who, what, button;
+        double x = 0, pressure = 0;
+        words >> who >> what >> x >> pressure >> button;
+        now += who == "pause" ? 1 : 0.005;
+        const bool presses = what == "press", releases = what == "release";
+        const Qt::MouseButton named = button == "right" ? Qt::RightButton : Qt::LeftButton;
+        const Qt::MouseButton changed = presses || releases ? named : Qt::NoButton;
+        const Qt::MouseButtons held = presses || what == "drag" ? named : Qt::NoButton;
+        const auto type = [&](QEvent::Type press, QEvent::Type release, QEvent::Type move) {
+            return presses ? press : releases ? release : move;
+        };
+        const auto send = [&](QObject* to, auto event) {
+            event.setTimestamp(static_cast<quint64>(now * 1000));
+            QCoreApplication::sendEvent(to, &event);
+        };
+        if (what == "leaves") {
+            QEvent leave(QEvent::Leave);
+            QCoreApplication::sendEvent(window, &leave);
+        } else if (what == "enters") {
+            send(window, QEnterEvent({x, 0}, {x, 0}, {x, 0}));
+        } else if (who == "mouse") {
+            send(window, QMouseEvent(type(QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseMove),
+                                     {x, 0}, {x, 0}, changed, held, Qt::NoModifier));
+        } else if (who == "finger") {
+            const auto state = presses ? QEventPoint::Pressed : releases ? QEventPoint::Released : QEventPoint::Updated;
+            send(window,
+                 QTouchEvent(what == "vanishes" ? QEvent::TouchCancel
+                                                : type(QEvent::TouchBegin, QEvent::TouchEnd, QEvent::TouchUpdate),
+                             &display, Qt::NoModifier,
+                             {QEventPoint(7, state, {}, window->mapToGlobal(QPointF(x, 0)))}));
+        } else if (const auto pen = std::ranges::find(pens, QString::fromStdString(who), &QInputDevice::name);
+                   pen != std::end(pens)) {
+            const auto tell = [&](QObject* to, QEvent::Type kind) {
+                send(to, QTabletEvent(kind, &*pen, {x, 0}, {x, 0}, pressure / 100, 0, 0, 0, 0, 0, Qt::NoModifier,
+                                      changed, held));
+            };
+            if (what == "comes" || what == "goes")
+                tell(qGuiApp, what == "comes" ? QEvent::TabletEnterProximity : QEvent::TabletLeaveProximity);
+            else
+                tell(window, type(QEvent::TabletPress, QEvent::TabletRelease, QEvent::TabletMove));
+        }
+    }
+
+    // Where the pointer went, and where its button went down and up: "d10 m20 u30".
+    std::string Heard() {
+        std::string all;
+        while (const auto input = host->Next(0)) {
+            const char* kind = input->kind == Kind::pointerDown   ? "d"
+                               : input->kind == Kind::pointerUp   ? "u"
+                               : input->kind == Kind::pointerMove ? "m"
+                                                                  : nullptr;
+            if (kind) all += (all.empty() ? "" : " ") + (kind + std::to_string(std::lround(input->x)));
+        }
+        return all;
+    }
+
+    double now = 1000;
+    const QPointingDevice display{
+        "display", 1, QInputDevice::DeviceType::TouchScreen, QPointingDevice::PointerType::Finger, {}, 5, 0};
+    struct Pen : QPointingDevice {
+        Pen(const char* name, PointerType end, qint64 number)
+            : QPointingDevice(name, 3, DeviceType::Stylus, end, Capability::Pressure, 1, 2, {},
+                              QPointingDeviceUniqueId::fromNumericId(number)) {}
+    };
+    const Pen pens[4] = {{"pen", QPointingDevice::PointerType::Pen, 77},
+                         {"eraser", QPointingDevice::PointerType::Eraser, 77},
+                         {"other", QPointingDevice::PointerType::Pen, 78},
+                         {"numberless", QPointingDevice::PointerType::Pen, 0}};
+};
+
+TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
+    const struct {
+        const char* what;
+        std::vector<std::string> told;
+        std::string heard;
+        bool isOnWayland = false;
+    } sequences[] = {
+        {"a stroke goes on beyond the window",
+         {"pen press 10 50", "mouse leaves", "pen drag 20 50", "mouse enters 20", "pen release 30"},
+         "d10 m20 u30"},
+        {"a keyboard wakes up during a stroke: the library forgets pen and tip, and takes the release for a press",
+         {"pen press 10 50", "numberless move 20 50", "numberless press 30", "numberless drag 40",
+          "numberless drag 50 50", "numberless release 60"},
+         "d10 m20 u30 m40 d50 u60"},
+        {"the same with a pen that has no number",
+         {"numberless press 10 50", "numberless release 20 50", "numberless move 30 50", "numberless press 40",
+          "numberless drag 50", "numberless drag 60 50", "numberless release 70"},
+         "d10 m20 m30 u40 m50 d60 u70"},
+        {"the mouse is touched during a stroke",
+         {"pen press 10 50", "mouse drag 90", "mouse press 90", "mouse release 90", "pen release 20"},
+         "d10 u20"},
+        {"the hand lies on the display before the pen is near, and during the stroke",
+         {"finger press 90", "finger move 93", "pen press 10 50", "finger move 70", "pen drag 20 50",
+          "finger release 70", "finger press 80", "pen release 30", "finger release 80"},
+         "d10 m20 u30"},
+        {"the desktop finds out that it was the hand", {"finger press 90", "finger vanishes"}, ""},
+        {"a finger taps, and draws",
+         {"finger press 10", "finger release 11", "finger press 20", "finger move 60", "finger release 70"},
+         "m10 d10 m11 u11 m20 d20 m60 m70 u70"},
+        {"another pen lies on a second tablet",
+         {"pen press 10 50", "other move 90", "other press 90 50", "pen drag 20 50", "other release 90",
+          "pen release 30"},
+         "d10 m20 u30"},
+        {"a pen comes near while the mouse drags, and then paints",
+         {"mouse press 10", "pen move 90", "mouse drag 20", "pen press 50 50"},
+         "d10 m20 u20 d50"},
+        {"a pen's other button, and then its tip",
+         {"pen press 10 0 right", "pen release 10 0 right", "pen press 20 50"},
+         "d10 u10 d20"},
+        {"a pen is lost and found during a stroke",
+         {"pen comes", "pen press 10 50", "pen goes", "pen comes", "pen drag 20 50", "pen release 30"},
+         "d10 u10 d20 u30"},
+        {"a tablet is pulled out during a stroke",
+         {"pen press 10 50", "pause", "mouse move 90", "mouse press 90"},
+         "d10 u10 d90"},
+        {"another program takes the mouse's release", {"mouse press 10", "mouse move 20"}, "d10 u20"},
+        {"on Wayland the mouse has a place of its own",
+         {"pen move 10", "mouse leaves", "mouse enters 90", "pen move 20", "pen goes"},
+         "m10 m20 m-1",
+         true},
+        {"there the pen's release may have weight",
+         {"numberless press 10 50", "numberless release 20 50", "mouse move 90"},
+         "d10 u20 m90",
+         true},
+    };
+    for (const auto& [what, told, heard, isOnWayland] : sequences) {
+        static_cast<DesktopWindow*>(window)->pointer = Pointer(isOnWayland);
+        Heard();
+        for (const std::string& step : told)
+            Tell(step);
+        EXPECT_EQ(Heard(), heard) << what;
+    }
 }
 
 TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {

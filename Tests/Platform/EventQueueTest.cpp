@@ -148,17 +148,18 @@ TEST_F(EventQueueTest, APressIsFollowedWhileTheReleaseOfAnEarlierOneWaits) {
     EXPECT_EQ(where, (Point{50, 50}));
 }
 
-TEST_F(EventQueueTest, ALostReleaseEndsADrag) {
+// A message that another program shows takes the focus, not the pointer.
+TEST_F(EventQueueTest, ADragGoesOnWithoutTheFocus) {
     Play(Kind::pointerDown, 150, 150);
     Settle();
     HostInput away;
     away.kind = Kind::deactivate;
-    PlayInTurn({away});
+    PlayInTurn({away, Pointer(Kind::pointerMove, 170, 150), Pointer(Kind::pointerUp, 190, 150)});
     Point where;
-    MouseTrackingResult result = 0;
-    EXPECT_EQ(TrackMouseLocation(nullptr, &where, &result), noErr);
-    EXPECT_EQ(result, kMouseTrackingMouseUp);
-    EXPECT_FALSE(StillDown());
+    std::vector<int> places;
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp; places.push_back(where.h))
+        ASSERT_EQ(TrackMouseLocation(nullptr, &where, &result), noErr);
+    EXPECT_EQ(places, (std::vector{170, 190}));
 }
 
 TEST_F(EventQueueTest, LoopsThatOnlyPollSeeTheRelease) {

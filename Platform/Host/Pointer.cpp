@@ -1,0 +1,226 @@
+#include "Platform/Host/Pointer.h"
+
+#include <QMouseEvent>
+#include <QPointingDevice>
+#include <QTabletEvent>
+#include <QTouchEvent>
+#include <QWindow>
+
+#include <cmath>
+
+namespace {
+
+using Kind = HostInput::Kind;
+
+constexpr double kPause = 0.5;         // seconds; a pen that is near tells something more often
+constexpr double kResidue = 0.02;      // of the pressure, which a lifted tip may still tell
+constexpr int kLightTap = 40;          // samples in which a careful hand may not press yet
+constexpr double kRestlessness = 12;   // pixels by which a resting hand moves
+constexpr QPointF kNowhere = {-1, -1}; // beside the window
+
+constexpr uint32_t kHasZ = 0x200, kHasPressure = 0x400, kHasWheel = 0x800, kLeans = 0x1000; // of a pen's capabilities
+
+constexpr std::pair<Qt::MouseButton, uint8_t> kButtons[] = {
+    {Qt::LeftButton, 1}, {Qt::RightButton, 2}, {Qt::MiddleButton, 3}};
+
+bool IsNumbered(const QTabletEvent& event) { return event.pointingDevice()->uniqueId().numericId() > 0; }
+
+HostPen PenOf(const QTabletEvent& event) {
+    using Device = QInputDevice::Capability;
+    using Type = QPointingDevice::PointerType;
+    HostPen pen;
+    const QPointingDevice* device = event.pointingDevice();
+    pen.end = event.pointerType() == Type::Eraser   ? HostPen::End::eraser
+              : event.pointerType() == Type::Cursor ? HostPen::End::cursor
+                                                    : HostPen::End::pen;
+    // One pen has two ends, and the program keeps a brush for each.
+    pen.id = static_cast<uint64_t>(IsNumbered(event) ? device->uniqueId().numericId() : device->systemId()) * 4 +
+             static_cast<uint64_t>(pen.end);
+    const auto capabilities = device->capabilities();
+    if (capabilities & Device::ZPosition) pen.capabilities |= kHasZ;
+    if (capabilities & Device::Pressure) pen.capabilities |= kHasPressure;
+    if (capabilities & Device::TangentialPressure) pen.capabilities |= kHasWheel;
+    if (capabilities & (Device::XTilt | Device::YTilt | Device::Rotation)) pen.capabilities |= kLeans;
+    pen.pressure = event.pressure();
+    pen.tiltX = event.xTilt();
+    pen.tiltY = event.yTilt();
+    pen.rotation = event.rotation() < 0 ? event.rotation() + 360 : event.rotation();
+    pen.tangential = event.tangentialPressure();
+    pen.z = event.z();
+    return pen;
+}
+
+bool AreEndsOfOne(const HostPen& one, const HostPen& other) { return one.id / 4 == other.id / 4; }
+
+} // namespace
+
+std::vector<HostInput> Pointer::Take() { return std::exchange(told_, {}); }
+
+HostInput Pointer::Make(Kind kind, double time, uint8_t button) const {
+    HostInput input;
+    input.kind = kind;
+    input.time = time;
+    input.x = place_.x();
+    input.y = place_.y();
+    input.button = button;
+    if (hand_ == Hand::pen) input.pen = pen_;
+    return input;
+}
+
+void Pointer::Hold(Qt::MouseButtons buttons, double time) {
+    const Qt::MouseButtons before = std::exchange(held_, buttons);
+    const size_t count = told_.size();
+    for (const auto& [button, number] : kButtons)
+        if (before & ~buttons & button) told_.push_back(Make(Kind::pointerUp, time, number));
+    for (const auto& [button, number] : kButtons)
+        if (buttons & ~before & button) told_.push_back(Make(Kind::pointerDown, time, number));
+    if (told_.size() == count) told_.push_back(Make(Kind::pointerMove, time));
+}
+
+void Pointer::Lose() {
+    if (!held_) return;
+    pen_.pressure = 0;
+    Hold({}, 0);
+}
+
+// --- The mouse, and the desktop's pointer
+
+// A held pen or finger may go on beyond the window, and on Wayland a pen has a place of its own.
+bool Pointer::IsOfDesktop() const { return hand_ == Hand::mouse || !(held_ || (IsPen() && isOnWayland_)); }
+
+void Pointer::Enter(const QPointF& place) {
+    if (!IsOfDesktop()) return;
+    place_ = place;
+    told_.push_back(Make(Kind::pointerMove, 0));
+}
+
+void Pointer::Leave() {
+    if (!IsOfDesktop()) return;
+    Lose();
+    Enter(kNowhere);
+}
+
+void Pointer::Rest(const QPointF& place) {
+    if (IsOfDesktop()) place_ = place;
+}
+
+void Pointer::Follow(const QMouseEvent& event, double time) {
+    const bool presses = event.type() == QEvent::MouseButtonPress;
+    if (held_ && hand_ != Hand::mouse) {
+        // It was pushed while the pen paints. Only a pen that was pulled out in the middle of a stroke is silent.
+        if (!presses || time - penTime_ < kPause) return;
+        Lose();
+    }
+    Qt::MouseButtons held = held_;
+    if (presses)
+        held |= event.button();
+    else if (event.type() == QEvent::MouseButtonRelease)
+        held &= ~event.button();
+    else
+        held &= event.buttons(); // another program may have taken the release
+    hand_ = Hand::mouse;
+    place_ = event.position();
+    Hold(held, time);
+}
+
+// --- Pens
+
+void Pointer::Follow(const QTabletEvent& event, double time) {
+    HostPen pen = PenOf(event);
+    const bool paints = IsPen() && held_;
+    // When any device comes or goes, the library forgets on X11 which pen this is, until that one comes near again.
+    if (!isOnWayland_ && isNumbered_ && !IsNumbered(event) && pen.end == pen_.end && time - penTime_ < kPause) {
+        if (paints && event.type() == QEvent::TabletMove && !event.buttons() && event.pressure() == 0)
+            return; // another one, over another tablet
+        pen.id = pen_.id;
+    } else {
+        if (paints && !AreEndsOfOne(pen, pen_) && time - penTime_ < kPause) return;
+        isNumbered_ = IsNumbered(event);
+    }
+    if (paints && pen.id != pen_.id) Lose(); // it was turned round
+    penTime_ = time;
+    Learn(event, pen);
+    const Qt::MouseButtons held = event.buttons().setFlag(Qt::LeftButton, IsTipDown(event, pens_[pen.id].isMistaken));
+    if (held_ && hand_ == Hand::mouse && !held) return; // it only comes near
+    ForgetFinger();
+    if (!IsPen()) Lose();
+    hand_ = Hand::pen;
+    pen_ = pen;
+    place_ = event.position();
+    Hold(held, time);
+}
+
+// The library doesn't know of every pen what it measures, and takes for granted that it feels pressure.
+void Pointer::Learn(const QTabletEvent& event, HostPen& pen) {
+    Known& known = pens_[pen.id];
+    if (event.xTilt() != 0 || event.yTilt() != 0 || event.rotation() != 0) known.capabilities |= kLeans;
+    if (event.tangentialPressure() != 0) known.capabilities |= kHasWheel;
+    known.weightless = event.pressure() > 0 ? 0 : known.weightless + event.buttons().testFlag(Qt::LeftButton);
+    if (known.weightless == 0 || event.type() == QEvent::TabletPress) known.isWeightless = known.weightless > kLightTap;
+    pen.capabilities |= known.capabilities;
+    if (known.isWeightless) pen.capabilities &= ~kHasPressure;
+}
+
+// On X11 the library forgets with the pen that its tip is down, and turns over what it knows at each release: the next
+// one is a press then. The pressure tells what is true.
+bool Pointer::IsTipDown(const QTabletEvent& event, bool& isMistaken) const {
+    const bool says = event.buttons() & Qt::LeftButton;
+    if (isOnWayland_) return says;
+    const bool was = IsPen() && (held_ & Qt::LeftButton), weighs = event.pressure() > kResidue;
+    const bool isNews = event.type() != QEvent::TabletMove && event.button() == Qt::LeftButton;
+    if (says && isNews) return !(isMistaken = was || (isMistaken && !weighs));
+    if (!says) {
+        isMistaken = was ? weighs || !isNews : isMistaken && !isNews;
+        return was && weighs;
+    }
+    isMistaken &= !was && !weighs;
+    return was || weighs;
+}
+
+void Pointer::FollowProximity(const QTabletEvent& event) {
+    HostPen pen = PenOf(event);
+    const bool enters = event.type() == QEvent::TabletEnterProximity;
+    if (held_ && (enters || pen.id != pen_.id)) return; // something else goes on
+    Learn(event, pen);
+    isNumbered_ = false;
+    if (IsPen()) Lose(); // the desktop took it away in the middle of a stroke
+    HostInput input = Make(enters ? Kind::penEnter : Kind::penLeave, 0);
+    input.pen = pen;
+    told_.push_back(std::move(input));
+    if (enters || !isOnWayland_ || !IsPen()) return;
+    hand_ = Hand::mouse; // which stayed where it was
+    Enter(kNowhere);
+}
+
+// --- Fingers. A hand that holds a pen lies on the display, too, often before the pen is near.
+
+void Pointer::ForgetFinger() {
+    finger_.reset();
+    waiting_.clear();
+    if (hand_ == Hand::finger) Lose();
+}
+
+void Pointer::Follow(const QTouchEvent& event, const QWindow& window, double time) {
+    if (event.type() == QEvent::TouchCancel || (held_ && hand_ != Hand::finger)) return ForgetFinger();
+    const QList<QEventPoint>& points = event.points();
+    if (event.type() == QEvent::TouchBegin && time - penTime_ > kPause) finger_ = points.front().id();
+    const auto point = std::ranges::find_if(points, [this](const QEventPoint& each) {
+        return each.id() == finger_ && each.state() != QEventPoint::Stationary;
+    });
+    if (point == points.end()) return;
+
+    waiting_.push_back({window.mapFromGlobal(point->globalPosition()), time});
+    const QPointF way = waiting_.back().place - waiting_.front().place;
+    const bool lifts = point->state() == QEventPoint::Released;
+    const bool rests = !held_ && !lifts && std::hypot(way.x(), way.y()) < kRestlessness;
+    if (rests && (!pens_.empty() || time - waiting_.front().time < kPause)) return;
+    hand_ = Hand::finger;
+    for (const Sample& sample : std::exchange(waiting_, {})) {
+        place_ = sample.place;
+        if (!held_) Hold({}, sample.time);
+        Hold(Qt::LeftButton, sample.time);
+    }
+    if (!lifts) return;
+    Hold({}, time);
+    finger_.reset();
+}
