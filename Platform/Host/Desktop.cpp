@@ -412,6 +412,8 @@ std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::s
     QCoreApplication::setApplicationName("umbrane");
     QGuiApplication::setApplicationDisplayName("Umbrane");
     QGuiApplication::setDesktopFileName("umbrane");
+    // On X11 the library would stretch a tablet over the monitors, the server does so over the whole desktop.
+    qputenv("QT_XCB_TABLET_LEGACY_COORDINATES", "1");
     auto application = std::make_unique<QGuiApplication>(argc, argv);
     // Every sample of a movement counts. Connecting to the display turns these on.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
