@@ -6,6 +6,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Dialogs/DialogItems.h"
+#include "Platform/Host/KeyTable.h"
 #include "Platform/Windows/Cursors.h"
 
 #include <algorithm>
@@ -99,7 +100,8 @@ ControlPartCode UserItem::partAt(Point) const {
 }
 
 ControlRef makeItem(Dialog& dialog, int number, int kind, const Rect& place, std::string_view data) {
-    const CFStringRef text = CFStringCreateWithUTF8(UTF8FromMacRoman(data));
+    const std::string words = UTF8FromMacRoman(data);
+    const CFStringRef text = CFStringCreateWithUTF8(kind == kStaticTextDialogItem ? NameUserKeys(words) : words);
     const auto resourceID = [&] { return data.size() >= 2 ? GetBig<int16_t>(data.data()) : int16_t{0}; };
     ControlRef control = nullptr;
     switch (kind) {

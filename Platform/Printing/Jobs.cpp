@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Process.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
 
 #include <filesystem>
@@ -39,13 +40,23 @@ bool PutOnPaper(const std::string& from, const std::string& to, const PMPageForm
     return in.is_open() && !in.bad() && out.good();
 }
 
-bool ConvertToPDF(const std::string& from, const std::string& to) {
+// What the file tells of itself: the title alone, which the interpreter would take with its brackets.
+std::string PropertiesOf(const std::string& title) {
+    std::string hex = "FEFF";
+    for (const char16_t unit : UTF16FromUTF8(title))
+        for (const int shift : {12, 8, 4, 0})
+            hex += "0123456789ABCDEF"[unit >> shift & 15];
+    return "[/Title <" + hex + "> /DOCINFO pdfmark";
+}
+
+bool ConvertToPDF(const std::string& from, const std::string& to, const std::string& title) {
     std::string output; // the interpreter takes a single percent sign for a page number
     for (const char c : to)
         output += c == '%' ? "%%" : std::string(1, c);
     return RunProgram({"gs", "-q", "-dSAFER", "-dBATCH", "-dNOPAUSE", "-sDEVICE=pdfwrite", "-dAutoRotatePages=/None",
                        "-dAutoFilterColorImages=false", "-dColorImageFilter=/FlateEncode",
-                       "-dAutoFilterGrayImages=false", "-dGrayImageFilter=/FlateEncode", "-sOutputFile=" + output, "-f",
+                       "-dAutoFilterGrayImages=false", "-dGrayImageFilter=/FlateEncode",
+                       "-dParseDSCCommentsForDocInfo=false", "-sOutputFile=" + output, "-c", PropertiesOf(title), "-f",
                        from}) == 0;
 }
 
@@ -92,14 +103,14 @@ bool DeliverPostScript(const std::string& path, const PMPageFormat& format, cons
     case Destination::printer:
         if (DescribePrinter(settings.printer).takesPostScript)
             return SubmitToPrinter(JobOf(format, settings), placed.path, "application/postscript");
-        return ConvertToPDF(placed.path, converted.path) &&
+        return ConvertToPDF(placed.path, converted.path, settings.title) &&
                SubmitToPrinter(JobOf(format, settings), converted.path, "application/pdf");
     case Destination::postScriptFile:
         return PutInPlace(placed.path, settings.file);
     case Destination::pdfFile:
-        return ConvertToPDF(placed.path, converted.path) && PutInPlace(converted.path, settings.file);
+        return ConvertToPDF(placed.path, converted.path, settings.title) && PutInPlace(converted.path, settings.file);
     case Destination::preview: // the viewer reads it later
-        return ConvertToPDF(placed.path, path + ".pdf") && OpenWithDesktop(path + ".pdf") == noErr;
+        return ConvertToPDF(placed.path, path + ".pdf", settings.title) && OpenWithDesktop(path + ".pdf") == noErr;
     }
     return false;
 }

@@ -78,9 +78,12 @@ public:
         const auto add = [&](const cups_size_t& size) {
             if (std::ranges::find(papers, size.media, &PrintPaper::name) != papers.end()) return;
             const pwg_media_t* known = pwgMediaForSize(size.width, size.length);
-            papers.push_back({size.media, known && known->ppd ? known->ppd : size.media, Points(size.width),
-                              Points(size.length), Points(size.left), Points(size.top), Points(size.right),
-                              Points(size.bottom)});
+            const bool borderless = !size.left && !size.top && !size.right && !size.bottom;
+            papers.push_back(
+                {size.media,
+                 std::string(known && known->ppd ? known->ppd : size.media) + (borderless ? " (borderless)" : ""),
+                 std::round(Points(size.width)), std::round(Points(size.length)), Points(size.left), Points(size.top),
+                 Points(size.right), Points(size.bottom)});
         };
         cups_size_t size;
         if (cupsGetDestMediaDefault(service_, printer_, info_, CUPS_MEDIA_FLAGS_DEFAULT, &size)) add(size);

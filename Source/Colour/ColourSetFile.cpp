@@ -98,7 +98,8 @@ bool parse_color_rec(LineReader& line, color_set_contents::line& out) {
         };
         color.variability = {fixed(shares[0]), fixed(shares[1]), fixed(shares[2])};
     }
-    out.name = line.rest.substr(0, 255);
+    // Text editors write Unicode.
+    out.name = (IsValidUTF8(line.rest) ? MacRomanFromUTF8(line.rest) : std::string(line.rest)).substr(0, 255);
     return true;
 }
 

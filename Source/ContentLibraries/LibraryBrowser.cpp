@@ -72,6 +72,12 @@ void draw_library_item_icon(const ListedItem* item, const Rect& cell) {
 
 // --- The chooser
 
+// Empty as long as there is nothing to see.
+std::string web_address() {
+    constexpr int16_t kLibraryTexts = 1901, kWebAddress = 3;
+    return IndexedString(kLibraryTexts, kWebAddress);
+}
+
 struct Browser {
     enum Button : int16_t { kNone, kNewLibrary, kBrowseWeb };
 
@@ -123,9 +129,12 @@ struct Browser {
     void Start(const NavCBRec& chooser, Handle buttons) {
         NavCustomControl(chooser.context, kNavCtlAddControlList, buttons);
         NavCustomControl(chooser.context, kNavCtlGetFirstControlID, &first_item);
+        const auto button_for = [&](Button deed) {
+            return ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + deed));
+        };
+        if (web_address().empty()) HideControl(button_for(kBrowseWeb));
         if (facts(kind).can_be_new) return;
-        const ControlRef button =
-            ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + kNewLibrary));
+        const ControlRef button = button_for(kNewLibrary);
         static const CFStringRef why = CFStringCreateWithUTF8(UTF8FromMacRoman(IndexedString(kTextList, kWhyNotNew)));
         HMHelpContent tip;
         tip.content[0] = {kHMCFStringContent, why};
@@ -218,7 +227,6 @@ public:
 } // namespace
 
 bool library_browser(LibraryKind kind, FSSpec& chosen) {
-    constexpr int16_t kLibraryTexts = 1901, kWebAddress = 3;
     if (!get_library_ostype(kind)) return false;
     NavDialogOptions options;
     options.dialogOptionFlags = kNavNoTypePopup | kNavDontAutoTranslate | kNavAllowPreviews;
@@ -237,7 +245,7 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     const bool found = reply.validRecord && SpecFromPath(reply.path, &chosen) == noErr;
     NavDisposeReply(&reply);
     AEDisposeDesc(&start);
-    if (browser.pressed == browser.kBrowseWeb) goto_zelk_online(IndexedString(kLibraryTexts, kWebAddress).c_str());
+    if (browser.pressed == browser.kBrowseWeb) goto_zelk_online(web_address().c_str());
     if (browser.pressed == browser.kNewLibrary) return new_library(kind, chosen);
     if (found) folder = {chosen.parID, static_cast<int16_t>(-chosen.vRefNum)};
     return found;

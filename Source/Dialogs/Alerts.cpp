@@ -106,8 +106,8 @@ int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP keys = nullptr) {
 }
 
 // A message, which may have places for the parameter texts, as the first of them in one of the two general alerts.
-int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
-    std::string text = SubstituteParamText(UTF8FromPascal(message));
+int16_t ShowMessage(AlertCall show, int16_t id, const std::string& message) {
+    std::string text = SubstituteParamText(message);
     if (text.find(file_in_hand) == text.npos) text = "\u201C" + file_in_hand + "\u201D: " + text;
     if (NoAlerts) return Log("Alert: " + text);
     if (waiting && id == kGeneralAlert) {
@@ -119,10 +119,8 @@ int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
     return ShowAlert(show, id);
 }
 
-int16_t ShowListed(AlertCall show, int16_t id, int16_t message) {
-    Str255 text;
-    GetIndString(text, kMessageList, message);
-    return ShowMessage(show, id, text);
+int16_t ShowListed(AlertCall show, int16_t id, int16_t message, int16_t list = kMessageList) {
+    return ShowMessage(show, id, dialog_hooks.with_keys(UTF8FromMacRoman(IndexedString(list, message))));
 }
 
 // Alerts that may come before the program has found its screen.
@@ -162,12 +160,8 @@ int16_t caution_alrt(int16_t id, ModalFilterUPP keys) { return ShowAlert(Caution
 int16_t note_alrt(int16_t id) { return ShowAlert(NoteAlert, id); }
 
 int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {
-    Str255 text;
-    if (given)
-        pstrcpy(text, given);
-    else
-        GetIndString(text, list, index);
-    return ShowMessage(StopAlert, kGeneralAlert, text);
+    return given ? ShowMessage(StopAlert, kGeneralAlert, UTF8FromPascal(given))
+                 : ShowListed(StopAlert, kGeneralAlert, index, list);
 }
 
 std::string message_text(int16_t message) { return IndexedString(kMessageList, message); }
@@ -200,7 +194,7 @@ int16_t note_alert_plugin(int16_t message, OSType code, const char* detail) {
         if (const size_t place = text.find("%c"); place != std::string::npos)
             text.replace(place, 2, 1, static_cast<char>(code >> shift));
     if (detail) text += detail;
-    return ShowMessage(NoteAlert, kGeneralAlert, PStr(text));
+    return ShowMessage(NoteAlert, kGeneralAlert, UTF8FromMacRoman(text));
 }
 
 OSType unimplemented_msg(int16_t message, OSType code, const char* name) {

@@ -4,6 +4,9 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 
+#include <string>
+#include <string_view>
+
 struct DialogHooks {
     void (*alert_comes)() = [] {};
     void (*before_waiting)() = [] {};     // a dialog waits for the next event
@@ -14,6 +17,7 @@ struct DialogHooks {
     void (*update_window)(WindowRef) = [](WindowRef) {};
     WindowRef (*document_window)() = []() -> WindowRef { return nullptr; }; // the current one
     bool (*script_plays)() = [] { return false; };
+    std::string (*with_keys)(std::string_view) = [](std::string_view text) { return std::string(text); }; // in force
 };
 extern DialogHooks dialog_hooks;
 

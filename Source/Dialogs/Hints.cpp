@@ -11,7 +11,7 @@
 
 void show_hint(int16_t text, const std::vector<std::string>& names) {
     if (!dialog_hooks.script_plays())
-        ShowPassingHelp(filled_text(UTF8FromMacRoman(IndexedString(kTextList, text)), names));
+        ShowPassingHelp(filled_text(dialog_hooks.with_keys(UTF8FromMacRoman(IndexedString(kTextList, text))), names));
 }
 
 static std::map<int16_t, double> shown_at; // in seconds since the start

@@ -15,6 +15,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/Shape.h"
@@ -115,7 +116,7 @@ public:
         constexpr int16_t kNone = 0, kOtherLayer = 272, kTextByHand = 273;
         const int16_t advice = item->kind == CruiserKind::Text ? kTextByHand : all_layers_change ? kNone : kOtherLayer;
         ParamTextUTF8(0, UTF8FromMacRoman(IndexedString(kTextList, name_of_kind(item))));
-        ParamTextUTF8(1, UTF8FromMacRoman(IndexedString(kTextList, advice)));
+        ParamTextUTF8(1, dialog_hooks.with_keys(UTF8FromMacRoman(IndexedString(kTextList, advice))));
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
+#include "Platform/Host/KeyTable.h"
 #include "Platform/Text/Typing.h"
 #include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/Dialogs/Alerts.h"
@@ -188,9 +189,10 @@ void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers mo
 // The letter of a menu's title that is pressed with Alt, unless the user has given these keys to a command.
 char MenuInitial(const EventRecord& event) {
     constexpr uint32_t kModifiers = cmdKey | shiftKey | optionKey | controlKey;
+    const uint16_t alt = UserKeys().Modifiers(desktopAlt);
     const int letter = std::tolower(static_cast<int>(event.message & charCodeMask));
-    const bool asks = (event.modifiers & kModifiers) == optionKey && letter >= 'a' && letter <= 'z';
-    return asks && CSCKManager::GetSCKGuid(static_cast<uint32_t>(letter) | uint32_t{optionKey} << 16).empty()
+    const bool asks = alt != cmdKey && (event.modifiers & kModifiers) == alt && letter >= 'a' && letter <= 'z';
+    return asks && CSCKManager::GetSCKGuid(static_cast<uint32_t>(letter) | uint32_t{alt} << 16).empty()
                ? static_cast<char>(letter)
                : '\0';
 }

@@ -18,6 +18,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/AppleEventHandlers.h"
+#include "Source/Shell/Commands/KeysInTexts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -62,6 +63,7 @@ const uint8_t* marquee_patterns = nullptr;
             return area ? area->GetWindow() : nullptr;
         },
         .script_plays = [] { return global_pbs != nullptr; },
+        .with_keys = WithKeysInForce,
     };
     return true;
 }();

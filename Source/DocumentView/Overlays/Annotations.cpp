@@ -110,7 +110,7 @@ void print_annotations(IPSWriter& writer, UmbrEditArea& area, picture& p, double
         const Rect box = compute_annotation_text_rect(line.source, line.destination, width);
         const int x = box.left + 2, y = box.top + 9;
         send_formatted(writer, "%d %d moveto\rgsave %d %d translate 1 -1 scale (%s) show grestore\r", x, y, x, y,
-                       postscript_text(TextOf(one.label)).c_str());
+                       postscript_label(UTF8FromPascal(one.label)).c_str());
     });
 }
 

@@ -176,8 +176,8 @@ void swop_bar(IPSWriter& writer, int plate, double x, double y, double cw, doubl
     DateString(now, shortDate, date, nullptr);
     TimeString(now, true, time, nullptr);
     post_string(writer, PostString::JobPlace, x + 0.2 * cw, y + 0.3 * ch);
-    post_string(writer, PostString::Job, postscript_text(document).c_str(), postscript_text(TextOf(date)).c_str(),
-                postscript_text(TextOf(time)).c_str(),
+    post_string(writer, PostString::Job, postscript_label(document).c_str(),
+                postscript_label(UTF8FromPascal(date)).c_str(), postscript_label(UTF8FromPascal(time)).c_str(),
                 get_post_string(after(PostString::FirstPlateName, plate)).c_str());
 }
 

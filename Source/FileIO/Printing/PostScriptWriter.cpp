@@ -1,6 +1,7 @@
 #include "Source/FileIO/Printing/PostScriptWriter.h"
 
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Printing/Jobs.h"
 
@@ -41,6 +42,13 @@ std::string postscript_text(std::string_view text) {
                 safe += static_cast<char>('0' + (code >> shift & 7));
     }
     return safe;
+}
+
+std::string postscript_label(std::string_view utf8) {
+    std::string latin;
+    for (const char32_t c : UTF32FromUTF8(utf8))
+        latin += c < 0x100 ? static_cast<char>(c) : '?';
+    return postscript_text(latin);
 }
 
 PSWriter::PSWriter() : path(TempPSFiles::GetTempFileName()) {}

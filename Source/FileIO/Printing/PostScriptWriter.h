@@ -61,3 +61,5 @@ private:
 
 // A text from outside as it may stand between parentheses or in a comment.
 std::string postscript_text(std::string_view text);
+// What the page's own lettering prints, which has the letters of western languages.
+std::string postscript_label(std::string_view utf8);

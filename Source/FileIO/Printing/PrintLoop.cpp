@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -29,6 +30,7 @@ enum Message : int16_t {
     kCannotPrint = 89,
     kCompositeTitle = 90,
     kSeparationSetting = 190,
+    kMarksNeedRoom = 212,
     kMarksDoNotFit = 213,
     kPictureDoesNotFit = 214,
     kNoPostScript = 599
@@ -102,16 +104,23 @@ double own_resolution(const canvas& doc, PrintChoices choices) {
     return std::max<double>(kPointsPerInch, kPointsPerInch / place_picture(doc, choices).scale);
 }
 
-// Says so when it does not. Plates are printed without their marks.
-bool fits(const PagePlace& place, const PrintChoices& choices) {
+bool lies_on_page(const PagePlace& place, const PrintChoices& choices, int margin = 0) {
     const PMRect area = choices.format.AdjustedPageRect();
-    const auto with_margin = [&](int margin) {
-        return place.scale > 0 && place.x_off + place.width + margin <= area.right && place.y_off - margin >= 0 &&
-               place.y_off + place.height <= area.bottom;
-    };
-    if (!with_margin(0)) return fail(kPictureDoesNotFit), false;
-    if (choices.print_type == kSeparationsPrint &&
-        !with_margin(static_cast<int>(0.6 * choices.format.resolution + 0.5)))
+    return place.scale > 0 && place.x_off + place.width + margin <= area.right && place.y_off - margin >= 0 &&
+           place.y_off + place.height <= area.bottom;
+}
+
+bool fits_without_marks(const canvas& doc, PrintChoices choices) {
+    choices.print_type = kColourPrint;
+    return lies_on_page(place_picture(doc, choices), choices);
+}
+
+// Says so when it does not. Plates are printed without their marks.
+bool fits(const canvas& doc, const PagePlace& place, const PrintChoices& choices) {
+    const bool plates = choices.print_type == kSeparationsPrint;
+    if (!lies_on_page(place, choices))
+        return fail(plates && fits_without_marks(doc, choices) ? kMarksNeedRoom : kPictureDoesNotFit), false;
+    if (plates && !lies_on_page(place, choices, static_cast<int>(0.6 * choices.format.resolution + 0.5)))
         stop_alert(kMarksDoNotFit);
     return true;
 }
@@ -281,16 +290,19 @@ int16_t print_bitmap(canvas& doc, const PrintChoices& choices, const PagePlace& 
 int16_t print_document(canvas& doc, PrintChoices& choices) {
     const bool to_printer = choices.settings.destination == PMPrintSettings::Destination::printer;
     const PrinterInfo printer = DescribePrinter(to_printer ? choices.settings.printer : "");
-    choices.format.resolution = std::min(own_resolution(doc, choices), printer.finestResolution);
     if (choices.print_type != kBitmapPrint && !printer.takesPostScript && !printer.takesPDF) return fail(kNoPostScript);
 
     PrintChoices job = choices;
-    // A file has no edge that stays white: a picture as large as the paper fits.
-    if (PrintPaper& paper = job.format.paper; !to_printer && !job.sizeToFit)
-        paper.left = paper.top = paper.right = paper.bottom = 0;
+    PrintPaper& paper = job.format.paper;
+    // Each printer has its own edge that stays white, whatever the page was set up for.
+    const auto own = std::ranges::find(printer.papers, paper.name, &PrintPaper::name);
+    if (to_printer && own != printer.papers.end()) paper = *own;
+    // A file has none: a picture as large as the paper fits.
+    if (!to_printer && !job.sizeToFit) paper.left = paper.top = paper.right = paper.bottom = 0;
+    choices.format.resolution = job.format.resolution = std::min(own_resolution(doc, job), printer.finestResolution);
     if (job.print_type != kBitmapPrint) job.format.resolution = kPointsPerInch;
     const PagePlace place = place_picture(doc, job);
-    if (first_plate(job) == 0 && !fits(place, job)) return kPageFailed;
+    if (first_plate(job) == 0 && !fits(doc, place, job)) return kPageFailed;
     if (!name_printed_file(job.settings)) return 0;
 
     const WaitCursor wait;
@@ -325,6 +337,9 @@ int16_t printloop(bool ask) {
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
+    // What is larger than the page is offered smaller; the next picture isn't.
+    std::optional<ScopedValue<bool>> smaller;
+    if (ask && !choices.sizeToFit && !fits_without_marks(*doc, choices)) smaller.emplace(choices.sizeToFit, true);
     if (ask && !print_dialog(choices)) return 0;
     let_watercolour_dry(*doc);
 

@@ -73,7 +73,8 @@ private:
         std::vector<std::string> titles;
         for (const PrintPaper& paper : papers)
             titles.push_back(paper.title);
-        List(kPaper, titles, place_of(titles, choices.format.paper.title));
+        const auto before = std::ranges::find(papers, choices.format.paper.name, &PrintPaper::name);
+        List(kPaper, titles, static_cast<size_t>(before - papers.begin()));
     }
     void ShowOrientation() {
         SetControlValue(kUpright, !choices.format.landscape);

@@ -34,6 +34,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/Preferences.h"
 
 namespace {
 
@@ -127,7 +128,7 @@ void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
             {offset_point(seed, -filled.offset_h, -filled.offset_v), pBSR->color & kColourBits, wanted});
     }
     if (rest) show_hint(kRestIsFilled);
-    if (was_blank && !limit) show_hint_once(kNothingStopsIt);
+    if (was_blank && !limit && !get_prefs_preserve_transparency()) show_hint_once(kNothingStopsIt);
     tell_if_hidden(&target.pixels());
 }
 
