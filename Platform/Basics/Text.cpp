@@ -300,14 +300,24 @@ void UppercaseText(char* text, int16_t length, int16_t) {
             c = static_cast<char>(upper);
 }
 
+// The letters of a name as they stand in an alphabet, without accents; a full stop comes before them.
+static std::u16string AlphabetOf(std::string_view name) {
+    constexpr std::pair<char16_t, std::u16string_view> kOthers[] = {
+        {u'.', u"\1"}, {u'œ', u"oe"}, {u'æ', u"ae"}, {u'ø', u"o"}, {u'ß', u"ss"}, {u'ł', u"l"}, {u'đ', u"d"}};
+    std::u16string letters;
+    const bool plain = std::ranges::all_of(name, [](char c) { return static_cast<uint8_t>(c) < 128; });
+    for (const char16_t part :
+         plain ? std::u16string(name.begin(), name.end()) : DecomposeAccents(UTF16FromUTF8(name))) {
+        if (PlaceOfAccent(part)) continue;
+        const auto letter = static_cast<char16_t>(ToLower(part));
+        const auto* other = std::ranges::find(kOthers, letter, [](const auto& row) { return row.first; });
+        other == std::end(kOthers) ? letters += letter : letters += other->second;
+    }
+    return letters;
+}
+
 bool NameSortsBefore(std::string_view a, std::string_view b) {
-    const auto next = [](std::string_view name, size_t& at) {
-        if (at == name.size()) return U'\0';
-        const char32_t c = NextCharacter(name, at);
-        return c == U'.' ? U'\1' : ToLower(c);
-    };
-    for (size_t i = 0, k = 0; i < a.size() || k < b.size();)
-        if (const char32_t left = next(a, i), right = next(b, k); left != right) return left < right;
+    if (const int16_t order = Order(AlphabetOf(a), AlphabetOf(b))) return order < 0;
     return a < b;
 }
 

@@ -295,7 +295,7 @@ const NativePicture* CVariantSelector::GetStrokePicture(int index) const {
 }
 
 std::vector<std::string> get_variants(const std::string& library, const std::string& category) {
-    std::set<std::string> variants;
+    std::set<std::string, decltype(&NameSortsBefore)> variants(NameSortsBefore);
     for (const ContentDomain domain : kUsersThenShipped)
         for (std::string& variant : variants_in(compute_category_path({library, category, {}}, domain)))
             variants.insert(std::move(variant));

@@ -171,11 +171,19 @@ private:
         for (int16_t i = 0; i < 4; ++i)
             if (!GetShortIText(GetHandle(static_cast<int16_t>(kFirstField + i)), sides[i], kLowest, kHighest))
                 return false;
-        if (target->is_document || target->kind == CruiserKind::Group) return true;
+        if (target->is_document) return leaves_a_page() || (stop_alert(kNothingLeft), false);
+        if (target->kind == CruiserKind::Group) return true;
         leave_one(RectHeightOf(target->bounds), answer.top, answer.bottom);
         leave_one(RectWidthOf(target->bounds), answer.left, answer.right);
         return true;
     }
+
+    bool leaves_a_page() const {
+        return RectHeightOf(target->bounds) + answer.top + answer.bottom >= 1 &&
+               RectWidthOf(target->bounds) + answer.left + answer.right >= 1;
+    }
+
+    static constexpr int16_t kNothingLeft = 50;
 
     EditControlHelper arrows;
     const cruiser* target = nullptr;

@@ -25,7 +25,7 @@
 
 namespace {
 
-enum Message : int16_t { kSavePrompt = 226, kOpenPrompt = 227, kBadLine = 294, kUnreadable = 605 };
+enum Message : int16_t { kSavePrompt = 226, kOpenPrompt = 227, kAppendPrompt = 53, kBadLine = 294, kUnreadable = 605 };
 constexpr int kMostCells = 16000;
 
 enum LibraryText : int16_t { kColourSet = 4, kShippedSets, kOwnSet };
@@ -189,7 +189,8 @@ std::string name_of(const std::string& path) { return std::filesystem::path(path
 bool asked = false; // for a file, to open or to save
 
 // The sets that ship are always within reach, and the first that one sees. Sets are never saved there.
-std::string choose_file() {
+std::string choose_file(int16_t prompt) {
+    constexpr OSType kColourSets[] = {'PCST', 'TEXT'};
     const std::string shipped = ShippedFile("Colour Sets");
     const ChooserPlace beside_the_usual(library_text(kShippedSets), shipped);
     SFDirectory& remembered = SavedSFState::GetInstance()->ColorSets;
@@ -200,7 +201,7 @@ std::string choose_file() {
         if (error == noErr || error == fnfErr) folder = {file.parID, static_cast<int16_t>(-file.vRefNum)};
     }
     OSType type = 0;
-    if (!POpenFileDialog(&file, type, PStr(message_text(kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder))
+    if (!POpenFileDialog(&file, type, PStr(message_text(prompt)), 2, kColourSets, DoUpdateEvent, nullptr, &folder))
         return {};
     const std::string path = PathFromSpec(file);
     if (!path.starts_with(shipped + '/')) remembered = folder;
@@ -293,7 +294,7 @@ bool read_color_set(const std::string& given) {
         if (answer == kAppend) append_existing_color_set(given);
         if (answer == kCancel || answer == kAppend) return answer == kAppend;
     }
-    const std::string path = given.empty() ? choose_file() : given;
+    const std::string path = given.empty() ? choose_file(kOpenPrompt) : given;
     const auto set = path.empty() ? std::nullopt : read_contents(path, false);
     if (!set) return false;
     if (set->bad_line) return complain_of_line(path, set->bad_line);
@@ -311,7 +312,7 @@ bool read_color_set(const std::string& given) {
 }
 
 bool append_color_set(const std::string& given) {
-    const std::string path = given.empty() ? choose_file() : given;
+    const std::string path = given.empty() ? choose_file(kAppendPrompt) : given;
     const auto set = path.empty() ? std::nullopt : read_contents(path, true);
     if (!set || (!color_set_handle && !empty_color_set())) return false;
     const size_t before = color_set_records().size();

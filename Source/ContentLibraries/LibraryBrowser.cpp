@@ -23,7 +23,6 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
-#include "Source/Shell/Welcome/Help.h"
 #include "Source/Workspaces/ContentFiles.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -72,18 +71,11 @@ void draw_library_item_icon(const ListedItem* item, const Rect& cell) {
 
 // --- The chooser
 
-// Empty as long as there is nothing to see.
-std::string web_address() {
-    constexpr int16_t kLibraryTexts = 1901, kWebAddress = 3;
-    return IndexedString(kLibraryTexts, kWebAddress);
-}
-
 struct Browser {
-    enum Button : int16_t { kNone, kNewLibrary, kBrowseWeb };
 
     LibraryKind kind;
-    Button pressed = kNone;
-    int16_t first_item = 0;
+    bool wants_new = false;
+    int16_t first_item = 0; // before our own
     std::string selected, shown; // paths
     std::vector<ListedItem> items;
     ListHandle list = nullptr;
@@ -126,15 +118,13 @@ struct Browser {
         LUpdate(nullptr, list);
     }
 
+    int16_t new_library_item() const { return static_cast<int16_t>(first_item + 1); }
+
     void Start(const NavCBRec& chooser, Handle buttons) {
         NavCustomControl(chooser.context, kNavCtlAddControlList, buttons);
         NavCustomControl(chooser.context, kNavCtlGetFirstControlID, &first_item);
-        const auto button_for = [&](Button deed) {
-            return ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + deed));
-        };
-        if (web_address().empty()) HideControl(button_for(kBrowseWeb));
         if (facts(kind).can_be_new) return;
-        const ControlRef button = button_for(kNewLibrary);
+        const ControlRef button = ItemControl(NavGetDialog(chooser.context), new_library_item());
         static const CFStringRef why = CFStringCreateWithUTF8(UTF8FromMacRoman(IndexedString(kTextList, kWhyNotNew)));
         HMHelpContent tip;
         tip.content[0] = {kHMCFStringContent, why};
@@ -143,12 +133,11 @@ struct Browser {
     }
 
     void Handle(const NavCBRec& chooser, const EventRecord& event) {
-        const int button = chooser.eventData.itemHit - first_item;
         const PortGuard port(GetWindowPort(chooser.window));
         Point where = event.where;
         GlobalToLocal(&where);
-        if (button == kNewLibrary || button == kBrowseWeb) {
-            pressed = static_cast<Button>(button);
+        if (chooser.eventData.itemHit == new_library_item()) {
+            wants_new = true;
             NavCustomControl(chooser.context, kNavCtlCancel, nullptr);
         } else if (event.what == mouseDown && list && PtInRect(where, &chooser.previewRect)) {
             LClick(where, event.modifiers, list);
@@ -166,7 +155,7 @@ struct Browser {
 };
 
 void LBGetNavEventProc(NavEventCallbackMessage message, NavCBRec* chooser, void* data) {
-    constexpr int16_t kButtons = 906, kButtonsWidth = 260, kButtonsHeight = 28;
+    constexpr int16_t kButtons = 906, kButtonsWidth = 124, kButtonsHeight = 28;
     Browser& browser = *static_cast<Browser*>(data);
     if (message == kNavCBCustomize) {
         Rect& room = chooser->customRect;
@@ -245,8 +234,7 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     const bool found = reply.validRecord && SpecFromPath(reply.path, &chosen) == noErr;
     NavDisposeReply(&reply);
     AEDisposeDesc(&start);
-    if (browser.pressed == browser.kBrowseWeb) goto_zelk_online(web_address().c_str());
-    if (browser.pressed == browser.kNewLibrary) return new_library(kind, chosen);
+    if (browser.wants_new) return new_library(kind, chosen);
     if (found) folder = {chosen.parID, static_cast<int16_t>(-chosen.vRefNum)};
     return found;
 }

@@ -27,7 +27,7 @@
 namespace {
 
 enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing };
-constexpr int16_t kLosesOpacity = 780, kLosesTexts = 781;
+constexpr int16_t kNoShapes = 51, kLosesOpacity = 780, kLosesTexts = 781;
 
 std::vector<plugin_record*>& sPlugins() {
     static std::vector<plugin_record*> all;
@@ -58,6 +58,12 @@ AIErr Run(const FileFormat& format, int32_t option, const FSSpec& file, std::str
     return error;
 }
 
+bool holds_shapes() {
+    bool any = false;
+    for_each_shape(canvas::main_buffer, [&](shape*) { any = true; });
+    return any;
+}
+
 // As large as the drawing says it is, with a margin.
 bool NewDocumentFor(std::string_view drawing) {
     constexpr std::string_view kBox = "%%BoundingBox:";
@@ -85,13 +91,12 @@ void Import(const FileFormat& format) {
     if (!NewDocumentFor({reinterpret_cast<const char*>(bytes.data()), bytes.size()})) return;
     const canvas* made = canvas::main_buffer;
     const AIErr refused = Run(format, kFormatRead, file);
-    bool holds_shapes = false;
-    for_each_shape(canvas::main_buffer, [&](shape*) { holds_shapes = true; });
-    if (refused && !holds_shapes && canvas::main_buffer == made) UmbrDocWindow::GetCurrent()->CloseFile(false);
+    if (refused && !holds_shapes() && canvas::main_buffer == made) UmbrDocWindow::GetCurrent()->CloseFile(false);
 }
 
 void Export(const FileFormat& format) {
     if (!canvas::main_buffer) return;
+    if (!holds_shapes()) return void(note_alert(kNoShapes));
     Str255 prompt, name;
     SetPascal(prompt, message_text(kExportPrompt));
     SetPascal(name, canvas::main_buffer->getFileName().StrGet());

@@ -169,10 +169,9 @@ private:
         const bool fits = w >= 1 && w <= kLargestSide && h >= 1 && h <= kLargestSide;
         HiliteControl(ItemControl(dialog, kOk), fits ? kControlNoPart : kControlInactivePart);
 
-        constexpr int16_t kSize = 522;
+        constexpr int16_t kSize = 522, kTooSmall = 45, kTooLarge = 46;
         Str255 text, unit;
-        GetIndString(text, kMessageList, kSize);
-        std::string title(TextOf(text));
+        std::string title = message_text(fits ? kSize : w < 1 || h < 1 ? kTooSmall : kTooLarge);
         if (fits) {
             constexpr int64_t kMega = 1 << 20;
             const int64_t bytes = int64_t{4} * RoundHalfAway(w) * RoundHalfAway(h);

@@ -43,9 +43,11 @@ TEST(TextTest, ComparesAsPeopleSort) {
     EXPECT_FALSE(EqualString(PStr("Ab"), PStr("aB"), true, true));
 }
 
-TEST(TextTest, SortsAFileBeforeThoseWithMoreInTheirNames) {
-    const std::vector<std::string> sorted{"Harbour.rif", "harbour 2.rif", "Harbour backup.rif", "Harbours.rif"};
-    EXPECT_TRUE(std::ranges::is_sorted(sorted, NameSortsBefore));
+TEST(TextTest, SortsNamesAsPeopleDo) {
+    const std::vector<std::string> files{"Harbour.rif", "harbour 2.rif", "Harbour backup.rif", "Harbours.rif"};
+    EXPECT_TRUE(std::ranges::is_sorted(files, NameSortsBefore)) << "a file before those with more in their names";
+    const std::vector<std::string> letters{"Cat", "Çelik", "coast", "espaces", "Œuvre", "Smooth Pen", "zitrone"};
+    EXPECT_TRUE(std::ranges::is_sorted(letters, NameSortsBefore));
 }
 
 TEST(TextTest, ReadsNumbersAndDates) {
