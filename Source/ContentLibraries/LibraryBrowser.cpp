@@ -75,7 +75,7 @@ struct Browser {
 
     LibraryKind kind;
     bool wants_new = false;
-    int16_t first_item = 0; // before our own
+    int16_t first_item = 0;      // before our own
     std::string selected, shown; // paths
     std::vector<ListedItem> items;
     ListHandle list = nullptr;

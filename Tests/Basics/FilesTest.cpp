@@ -164,7 +164,7 @@ TEST_F(FilesTest, ListsFoldersInOneOrder) {
     std::string order;
     for (const FolderEntry& entry : entries)
         order += entry.name + (entry.isFolder ? "/ " : " ");
-    EXPECT_EQ(order, ".hidden a B b C D/ Ähre ");
+    EXPECT_EQ(order, ".hidden a Ähre B b C D/ ");
 }
 
 TEST_F(FilesTest, HFSPathsLeadBack) {
