@@ -328,6 +328,7 @@ std::vector<std::string> DesktopWindow::KeepDropped(const QMimeData& data) {
 double DesktopWindow::TimeOf(const QInputEvent& event) {
     constexpr double kLongestWait = 60; // for a program that is busy; an older stamp means that the clock was set
     const double now = SecondsSinceStart(), stamp = event.timestamp() / 1000.0;
+    if (clockOffset && stamp + *clockOffset < now - kLongestWait) clockOffset.reset(); // an X server's begins again
     clockOffset = clockOffset ? std::min(*clockOffset, now - stamp) : now - stamp;
     lastTime = std::clamp(stamp + *clockOffset, std::max(lastTime, now - kLongestWait), now);
     return lastTime;

@@ -16,6 +16,7 @@ constexpr double kPause = 0.5;         // seconds; a pen that is near tells some
 constexpr double kResidue = 0.02;      // of the pressure, which a lifted tip may still tell
 constexpr int kLightTap = 40;          // samples in which a careful hand may not press yet
 constexpr double kRestlessness = 12;   // pixels by which a resting hand moves
+constexpr double kLongestWay = 100;    // pixels between two samples of a quick stroke
 constexpr QPointF kNowhere = {-1, -1}; // beside the window
 
 constexpr uint32_t kHasZ = 0x200, kHasPressure = 0x400, kHasWheel = 0x800, kLeans = 0x1000; // of a pen's capabilities
@@ -49,6 +50,8 @@ HostPen PenOf(const QTabletEvent& event) {
     pen.z = event.z();
     return pen;
 }
+
+double Distance(const QPointF& from, const QPointF& to) { return std::hypot(to.x() - from.x(), to.y() - from.y()); }
 
 bool AreEndsOfOne(const HostPen& one, const HostPen& other) { return one.id / 4 == other.id / 4; }
 
@@ -128,13 +131,10 @@ void Pointer::Follow(const QMouseEvent& event, double time) {
 void Pointer::Follow(const QTabletEvent& event, double time) {
     HostPen pen = PenOf(event);
     const bool paints = IsPen() && held_;
-    // When any device comes or goes, the library forgets on X11 which pen this is, until that one comes near again.
-    if (!isOnWayland_ && isNumbered_ && !IsNumbered(event) && pen.end == pen_.end && time - penTime_ < kPause) {
-        if (paints && event.type() == QEvent::TabletMove && !event.buttons() && event.pressure() == 0)
-            return; // another one, over another tablet
+    if (!isOnWayland_ && pen.end == pen_.end && GoesOn(event, time)) {
         pen.id = pen_.id;
     } else {
-        if (paints && !AreEndsOfOne(pen, pen_) && time - penTime_ < kPause) return;
+        if (paints && !AreEndsOfOne(pen, pen_) && time - penTime_ < kPause) return; // another one, over another tablet
         isNumbered_ = IsNumbered(event);
     }
     if (paints && pen.id != pen_.id) Lose(); // it was turned round
@@ -148,6 +148,13 @@ void Pointer::Follow(const QTabletEvent& event, double time) {
     pen_ = pen;
     place_ = event.position();
     Hold(held, time);
+}
+
+// When any device comes or goes, the library forgets on X11 the number of the pen that is near, until that one comes
+// near again.
+bool Pointer::GoesOn(const QTabletEvent& event, double time) const {
+    return isNumbered_ && !IsNumbered(event) && time - penTime_ < kPause &&
+           Distance(event.position(), place_) < kLongestWay;
 }
 
 // The library doesn't know of every pen what it measures, and takes for granted that it feels pressure.
@@ -210,9 +217,8 @@ void Pointer::Follow(const QTouchEvent& event, const QWindow& window, double tim
     if (point == points.end()) return;
 
     waiting_.push_back({window.mapFromGlobal(point->globalPosition()), time});
-    const QPointF way = waiting_.back().place - waiting_.front().place;
     const bool lifts = point->state() == QEventPoint::Released;
-    const bool rests = !held_ && !lifts && std::hypot(way.x(), way.y()) < kRestlessness;
+    const bool rests = !held_ && !lifts && Distance(waiting_.front().place, waiting_.back().place) < kRestlessness;
     if (rests && (!pens_.empty() || time - waiting_.front().time < kPause)) return;
     hand_ = Hand::finger;
     for (const Sample& sample : std::exchange(waiting_, {})) {

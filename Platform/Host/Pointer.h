@@ -50,6 +50,7 @@ private:
         bool isMistaken = false; // the library takes the tip's next release for a press
     };
 
+    bool GoesOn(const QTabletEvent& event, double time) const;
     void Learn(const QTabletEvent& event, HostPen& pen);
     bool IsTipDown(const QTabletEvent& event, bool& isMistaken) const;
     bool IsOfDesktop() const;

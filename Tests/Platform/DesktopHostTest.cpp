@@ -138,7 +138,7 @@ protected:
         } else if (const auto pen = std::ranges::find(pens, QString::fromStdString(who), &QInputDevice::name);
                    pen != std::end(pens)) {
             const auto tell = [&](QObject* to, QEvent::Type kind) {
-                send(to, QTabletEvent(kind, &*pen, {x, 0}, {x, 0}, pressure / 100, 0, 0, 0, 0, 0, Qt::NoModifier,
+                send(to, QTabletEvent(kind, &*pen, {x, 0}, {x, 0}, pressure / 100, lean, 0, 0, 0, 0, Qt::NoModifier,
                                       changed, held));
             };
             if (what == "comes" || what == "goes")
@@ -162,6 +162,7 @@ protected:
     }
 
     double now = 1000;
+    int lean = 0;
     const QPointingDevice display{
         "display", 1, QInputDevice::DeviceType::TouchScreen, QPointingDevice::PointerType::Finger, {}, 5, 0};
     struct Pen : QPointingDevice {
@@ -205,8 +206,8 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"finger press 10", "finger release 11", "finger press 20", "finger move 60", "finger release 70"},
          "m10 d10 m11 u11 m20 d20 m60 m70 u70"},
         {"another pen lies on a second tablet",
-         {"pen press 10 50", "other move 90", "other press 90 50", "pen drag 20 50", "other release 90",
-          "pen release 30"},
+         {"pen press 10 50", "other move 90", "other press 90 50", "numberless press 900 50", "pen drag 20 50",
+          "other release 90", "pen release 30"},
          "d10 m20 u30"},
         {"a pen comes near while the mouse drags, and then paints",
          {"mouse press 10", "pen move 90", "mouse drag 20", "pen press 50 50"},
@@ -237,6 +238,31 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
             Tell(step);
         EXPECT_EQ(Heard(), heard) << what;
     }
+}
+
+// The library says of each pen that it feels pressure, and of few that they lean.
+TEST_F(PointerTest, ShowsWhatAPenMeasures) {
+    const auto measures = [this](const std::string& step) {
+        while (host->Next(0))
+            continue;
+        Tell(step);
+        const auto input = host->Next(0);
+        return input && input->pen ? input->pen->capabilities : ~0u;
+    };
+    constexpr uint32_t kPressure = 0x400, kLean = 0x1000;
+    EXPECT_EQ(measures("pen move 10"), kPressure);
+    lean = 20;
+    EXPECT_EQ(measures("pen move 10"), kPressure | kLean);
+    lean = 0;
+    EXPECT_EQ(measures("pen press 10 50"), kPressure | kLean) << "it stands upright now";
+
+    Tell("pen release 10");
+    Tell("other press 10");
+    for (int i = 0; i < 50; ++i)
+        Tell("other drag 20");
+    Tell("other release 20");
+    EXPECT_EQ(measures("other press 10"), 0) << "a whole stroke had no weight";
+    EXPECT_EQ(measures("other drag 10 1"), kPressure);
 }
 
 TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
@@ -280,9 +306,10 @@ TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
     EXPECT_FALSE(close.isAccepted()) << "the program asks about unsaved pictures first";
 }
 
-// Two clicks stay a double click for a program that was busy meanwhile.
+// Two clicks stay a double click for a program that was busy meanwhile, and others stay apart. An X server counts
+// milliseconds in 32 bits, and begins again after seven weeks.
 TEST_F(DesktopHostTest, ABusyProgramHearsWhenThingsHappened) {
-    const auto press = [this](uint64_t milliseconds) {
+    const auto press = [this](uint32_t milliseconds) {
         for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
             QMouseEvent event(type, {20, 20}, {20, 20}, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
             event.setTimestamp(milliseconds);
@@ -291,9 +318,12 @@ TEST_F(DesktopHostTest, ABusyProgramHearsWhenThingsHappened) {
         const auto told = Next(Kind::pointerDown);
         return told ? told->time : 0;
     };
-    const double first = press(5000);
-    Delay(180, nullptr);
-    EXPECT_NEAR(press(5100) - first, 0.1, 0.001);
+    for (const uint32_t start : {4294967000u, 5000u}) {
+        const double first = press(start);
+        Delay(12, nullptr);
+        EXPECT_NEAR(press(start + 100) - first, 0.1, 0.001);
+        Delay(12, nullptr);
+    }
 }
 
 // Some desktops take the pointer from a program that is busy, and keep the release.
