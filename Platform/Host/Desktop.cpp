@@ -2,6 +2,7 @@
 
 #include "Platform/Host/DesktopWindow.h"
 #include "Platform/Host/Doorbell.h"
+#include "Platform/Host/PenPointer.h"
 
 #include <QClipboard>
 #include <QDBusConnection>
@@ -12,12 +13,14 @@
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QLibrary>
+#include <QLibraryInfo>
 #include <QMimeData>
 #include <QPainter>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QStyleHints>
 #include <QTimer>
+#include <QVersionNumber>
 
 #include <csignal>
 #include <fcntl.h>
@@ -208,6 +211,7 @@ public:
         WaitUntil([&] { return !inputs.empty(); }, seconds);
         window_->NoticeDensity();
         DropLateRepeats();
+        if (inputs.size() < 2) FollowPen();
         if (inputs.empty()) return {};
         HostInput input = std::move(window_->inputs.front());
         window_->inputs.pop_front();
@@ -236,6 +240,7 @@ public:
             for (const QRect& area : QRegion(region))
                 region += grown(area, neighbours) & whole;
         window_->store.beginPaint(neighbours ? QRegion() : region); // it would clear what only touches the region
+        const QRect lifted = penPointer_.Lift(Shown());
         {
             QPainter painter(window_->store.paintDevice());
             painter.setRenderHint(QPainter::SmoothPixmapTransform, neighbours);
@@ -250,8 +255,7 @@ public:
             for (const QRect& area : region)
                 painter.fillRect(area, Qt::black);
         }
-        window_->store.endPaint();
-        if (window_->isExposed()) window_->store.flush(region);
+        Flush(region + lifted + penPointer_.Draw(Shown(), PenTip()));
     }
 
     void SetTitle(const std::string& title) override { window_->setTitle(QString::fromStdString(title)); }
@@ -260,11 +264,13 @@ public:
 
     void SetCursor(const HostCursor& cursor) override {
         if (cursor.pixels.empty()) {
+            penPointer_.SetPicture({}, {});
             window_->setCursor(Qt::BlankCursor);
             return;
         }
         const QImage image(reinterpret_cast<const uchar*>(cursor.pixels.data()), cursor.width, cursor.height,
                            QImage::Format_ARGB32);
+        if (drawsPenPointer_) penPointer_.SetPicture(image, {cursor.hotX, cursor.hotY});
         const int scale = std::max(1, static_cast<int>(window_->devicePixelRatio()));
         QPixmap pixmap = QPixmap::fromImage(image.scaled(image.size() * scale));
         pixmap.setDevicePixelRatio(scale);
@@ -334,6 +340,24 @@ public:
     }
 
 private:
+    QImage& Shown() { return *static_cast<QImage*>(window_->store.paintDevice()); }
+    std::optional<QPoint> PenTip() const {
+        const Pointer& pointer = window_->pointer;
+        return pointer.IsPen() ? std::optional(pointer.Place().toPoint()) : std::nullopt;
+    }
+
+    void Flush(const QRegion& changed) {
+        window_->store.endPaint();
+        if (window_->isExposed()) window_->store.flush(changed & QRect(QPoint(), window_->size()));
+    }
+
+    void FollowPen() {
+        if (penPointer_.IsAt(PenTip())) return;
+        window_->store.beginPaint({});
+        const QRect lifted = penPointer_.Lift(Shown());
+        Flush(QRegion(lifted) + penPointer_.Draw(Shown(), PenTip()));
+    }
+
     void WaitUntil(const auto& condition, double seconds) {
         constexpr double kLongest = 3600;
         const auto milliseconds = static_cast<qint64>(std::ceil(std::clamp(seconds, 0.0, kLongest) * 1000));
@@ -388,6 +412,8 @@ private:
     std::pair<int, std::vector<std::string>> lastOffer_;
     WaylandDesktop wayland_;
     QuitSignals quitSignals_;
+    PenPointer penPointer_;
+    const bool drawsPenPointer_ = IsOnWayland() && QLibraryInfo::version() < QVersionNumber(6, 8);
     bool unsaved_ = false;
     bool sessionEnds_ = false;
 };

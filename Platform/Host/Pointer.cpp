@@ -15,7 +15,7 @@ using Kind = HostInput::Kind;
 constexpr double kPause = 0.5;         // seconds; a pen that is near tells something more often
 constexpr double kResidue = 0.02;      // of the pressure, which a lifted tip may still tell
 constexpr int kLightTap = 40;          // samples in which a careful hand may not press yet
-constexpr double kRestlessness = 12;   // pixels by which a resting hand moves
+constexpr double kRestlessness = 20;   // pixels by which a resting hand moves
 constexpr double kLongestWay = 100;    // pixels between two samples of a quick stroke
 constexpr QPointF kNowhere = {-1, -1}; // beside the window
 

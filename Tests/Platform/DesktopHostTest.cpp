@@ -2,6 +2,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Desktop.h"
 #include "Platform/Host/DesktopWindow.h"
+#include "Platform/Host/PenPointer.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <gtest/gtest.h>
@@ -120,7 +121,9 @@ protected:
             event.setTimestamp(static_cast<quint64>(now * 1000));
             QCoreApplication::sendEvent(to, &event);
         };
-        if (what == "leaves") {
+        if (who == "window") {
+            window->hide();
+        } else if (what == "leaves") {
             QEvent leave(QEvent::Leave);
             QCoreApplication::sendEvent(window, &leave);
         } else if (what == "enters") {
@@ -166,14 +169,11 @@ protected:
     const QPointingDevice display{
         "display", 1, QInputDevice::DeviceType::TouchScreen, QPointingDevice::PointerType::Finger, {}, 5, 0};
     struct Pen : QPointingDevice {
-        Pen(const char* name, PointerType end, qint64 number)
-            : QPointingDevice(name, 3, DeviceType::Stylus, end, Capability::Pressure, 1, 2, {},
+        Pen(const char* name, qint64 number)
+            : QPointingDevice(name, 3, DeviceType::Stylus, PointerType::Pen, Capability::Pressure, 1, 2, {},
                               QPointingDeviceUniqueId::fromNumericId(number)) {}
     };
-    const Pen pens[4] = {{"pen", QPointingDevice::PointerType::Pen, 77},
-                         {"eraser", QPointingDevice::PointerType::Eraser, 77},
-                         {"other", QPointingDevice::PointerType::Pen, 78},
-                         {"numberless", QPointingDevice::PointerType::Pen, 0}};
+    const Pen pens[3] = {{"pen", 77}, {"other", 78}, {"numberless", 0}};
 };
 
 TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
@@ -230,6 +230,7 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"numberless press 10 50", "numberless release 20 50", "mouse move 90"},
          "d10 u20 m90",
          true},
+        {"the window is minimised during a stroke", {"pen press 10 50", "window goes"}, "d10 u10"},
     };
     for (const auto& [what, told, heard, isOnWayland] : sequences) {
         static_cast<DesktopWindow*>(window)->pointer = Pointer(isOnWayland);
@@ -263,6 +264,29 @@ TEST_F(PointerTest, ShowsWhatAPenMeasures) {
     Tell("other release 20");
     EXPECT_EQ(measures("other press 10"), 0) << "a whole stroke had no weight";
     EXPECT_EQ(measures("other drag 10 1"), kPressure);
+}
+
+TEST_F(DesktopHostTest, APenPointerLeavesNoTraces) {
+    for (const double density : {1.0, 1.5, 2.0}) {
+        QImage clean(90, 60, QImage::Format_RGB32);
+        for (int y = 0; y < clean.height(); ++y)
+            for (int x = 0; x < clean.width(); ++x)
+                clean.setPixel(x, y, qRgb(x, y, x ^ y));
+        clean.setDevicePixelRatio(density);
+        QImage picture(5, 5, QImage::Format_ARGB32), window = clean;
+        picture.fill(Qt::red);
+        PenPointer pointer;
+        pointer.SetPicture(picture, {1, 1});
+        for (const QPoint& pen : {QPoint(0, 0), {7, 9}, {8, 9}, {44, 29}}) {
+            EXPECT_FALSE(pointer.IsAt(pen));
+            pointer.Lift(window);
+            EXPECT_EQ(pointer.Draw(window, pen), QRect(pen - QPoint(1, 1), picture.size()));
+            EXPECT_TRUE(pointer.IsAt(pen));
+            EXPECT_EQ(window.pixelColor((QPointF(pen) * density + QPointF(0.5, 0.5)).toPoint()), Qt::red);
+        }
+        pointer.Lift(window);
+        EXPECT_EQ(window, clean) << "at " << density;
+    }
 }
 
 TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
