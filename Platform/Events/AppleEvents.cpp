@@ -265,6 +265,8 @@ OSErr AEInstallEventHandler(AEEventClass eventClass, AEEventID id, AEEventHandle
 // While the program asks about unsaved work, another wish to quit says nothing new.
 static bool answersQuit = false;
 
+bool DesktopEndsProgram() { return answersQuit; }
+
 OSErr AEProcessAppleEvent(const EventRecord* record) {
     const auto waiting = pending.events.extract(static_cast<uint32_t>(record->message));
     if (record->what != kHighLevelEvent || waiting.empty()) return errAEEventNotHandled;

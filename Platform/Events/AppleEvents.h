@@ -95,3 +95,5 @@ OSErr AEProcessAppleEvent(const EventRecord* event);
 void HoldFiles(bool hold);
 // Whether one waits to be processed, like files that the desktop handed over while a dialog was open.
 bool IsAppleEventWaiting(AEEventID id);
+// Whether the program ends because the desktop wishes it, whatever its user is doing.
+bool DesktopEndsProgram();

@@ -4,6 +4,9 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/AppleEvents.h"
+#include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerRows.h"
@@ -383,7 +386,28 @@ namespace {
 
 enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
 
+// Who types while the desktop ends the session goes on typing. Keys answer the question only after a pause.
+class Typing {
+public:
+    void QuestionComes() {
+        const bool types = is_typing() || get_obj_with_focus();
+        until_ = types && DesktopEndsProgram() ? TickCount() + kPause : 0;
+    }
+    bool GoesOnWith(const EventRecord& event) {
+        const uint32_t now = LastInputTicks();
+        const bool isKey = event.what == keyDown || event.what == autoKey;
+        if (!isKey || (event.message & charCodeMask) == kEscapeCharacter || now >= until_) return false;
+        until_ = std::max(until_, now + kPause);
+        return true;
+    }
+
+private:
+    static constexpr uint32_t kPause = 60; // ticks
+    uint32_t until_ = 0;
+} typing;
+
 bool SaveQuestionKeys(DialogRef, EventRecord* event, int16_t* item) {
+    if (typing.GoesOnWith(*event)) event->what = nullEvent;
     if (event->what != keyDown) return false;
     const auto answer = [item](Answer answer) {
         *item = static_cast<int16_t>(answer);
@@ -412,6 +436,7 @@ Answer AskToSave(int16_t question, const canvas& doc, TQzStringUTF8 name) {
     set_arrow_cursor();
     show_changes(); // of the document that the one closed before has left in front
     name_window_after(&doc);
+    typing.QuestionComes();
     const ResourceHelper texts(application_rsrcid);
     shortenFileName(name, kLongestName);
     ParamTextUTF8(0, name.UTF8());
