@@ -9,10 +9,12 @@
 #include <vector>
 
 struct Mount {
-    int16_t number = 0; // of the volume
+    int16_t number = 0; // of the volume; none for a folder that a program passes on from elsewhere
     std::string path;   // of its root folder
     bool network = false;
     bool readOnly = false;
+
+    bool IsVolume() const { return number != 0; }
 };
 
 // The root first. `table` is the text of /proc/self/mountinfo.

@@ -39,6 +39,7 @@ OSErr GetVolumeInfo(int16_t vRefNum, VolumeInfo* info) {
 std::vector<VolumeInfo> MountedVolumes() {
     std::vector<VolumeInfo> volumes;
     for (const Mount& mount : Mounts(true)) {
+        if (!mount.IsVolume()) continue;
         VolumeInfo info = Describe(mount);
         if (info.network || Measure(info) == noErr) volumes.push_back(std::move(info));
     }

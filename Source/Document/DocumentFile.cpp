@@ -1,18 +1,25 @@
 #include "Source/Document/DocumentFile.h"
 
+#include "Platform/Basics/Mounts.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 
+// Whatever is done with the document, a lost network must not stop the program.
+template <typename Place>
+static OSErr Find(const TQzStringUTF8& path, Place* place, OSErr (*find)(std::string_view, Place*)) {
+    return Answers(path.UTF8()) ? find(path.UTF8(), place) : OSErr{nsvErr};
+}
+
 OSErr getCanvasFSRef(const canvas* document, FSRef* file) {
-    return document && file ? RefFromPath(document->getFullPathPOSIX().UTF8(), file) : paramErr;
+    return document && file ? Find(document->getFullPathPOSIX(), file, RefFromPath) : OSErr{paramErr};
 }
 
 OSErr getCanvasParentFSRef(const canvas* document, FSRef* folder) {
-    return document && folder ? RefFromPath(document->getPathPOSIX().UTF8(), folder) : paramErr;
+    return document && folder ? Find(document->getPathPOSIX(), folder, RefFromPath) : OSErr{paramErr};
 }
 
 OSErr getCanvasFSSpec(const canvas* document, FSSpec* file) {
-    return document && file ? SpecFromPath(document->getFullPathPOSIX().UTF8(), file) : paramErr;
+    return document && file ? Find(document->getFullPathPOSIX(), file, SpecFromPath) : OSErr{paramErr};
 }
 
 OSErr getCanvasFSSpecUsingPath(const canvas* document, FSSpec* file) {

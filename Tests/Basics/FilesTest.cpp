@@ -198,11 +198,16 @@ TEST(Mounts, ComeFromTheTableAlone) {
                              "30 22 8:17 / /media/" +
                              std::string(300, 'x') +
                              " rw - ext4 /dev/sdb1 rw\n"
-                             "31 22 0:50 / /mnt/far\\040away rw - nfs4 server:/far ro,vers=4.2\n");
+                             "31 22 0:50 / /mnt/far\\040away rw - nfs4 server:/far ro,vers=4.2\n"
+                             "32 22 0:51 / /run/user/1000/gvfs rw - fuse.gvfsd-fuse gvfsd-fuse rw\n"
+                             "33 22 0:52 / /run/user/1000/doc rw - fuse /dev/fuse rw\n"
+                             "34 22 0:53 / /run/user/1000 rw - tmpfs tmpfs rw\n");
     const std::vector<Mount> mounts = ReadMounts(table);
-    ASSERT_EQ(mounts.size(), 2u);
+    ASSERT_EQ(mounts.size(), 4u);
     EXPECT_TRUE(mounts[0].path == "/" && !mounts[0].network && !mounts[0].readOnly);
     EXPECT_TRUE(mounts[1].path == "/mnt/far away" && mounts[1].network && mounts[1].readOnly);
+    for (const int passedOn : {2, 3}) // no disks that anybody would choose
+        EXPECT_TRUE(mounts[passedOn].network && !mounts[passedOn].IsVolume());
 }
 
 TEST_F(FilesTest, TheDesktopSaysWhereTheUsersFoldersAre) {

@@ -75,7 +75,7 @@ item "Go On Anyway"
 libc = ctypes.CDLL(None)
 
 
-def goes_through(lines, mark=None):
+def goes_through(lines, mark=None, kind=b"fuse.sshfs"):
     with tempfile.TemporaryDirectory() as folder:
         documents = f"{folder}/Documents"
         os.mkdir(documents)
@@ -92,7 +92,7 @@ def goes_through(lines, mark=None):
             wait_for(lambda: os.path.exists(f"{folder}/{mark}"), "the picture is saved")
         server = os.open("/dev/fuse", os.O_RDWR)  # nobody reads what is asked there
         options = f"fd={server},rootmode=40000,user_id=0,group_id=0".encode()
-        if libc.mount(b"me@server:", documents.encode(), b"fuse.sshfs", 0, options):
+        if libc.mount(b"me@server:", documents.encode(), kind, 0, options):
             sys.exit(SKIPPED)
         run = run or start()
         try:
@@ -144,7 +144,7 @@ if not os.access("/dev/fuse", os.W_OK) or libc.unshare(NEW_NAME_SPACE) or libc.m
     sys.exit(SKIPPED)
 if not goes_through(STARTED):
     sys.exit("the program does not start")
-if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png"):
+if not goes_through(SAVED_THERE + SAVED_ELSEWHERE, "saved.png", b"fuse.gvfsd-fuse"):
     sys.exit("the picture can not be saved elsewhere")
 if not opens_linked_picture():
     sys.exit("a linked picture does not open")
