@@ -6,11 +6,14 @@
 #include <linux/limits.h>
 #include <sstream>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <vector>
 
 namespace {
+
+constexpr mode_t kOwner = S_IRUSR | S_IWUSR, kEverybody = 0666;
 
 // The access list is one of them.
 void CopyAttributes(const std::string& model, int file) {
@@ -26,22 +29,31 @@ void CopyAttributes(const std::string& model, int file) {
 
 } // namespace
 
+void MakeLike(int file, const std::string& model) {
+    struct stat old {};
+    if (stat(model.c_str(), &old) != 0) return;
+    const bool same_group =
+        fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, static_cast<uid_t>(-1), old.st_gid) == 0;
+    CopyAttributes(model, file);
+    // Another group gets no more than everybody has.
+    const mode_t group = same_group ? old.st_mode & S_IRWXG : (old.st_mode & S_IRWXO) << 3;
+    fchmod(file, (old.st_mode & (S_IRWXU | S_IRWXO)) | group | kOwner);
+}
+
 int CreateFileLike(const std::string& path, const std::string& model) {
-    constexpr mode_t kOwner = S_IRUSR | S_IWUSR, kEverybody = 0666;
     struct stat old {};
     const bool replaces = stat(model.c_str(), &old) == 0 && S_ISREG(old.st_mode);
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, replaces ? kOwner : kEverybody);
     if (file < 0) return errno;
-    if (replaces) {
-        const bool same_group =
-            fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, static_cast<uid_t>(-1), old.st_gid) == 0;
-        CopyAttributes(model, file);
-        // Another group gets no more than everybody has.
-        const mode_t group = same_group ? old.st_mode & S_IRWXG : (old.st_mode & S_IRWXO) << 3;
-        fchmod(file, (old.st_mode & (S_IRWXU | S_IRWXO)) | group | kOwner);
-    }
+    if (replaces) MakeLike(file, model);
     close(file);
     return 0;
+}
+
+size_t LongestFileName(const std::string& folder) {
+    struct statvfs found {};
+    const bool tells = statvfs(folder.c_str(), &found) == 0 && found.f_namemax > 0;
+    return tells ? std::min<size_t>(found.f_namemax, NAME_MAX) : NAME_MAX;
 }
 
 int CopyPart(int from, int64_t place, int64_t size, int to) {

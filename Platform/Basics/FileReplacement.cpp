@@ -6,11 +6,19 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
+
+// Files may not grow as the user likes, whatever room there is.
+static bool IsLimitOfUser() {
+    rlimit limit{};
+    return getrlimit(RLIMIT_FSIZE, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY;
+}
 
 OSErr ErrorFromSystem(int error) {
     switch (error) {
@@ -24,8 +32,9 @@ OSErr ErrorFromSystem(int error) {
         return dupFNErr;
     case ENOSPC:
     case EDQUOT:
-    case EFBIG:
         return dskFulErr;
+    case EFBIG:
+        return IsLimitOfUser() ? dskFulErr : fileBoundsErr;
     case EACCES:
     case EPERM:
         return permErr;
@@ -40,6 +49,7 @@ OSErr ErrorFromSystem(int error) {
         return fBsyErr;
     case ENAMETOOLONG:
     case EILSEQ:
+    case EINVAL: // letters that the disk has no room for
         return bdNamErr;
     case ENOMEM:
         return memFullErr;
@@ -82,14 +92,14 @@ FileReplacement::FileReplacement(const std::string& path) : target_(path) {
     }
     struct stat old {};
     const bool exists = stat(target_.c_str(), &old) == 0;
-    if (exists && !(old.st_mode & S_IWUSR)) {
+    if (exists && (!(old.st_mode & S_IWUSR) || access(target_.c_str(), W_OK) != 0)) {
         error_ = permErr;
     } else if (exists && !S_ISREG(old.st_mode)) {
         error_ = notAFileErr;
     } else if (!OpenBeside()) {
         error_ = ErrorFromSystem(errno);
     } else if (exists) {
-        fchmod(file_, old.st_mode & 07777);
+        MakeLike(file_, target_);
     }
 }
 
@@ -97,7 +107,11 @@ FileReplacement::FileReplacement(const std::string& path) : target_(path) {
 bool FileReplacement::OpenBeside() {
     const size_t slash = target_.rfind('/') + 1;
     const std::string folder = target_.substr(0, slash);
-    beside_ = folder + kReplacementPrefix + target_.substr(slash, 200);
+    const size_t room = LongestFileName(folder) - std::strlen(kReplacementPrefix);
+    size_t end = std::min(slash + room, target_.size());
+    while (end < target_.size() && (target_[end] & 0xC0) == 0x80)
+        --end; // some disks take only whole letters
+    beside_ = folder + kReplacementPrefix + target_.substr(slash, end - slash);
     for (int attempt = 0; attempt < 3; ++attempt) {
         file_ = open(beside_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
         if (file_ < 0) return false;

@@ -47,4 +47,5 @@ private:
 
 // What the system's error number means to the program.
 OSErr ErrorFromSystem(int error);
+inline constexpr OSErr fileBoundsErr = -1309;              // larger than the disk can hold in one file
 inline constexpr char kReplacementPrefix[] = ".~umbrane "; // names that folder walks leave out

@@ -2,6 +2,7 @@
 #include "Platform/Basics/Files.h"
 
 #include "Platform/Basics/Companion.h"
+#include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/FileTable.h"
 #include "Platform/Basics/Mounts.h"
@@ -214,7 +215,13 @@ OSErr DeleteFile(const std::string& path) {
 }
 
 OSErr FlushFile(const std::string& path) {
-    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    constexpr int kTries = 100, kPause = 10000; // in microseconds
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    // Folders that the desktop passes on show a file only some time after it was closed.
+    for (int i = 0; i < kTries && file < 0 && errno == ENOENT; ++i) {
+        usleep(kPause);
+        file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    }
     if (file < 0) return ErrorFromSystem(errno);
     const OSErr error = fsync(file) == 0 ? noErr : ErrorFromSystem(errno);
     close(file);
@@ -222,7 +229,7 @@ OSErr FlushFile(const std::string& path) {
 }
 
 OSErr MoveFile(const std::string& from, const std::string& to) {
-    if (Exists(to)) // the old contents may go only when the new ones are on the disk
+    if (Exists(to) && Exists(from)) // the old contents may go only when the new ones are on the disk
         if (const OSErr error = FlushFile(from)) return error;
     if (rename(from.c_str(), to.c_str()) != 0) {
         if (errno != EXDEV) return ErrorFromSystem(errno);
@@ -252,6 +259,21 @@ OSErr CopyFile(const std::string& from, const std::string& to) {
     const std::string source = CompanionPath(from), target = CompanionPath(to);
     if (!source.empty() && Exists(source)) return target.empty() ? bdNamErr : copy(source, target);
     if (!target.empty()) unlink(target.c_str());
+    return noErr;
+}
+
+OSErr DuplicateFile(const std::string& from, const std::string& to) {
+    const auto link_over = [](const std::string& source, const std::string& target) {
+        const std::string between = Join(FolderOf(target), kReplacementPrefix + ("link " + std::to_string(getpid())));
+        unlink(between.c_str());
+        const bool done = link(source.c_str(), between.c_str()) == 0 && rename(between.c_str(), target.c_str()) == 0;
+        unlink(between.c_str()); // which is still there when the target was the same file already
+        return done;
+    };
+    const std::string source = CompanionPath(from), target = CompanionPath(to);
+    const bool hasCompanion = !source.empty() && Exists(source);
+    if (!link_over(from, to) || (hasCompanion && !link_over(source, target))) return CopyFile(from, to);
+    if (!hasCompanion && !target.empty()) unlink(target.c_str());
     return noErr;
 }
 

@@ -113,6 +113,13 @@ bool WasDeleted(int16_t refNum) {
     return found.st_nlink == 0 || WentToTrash(*fork, PathOfOpenFile(refNum));
 }
 
+int64_t LastWriting(int16_t refNum) {
+    const Fork* fork = ForkOf(refNum);
+    struct stat found {};
+    if (!fork || fstat(fork->file, &found) != 0) return 0;
+    return int64_t{found.st_mtim.tv_sec} * 1'000'000'000 + found.st_mtim.tv_nsec;
+}
+
 OSErr CopyOpenFile(int16_t refNum, const std::string& to) {
     const Fork* fork = ForkOf(refNum);
     if (!fork) return rfNumErr;

@@ -10,6 +10,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -341,7 +342,8 @@ bool save_color_set(bool to_default_file) {
     const bool were_own = own_swatches;
     if (!to_default_file) own_swatches = false;
     const std::string text = color_set_text();
-    if (ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr) {
+    const std::span bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+    if ((to_default_file ? ReplaceFileContents(path, bytes) : write_file_of_user(path, text)) != noErr) {
         own_swatches = were_own;
         return say_file_not_saved(MacRomanFromUTF8(name_of(path)));
     }

@@ -19,6 +19,7 @@
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -196,7 +197,9 @@ bool new_library(LibraryKind kind, FSSpec& file) {
                          &remembered_folder(kind)))
         return false;
     const bool in_use = is_in_use(kind, LibraryPlace::of(file));
-    if (!in_use && create_library(kind, LibraryPlace::of(file))) return true;
+    if (!in_use)
+        if (const FileOfUser place(PathFromSpec(file)); place && create_library(kind, LibraryPlace::of(file)))
+            return true;
     library_alert(in_use ? LibraryMessage::InUse : LibraryMessage::NotCreated);
     return false;
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unistd.h>
 
 namespace {
 
@@ -186,7 +187,8 @@ bool getLocalizedResource(const unsigned char* name, FSSpec* file) {
 bool FSIsFileReadOnly(const FSRef* file) {
     uint32_t permissions[4] = {};
     constexpr uint32_t kOwnerMayWrite = 0200;
-    return FSGetUserPrivilegesPermissions(file, nullptr, permissions) != noErr || !(permissions[3] & kOwnerMayWrite);
+    return FSGetUserPrivilegesPermissions(file, nullptr, permissions) != noErr || !(permissions[3] & kOwnerMayWrite) ||
+           access(PathFromRef(*file).c_str(), W_OK) != 0;
 }
 
 bool FSIsFileReadOnly(int16_t vRefNum, int32_t dirID, const unsigned char* name) {

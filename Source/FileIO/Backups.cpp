@@ -1,69 +1,133 @@
 #include "Source/FileIO/Backups.h"
 
+#include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/FileIO/OpenAndSave.h"
 
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <map>
 #include <vector>
 
 namespace {
 
-// As the file was when the program made it: whoever writes to it makes it his own.
-struct Backup {
+// As the program left a file: whoever writes to it makes it his own.
+struct LeftFile {
     std::string path;
     int64_t size = 0, written = 0; // bytes, seconds
+    bool is_backup = false;
 };
 
 std::string ListPath() { return FolderPath(kPreferencesFolderType) + "/backups"; }
 
-// Each entry is a line of size, time and path, with a zero byte behind it: paths may have any other letter.
-std::vector<Backup> ReadList() {
+// Each entry is a line of size, time and path, with a zero byte behind it: paths may have any other letter. Before the
+// size of what is no backup stands a sign.
+constexpr char kNoBackup = '=';
+
+std::vector<LeftFile> ReadStoredList() {
     std::vector<uint8_t> bytes;
-    std::vector<Backup> list;
+    std::vector<LeftFile> list;
     if (ReadFile(ListPath(), &bytes) != noErr) return list;
     for (auto at = bytes.begin(); at != bytes.end();) {
         const auto end = std::find(at, bytes.end(), 0);
         const std::string line(at, end);
-        Backup backup;
+        LeftFile file{.is_backup = !line.starts_with(kNoBackup)};
         const char* const last = line.data() + line.size();
-        const auto size = std::from_chars(line.data(), last, backup.size);
-        const auto time = std::from_chars(std::min(size.ptr + 1, last), last, backup.written);
-        backup.path.assign(std::min(time.ptr + 1, last), last);
-        list.push_back(backup);
+        const auto size = std::from_chars(line.data() + !file.is_backup, last, file.size);
+        const auto time = std::from_chars(std::min(size.ptr + 1, last), last, file.written);
+        file.path.assign(std::min(time.ptr + 1, last), last);
+        list.push_back(file);
         at = end == bytes.end() ? end : end + 1;
     }
     return list;
 }
 
-void WriteList(const std::vector<Backup>& list) {
-    std::string text;
-    for (const Backup& backup : list)
-        text += std::to_string(backup.size) + ' ' + std::to_string(backup.written) + ' ' + backup.path + '\0';
-    ReplaceFileContents(ListPath(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+std::vector<LeftFile> unstored; // until the save is over
+
+// The newest stand last; one without a size is no longer the program's.
+std::vector<LeftFile> ReadList() {
+    constexpr size_t kMost = 2000;
+    std::vector<LeftFile> list = ReadStoredList();
+    for (const LeftFile& file : unstored) {
+        std::erase_if(list, [&](const LeftFile& one) { return one.path == file.path; });
+        if (list.size() >= kMost) list.erase(list.begin());
+        if (file.size) list.push_back(file);
+    }
+    return list;
 }
+
+void StoreList() {
+    std::string text;
+    for (const LeftFile& file : ReadList())
+        text += (file.is_backup ? "" : std::string(1, kNoBackup)) + std::to_string(file.size) + ' ' +
+                std::to_string(file.written) + ' ' + file.path + '\0';
+    ReplaceFileContents(ListPath(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    unstored.clear();
+}
+
+constexpr int64_t kSecond = 1'000'000'000;
+constexpr int64_t kCoarsestClock = 2; // of the file systems on memory sticks, in seconds
 
 // Zeros for a file that isn't there.
-Backup AsItIs(const std::string& path) {
-    std::error_code error;
-    const auto size = std::filesystem::file_size(path, error);
-    if (error) return {path};
-    const auto written = std::filesystem::last_write_time(path, error).time_since_epoch();
-    return {path, static_cast<int64_t>(size), std::chrono::duration_cast<std::chrono::seconds>(written).count()};
+LeftFile AsItIs(const std::string& path, bool is_backup) {
+    const FileVersion found = version_on_disk(path).value_or(FileVersion{});
+    return {path, found.size, found.written / kSecond, is_backup};
 }
 
-bool IsOurs(const std::vector<Backup>& list, const Backup& found) {
-    constexpr int64_t kCoarsestClock = 2; // of the file systems on memory sticks
-    return std::ranges::any_of(list, [&](const Backup& one) {
-        return one.path == found.path && one.size == found.size &&
+bool IsAsLeft(const std::vector<LeftFile>& list, const LeftFile& found) {
+    return std::ranges::any_of(list, [&](const LeftFile& one) {
+        return one.path == found.path && one.size == found.size && (one.is_backup || !found.is_backup) &&
                std::abs(one.written - found.written) <= kCoarsestClock;
     });
 }
 
+// The versions that this run of the program has read or written. They tell more than the list: another run may have
+// written since.
+std::map<std::string, FileVersion> seen;
+
+// Some servers and memory sticks tell a time more exactly at first than later.
+bool IsSame(const FileVersion& a, const FileVersion& b) {
+    const bool is_coarse = a.written % kSecond == 0 || b.written % kSecond == 0;
+    return a.size == b.size && std::abs(a.written - b.written) <= (is_coarse ? kCoarsestClock * kSecond : 0);
+}
+
+bool IsOfOthers(const std::string& path, const FileVersion& version) {
+    const auto known = seen.find(path);
+    return known == seen.end() ? !IsAsLeft(ReadList(), AsItIs(path, false)) : !IsSame(known->second, version);
+}
+
+// A link stands for the file that it leads to.
+std::string RealPath(const std::string& path) {
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(path, error);
+    return error ? path : real.string();
+}
+
 } // namespace
+
+std::optional<FileVersion> version_on_disk(const std::string& path) {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
+    if (error) return {};
+    const auto written = std::filesystem::last_write_time(path, error).time_since_epoch();
+    return FileVersion{static_cast<int64_t>(size),
+                       std::chrono::duration_cast<std::chrono::nanoseconds>(written).count()};
+}
+
+std::string name_with_room(const std::string& folder, const std::string& name, size_t more) {
+    constexpr size_t kCompanion = 2; // begins with so many letters more
+    const size_t room = LongestFileName(folder) - more - kCompanion;
+    TQzStringUTF8 fitting = TQzStringUTF8::FromUTF8(name);
+    for (uint32_t letters = fitting.Length(); fitting.UTF8().size() > room && letters > 0; --letters) {
+        fitting = TQzStringUTF8::FromUTF8(name);
+        shortenFileName(fitting, letters);
+    }
+    return fitting.UTF8();
+}
 
 std::string backup_stem(const std::string& path) {
     constexpr int16_t kNames = 4000, kSuffix = 2;
@@ -71,26 +135,62 @@ std::string backup_stem(const std::string& path) {
     return (file.parent_path() / file.stem()).string() + UTF8FromMacRoman(IndexedString(kNames, kSuffix));
 }
 
-std::string backup_path(const std::string& path) {
-    constexpr int kLastNumber = 999;
-    const std::string stem = backup_stem(path), extension = std::filesystem::path(path).extension();
-    const std::vector<Backup> ours = ReadList();
+// The name that a backup of the file can take; empty when there is none.
+static std::string BackupPath(const std::string& path, bool is_others) {
+    constexpr int kLastNumber = 999, kNumberLetters = 4;
+    const std::string extension = std::filesystem::path(path).extension(), whole = backup_stem(path);
+    const size_t name = whole.rfind('/') + 1;
+    const std::string folder = whole.substr(0, name);
+    const std::string stem = folder + name_with_room(folder, whole.substr(name), kNumberLetters + extension.size());
+    if (stem != whole && !is_others) return {}; // another file's backup might be called the same
+    const std::vector<LeftFile> ours = ReadList();
     for (int n = 0; n <= kLastNumber; ++n) {
         const std::string digits = std::to_string(n);
         const std::string number = n ? '_' + std::string(3 - digits.size(), '0') + digits : "";
         const std::string candidate = stem + number + extension;
         std::error_code error;
-        const bool is_free = !std::filesystem::exists(std::filesystem::symlink_status(candidate, error));
-        if (is_free || (IsOurs(ours, AsItIs(candidate)) && !open_already(candidate))) return candidate;
+        if (!std::filesystem::exists(std::filesystem::symlink_status(candidate, error))) return candidate;
+        if (IsAsLeft(ours, AsItIs(candidate, true)) && !open_already(candidate)) return candidate;
     }
     return {};
 }
 
-void remember_backup(const std::string& backup) {
-    constexpr size_t kMost = 2000;
-    std::vector<Backup> list = ReadList();
-    std::erase_if(list, [&](const Backup& one) { return one.path == backup; });
-    if (list.size() >= kMost) list.erase(list.begin());
-    list.push_back(AsItIs(backup));
-    WriteList(list);
+bool keep_replaced_file(const std::string& given, bool wanted) {
+    constexpr int16_t kOthersStays = 378;
+    const std::string path = RealPath(given);
+    const std::optional<FileVersion> version = version_on_disk(path);
+    const bool is_others = version && IsOfOthers(path, *version);
+    if (!version || !(wanted || is_others)) return true;
+    const std::string backup = BackupPath(path, is_others);
+    if (backup.empty()) return !is_others;
+    // Where there is no room for a copy, the file itself goes there.
+    const bool is_kept = DuplicateFile(path, backup) == noErr || (is_others && MoveFile(path, backup) == noErr);
+    if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : AsItIs(backup, true));
+    if (is_kept && is_others && seen.contains(path))
+        show_hint(kOthersStays, {path.substr(path.rfind('/') + 1), backup.substr(backup.rfind('/') + 1)});
+    return is_kept || !is_others;
+}
+
+void note_read_version(const std::string& path, const std::optional<FileVersion>& version) {
+    if (version) seen[RealPath(path)] = *version;
+}
+
+void note_written_version(const std::string& given) {
+    const std::string path = RealPath(given);
+    note_read_version(path, version_on_disk(path));
+    unstored.push_back(AsItIs(path, false));
+    StoreList();
+}
+
+FileOfUser::FileOfUser(const std::string& path)
+    : path_(path), before_(version_on_disk(path)), is_free_(keep_replaced_file(path, false)) {}
+
+FileOfUser::~FileOfUser() {
+    if (version_on_disk(path_) != before_) note_written_version(path_);
+}
+
+OSErr write_file_of_user(const std::string& path, std::string_view contents) {
+    const FileOfUser file(path);
+    return file ? ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(contents.data()), contents.size()})
+                : OSErr{permErr};
 }

@@ -1,12 +1,47 @@
-// Which files the program has made as backups. Only those give way to newer ones: another file of such a name is the
-// user's.
+// What stands on the disk when a file is saved. The program replaces only what it has itself read or written there:
+// whatever else has come meanwhile is somebody's work, and stays as a backup.
 #pragma once
 
-#include <string>
+#include "Platform/Basics/Types.h"
 
+#include <optional>
+#include <string>
+#include <string_view>
+
+// A file at some moment, as far as that can be told without reading it.
+struct FileVersion {
+    int64_t size = 0, written = 0; // bytes, nanoseconds
+    friend bool operator==(const FileVersion&, const FileVersion&) = default;
+};
+std::optional<FileVersion> version_on_disk(const std::string& path); // empty without a file
+
+// What a document is made from, taken before it was read; and what the program has just written.
+void note_read_version(const std::string& path, const std::optional<FileVersion>& version);
+void note_written_version(const std::string& path);
+
+// A name with its middle cut out as far as the folder asks for it, with so many bytes to follow.
+std::string name_with_room(const std::string& folder, const std::string& name, size_t more);
 // What the names of the file's backups begin with.
 std::string backup_stem(const std::string& path);
-// The name that a backup of the file can take; empty when there is none.
-std::string backup_path(const std::string& path);
-// To be called once the backup is there.
-void remember_backup(const std::string& backup);
+// To be called before another file takes this one's place. It stays as a backup when that is wanted, and always when it
+// is somebody else's version; only a backup of the program's own gives way to another. False when that one can't be
+// kept.
+bool keep_replaced_file(const std::string& path, bool wanted);
+
+// Lives while a file is written that the user has named in a dialog, and that isn't a document.
+class FileOfUser {
+public:
+    explicit FileOfUser(const std::string& path);
+    ~FileOfUser();
+    FileOfUser(const FileOfUser&) = delete;
+    FileOfUser& operator=(const FileOfUser&) = delete;
+
+    explicit operator bool() const { return is_free_; } // else it must not be written
+
+private:
+    const std::string path_;
+    const std::optional<FileVersion> before_;
+    const bool is_free_;
+};
+// The same for a whole file at once.
+OSErr write_file_of_user(const std::string& path, std::string_view contents);

@@ -6,6 +6,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/SavedFile.h"
 
 #include <algorithm>
@@ -83,11 +84,10 @@ struct Map {
 
     int16_t Save(const canvas& doc, const std::string& name) const {
         const std::string folder = doc.getPathPOSIX().UTF8();
-        const OSErr error =
-            ReplaceFileContents(folder + name, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+        const OSErr error = write_file_of_user(folder + name, text);
         if (error == noErr) return 0;
-        if (error == dskFulErr) return stop_alert(kDiskFullMessage), 1;
-        return say_not_created(folder, name), -1;
+        say_not_written(error, folder + name);
+        return error == dskFulErr ? 1 : -1;
     }
 
     std::vector<Area> areas; // the lowest first

@@ -1,7 +1,6 @@
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Document/SavedStateGuard.h"
 
-#include "Platform/Basics/Companion.h"
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -200,11 +199,14 @@ canvas* read_file(const FSSpec* given, const read_options& options, const unsign
         make_buffer_active(doc);
         return nullptr;
     }
+    const std::optional<FileVersion> version = version_on_disk(PathFromSpec(file)); // it may change while it is read
     canvas* doc = read_document(file, options);
     if (!doc) {
         remove_current_file_from_recent_documents_list();
         return nullptr;
     }
+    if (!options.although_open && !options.image_hose && !options.placing)
+        note_read_version(PathFromSpec(file), version);
     if (options.add_to_recent && !options.image_hose && !options.placing)
         add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
     return doc;
@@ -280,17 +282,15 @@ void delete_if_abandoned(const std::string& temporary) {
 // The name in the folder that a new file can have until it is whole; empty when all are taken.
 std::string temporary_name(const std::string& folder, const std::string& name) {
     constexpr int kLastNumber = 999;
-    constexpr size_t kMostBytes = 200; // companions have longer names
+    constexpr uint32_t kMostLetters = 100;
     const std::string infix = NamePart(1);
     TQzStringUTF8 base = TQzStringUTF8::FromUTF8(std::filesystem::path(name).stem().string());
-    for (uint32_t longest = 100; longest > 10; longest -= 10) {
-        shortenFileName(base, longest);
-        if (base.UTF8().size() + infix.size() <= kMostBytes) break;
-    }
+    shortenFileName(base, kMostLetters);
+    const std::string stem = name_with_room(folder, base.UTF8(), infix.size() + 3);
     std::string first_free;
     for (int n = 1; n <= kLastNumber; ++n) {
         const std::string digits = std::to_string(n);
-        const std::string candidate = base.UTF8() + infix + std::string(3 - digits.size(), '0') + digits;
+        const std::string candidate = stem + infix + std::string(3 - digits.size(), '0') + digits;
         const bool taken = exists(folder + candidate);
         if (taken) delete_if_abandoned(folder + candidate);
         if (first_free.empty() && !exists(folder + candidate)) first_free = candidate;
@@ -307,15 +307,7 @@ OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_
     if (error) return MoveFile(fresh, path);
 
     const std::string target = linked.string(); // a link goes on pointing to the file
-    if (!keep_backup) return MoveFile(fresh, target);
-    const std::string backup = backup_path(target);
-    if (backup.empty()) return dupFNErr;
-    DeleteFile(backup);
-    std::filesystem::create_hard_link(target, backup, error);
-    if (error || exists(CompanionPath(target)))
-        if (const OSErr failed = CopyFile(target, backup)) return failed;
-    remember_backup(backup);
-    return MoveFile(fresh, target);
+    return keep_replaced_file(target, keep_backup) ? MoveFile(fresh, target) : OSErr{dupFNErr};
 }
 
 template <typename Test>
@@ -494,6 +486,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
         SetFileInfo(path, info);
     }
     saved_rows::NoteInPlace(path);
+    note_written_version(path);
     for (canvas* other : buffers)
         if (other != doc && other->kept_in == path) other->kept_in.clear();
     return kWritten;

@@ -1,6 +1,7 @@
 #include "Source/FileIO/SavedFile.h"
 
 #include "Platform/Basics/FileAccess.h"
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Files.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -39,6 +40,23 @@ bool tell_lost_paint() {
     return true;
 }
 
+void say_not_written(OSErr error, const std::string& path) {
+    constexpr int16_t kTooLarge = 1942, kBadName = 1943, kDiskGone = 1944;
+    const size_t name = path.rfind('/') + 1;
+    switch (error) {
+    case dskFulErr:
+        return void(stop_alert(kDiskFullMessage));
+    case fileBoundsErr:
+        return void(say_of_file(kTooLarge, path.c_str()));
+    case bdNamErr:
+        return void(say_of_file(kBadName, path.c_str()));
+    case ioErr:
+        return void(say_of_file(kDiskGone, path.c_str()));
+    default:
+        return say_not_created(path.substr(0, name), path.substr(name));
+    }
+}
+
 void say_not_created(const std::string& folder, const std::string& name) {
     constexpr int16_t kNotCreated = 21, kProtected = 1915, kFolderProtected = 1916, kNoFolder = 1917;
     FSRef old;
@@ -67,23 +85,44 @@ bool CreateEmpty(const canvas& doc, const std::string& path, int64_t size, OSTyp
     const bool temporary = name != doc.getNameOnDisk().UTF8();
     const int error = CreateFileLike(path, folder + name);
     if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = kUmbraneSignature}) == noErr;
-    if (error == ENOSPC || error == EDQUOT) return stop_alert(kDiskFullMessage), false;
-    return say_not_created(folder, name), false;
+    return say_not_written(ErrorFromSystem(error), folder + name), false;
 }
 
 } // namespace
 
-SavedFile::SavedFile(const canvas& doc, int64_t size, OSType type) : path_(doc.getFullPathPOSIX().UTF8()) {
+void SavedFile::Disk::Note(bool failed) {
+    if (failed && !error) error = errno;
+}
+
+SavedFile::Disk::int_type SavedFile::Disk::overflow(int_type character) {
+    const int_type written = std::filebuf::overflow(character);
+    Note(traits_type::eq_int_type(written, traits_type::eof()));
+    return written;
+}
+
+std::streamsize SavedFile::Disk::xsputn(const char* bytes, std::streamsize count) {
+    const std::streamsize written = std::filebuf::xsputn(bytes, count);
+    Note(written != count);
+    return written;
+}
+
+int SavedFile::Disk::sync() {
+    const int result = std::filebuf::sync();
+    Note(result != 0);
+    return result;
+}
+
+SavedFile::SavedFile(const canvas& doc, int64_t size, OSType type)
+    : path_(doc.getFullPathPOSIX().UTF8()), name_(doc.getPathPOSIX().UTF8() + final_name_on_disk(doc)) {
     if (!CreateEmpty(doc, path_, size, type)) return;
-    out_.open(path_, std::ios::binary);
-    if (!out_.is_open()) stop_alert(kDiskFullMessage);
+    if (!disk_.open(path_, std::ios::out | std::ios::binary)) say_not_written(ErrorFromSystem(errno), name_);
     copies_ = open(path_.c_str(), O_WRONLY | O_CLOEXEC);
 }
 
 SavedFile::~SavedFile() {
     if (copies_ >= 0) close(copies_);
-    if (!out_.is_open()) return;
-    out_.close();
+    if (!disk_.is_open()) return;
+    disk_.close();
     DeleteFile(path_);
 }
 
@@ -96,10 +135,11 @@ bool SavedFile::CopyFrom(int file, int64_t place, int64_t size) {
 }
 
 bool SavedFile::Close() {
-    const bool written = out_.good();
-    out_.close();
-    if (written && out_.good() && FlushFile(path_) == noErr) return true;
+    const bool written = out_.flush().good() && disk_.close();
+    const OSErr error = written ? FlushFile(path_) : ErrorFromSystem(disk_.error ? disk_.error : errno);
+    if (written && error == noErr) return true;
+    disk_.close();
     DeleteFile(path_);
-    stop_alert(kDiskFullMessage);
+    say_not_written(error, name_);
     return false;
 }

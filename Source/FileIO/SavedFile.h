@@ -20,16 +20,29 @@ public:
     SavedFile(const SavedFile&) = delete;
     SavedFile& operator=(const SavedFile&) = delete;
 
-    explicit operator bool() const { return out_.is_open(); }
-    std::ofstream& operator*() { return out_; }
-    std::ofstream* operator->() { return &out_; }
+    explicit operator bool() const { return disk_.is_open(); }
+    std::ostream& operator*() { return out_; }
+    std::ostream* operator->() { return &out_; }
     // Goes on with a part of another file. False when that cannot be had; what is written next takes its place.
     bool CopyFrom(int file, int64_t place, int64_t size);
     bool Close(); // says so when anything has failed
 
 private:
-    std::string path_;
-    std::ofstream out_;
+    // Streams say only that something has failed.
+    class Disk : public std::filebuf {
+    public:
+        int error = 0; // the system's first
+
+    private:
+        int_type overflow(int_type character) override;
+        std::streamsize xsputn(const char* bytes, std::streamsize count) override;
+        int sync() override;
+        void Note(bool failed);
+    };
+
+    const std::string path_, name_; // for the time being, and that of the document
+    Disk disk_;
+    std::ostream out_{&disk_};
     int copies_ = -1; // the same file, for the system to copy into
 };
 
@@ -43,5 +56,6 @@ std::string final_name_on_disk(const canvas& doc);
 // more: Save asks for another name. False when nothing was lost.
 bool tell_lost_paint();
 
-// Says that a file cannot be made, and why if that can be told.
+// Say that a file cannot be made or written, and why if that can be told.
 void say_not_created(const std::string& folder, const std::string& name);
+void say_not_written(OSErr error, const std::string& path);

@@ -16,6 +16,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
@@ -257,6 +258,7 @@ std::string next_iteration(std::string_view name) {
 // The next version that no file stands for yet; empty when there is none.
 static std::string free_iteration(const canvas& doc) {
     const std::string folder = doc.getPathPOSIX().UTF8();
+    if (!Answers(folder)) return say_of_file(kNoAnswer, doc.getNameOnDisk().UTF8().c_str()), std::string();
     std::string name = next_iteration(doc.getNameOnDisk().UTF8());
     std::error_code error;
     while (!name.empty() && std::filesystem::exists(std::filesystem::symlink_status(folder + name, error)))
@@ -301,12 +303,15 @@ bool do_file_revert(bool noConfirm) {
     if (doc->frame_stack) return revert_frame(), true;
     FSSpec file;
     const std::string path = doc->getFullPathPOSIX().UTF8();
+    if (!Answers(path)) return say_of_file(kNoAnswer, path.c_str()), false;
     const OSErr found = SpecFromPath(path, &file); // of a file that has gone the reader tells the user
     if (found != noErr && found != fnfErr) return say_of_file(kFileGone, path.c_str()), false;
     has_selection = false;
+    const std::optional<FileVersion> version = version_on_disk(path);
     // It is read as a document of its own, so that this one stays when the file can't be read.
     canvas* saved = read_file(&file, {.although_open = true, .add_to_recent = false});
     if (!saved) return false;
+    note_read_version(path, version);
     replace_document(doc, saved);
     Preprocess();
     note_change(Change::document);

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -46,9 +47,9 @@ bool extract(zip_t* archive, zip_uint64_t index, const fs::path& destination) {
     return got == 0 && out.flush();
 }
 
-// Empty. Its name ends with a point, which that of a workspace never does.
+// Empty. Its name begins with a blank, which that of a workspace never does. Not every disk takes one at the end.
 fs::path place_aside(const fs::path& folder) {
-    const fs::path aside = folder.parent_path() / ".unfinished.";
+    const fs::path aside = folder.parent_path() / " unfinished";
     std::error_code error;
     fs::remove_all(aside, error);
     return aside;
@@ -105,7 +106,8 @@ void CWorkspaceManager::ExportWorkspace() {
         !PSaveFileDialog(&file, PStr(IndexedString(kPrompts, kExportPrompt)), PStr(std::string(current) + ".uws"),
                          DoUpdateEvent, nullptr, kArchiveType, &SavedSFState::GetInstance()->WorkspaceArchives))
         return;
-    if (!Compression::Compress(PathOf(current.UTF8()), PathFromSpec(file)))
+    const FileOfUser archive(PathFromSpec(file));
+    if (!archive || !Compression::Compress(PathOf(current.UTF8()), PathFromSpec(file)))
         workspace_alert(WorkspaceMessage::NotExported);
 }
 

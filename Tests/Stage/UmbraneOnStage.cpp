@@ -93,6 +93,11 @@ void SetDisk(Stage&, StageWords& words) {
     full.reset();
 }
 
+// What others do to the disk while the program runs.
+void RunShell(Stage&, StageWords& words) {
+    if (std::system(words.Text().c_str()) != 0) throw StageFailure{"the shell's line fails"};
+}
+
 std::pair<double, double> PlaceOnPage(double x, double y) {
     const canvas* doc = canvas::main_buffer;
     if (!doc || !doc->GetEditArea()) throw StageFailure{"no picture is open"};
@@ -147,6 +152,7 @@ constexpr NamedVerb kVerbs[] = {
     {"bare", HidePalettes},
     {"fresh", ExpectFreshWindow},
     {"disk", SetDisk},
+    {"shell", RunShell},
     {"every-token", CheckEveryToken},
     {"hostile", PlayHostileTokens},
     {"play-on-locked", PlayOnLocked},

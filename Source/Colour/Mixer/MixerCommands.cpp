@@ -15,6 +15,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
@@ -96,7 +97,8 @@ void ask_and_save(const MixerFile& file) {
                          &(SavedSFState::GetInstance()->*file.folder)))
         return;
     const std::string path = PathFromSpec(chosen);
-    if (!write(file, path)) say_file_not_saved(MacRomanFromUTF8(path.substr(path.rfind('/') + 1)));
+    const FileOfUser place(path);
+    if (!place || !write(file, path)) say_file_not_saved(MacRomanFromUTF8(path.substr(path.rfind('/') + 1)));
 }
 
 void show_mixer() {

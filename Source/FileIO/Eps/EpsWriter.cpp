@@ -1,5 +1,6 @@
 // Writes the current document's shapes and groups as an EPS file.
 #include "Platform/Basics/Text.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/Eps/EpsPlugin.h"
 
 #include <algorithm>
@@ -175,8 +176,7 @@ AIErr export_to_EPSF(const FSSpec& spec) {
     if (!root) return kAINoDocument;
     Writer writer;
     if (const AIErr error = writer.Write(root, std::string(TextOf(spec.name)))) return error;
-    const std::span bytes(reinterpret_cast<const uint8_t*>(writer.text.data()), writer.text.size());
-    if (ReplaceFileContents(PathFromSpec(spec), bytes) != noErr) return kNotWritable;
+    if (write_file_of_user(PathFromSpec(spec), writer.text) != noErr) return kNotWritable;
     FInfo info;
     info.fdType = 'EPSF', info.fdCreator = 'QQZZ';
     FSpSetFInfo(&spec, &info);

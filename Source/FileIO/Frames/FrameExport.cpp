@@ -11,6 +11,7 @@
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -88,7 +89,8 @@ std::optional<NewStack> ask_for_stack(int16_t frames, int16_t width, int16_t hei
 bool attach_new_stack(const NewStack& stack) {
     const canvas& doc = *canvas::main_buffer;
     const std::string path = PathFromSpec(stack.file);
-    if (make_multiframe_file(path, doc.height, doc.width, stack.kind) != noErr)
+    const FileOfUser file(path);
+    if (!file || make_multiframe_file(path, doc.height, doc.width, stack.kind) != noErr)
         return say_of_file(kNotCreated, path.c_str()), false;
     if (!open_multiframe_file(path, stack.slots)) return false;
     add_file_to_recent_documents_list(stack.file.vRefNum, stack.file.parID, stack.file.name); // it is saved by itself

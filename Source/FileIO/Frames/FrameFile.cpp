@@ -1,11 +1,11 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/OpenFiles.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/Signature.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Native/CodedRows.h"
 
 #include <array>
 
@@ -75,6 +75,12 @@ std::vector<uint8_t> PendingNote(int32_t frame, std::span<const uint8_t> pixels)
 }
 constexpr uint32_t kNoteSize = 24, kFrameInNote = 4;
 
+uint64_t DigestOf(std::span<const uint8_t> pixels) {
+    row_digest digest;
+    digest.Add(pixels.data(), pixels.size());
+    return digest.Value();
+}
+
 constexpr FInfo kMovieInfo{.fdType = 'KVFS', .fdCreator = kUmbraneSignature};
 constexpr OSType kMovieNotes = 'KVFN';
 constexpr uint32_t kNotesSize = 12;
@@ -127,20 +133,25 @@ std::unique_ptr<FrameFile> FrameFile::Open(const std::string& path, int8_t permi
     int16_t fork = 0;
     if (OpenFile(path, permission, &fork) != noErr) return nullptr;
     std::unique_ptr<FrameFile> file(new FrameFile(fork));
-    StoredHeader bytes;
-    uint32_t done = 0;
-    int64_t size = 0;
-    if (FSReadFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done) || FSGetForkSize(fork, &size))
-        return nullptr;
-    file->header = Unpacked(bytes);
-    if (!IsSound(file->header) || size < file->Offset(file->header.frame_count)) return nullptr;
+    if (!file->ReadHeader()) return nullptr;
     file->frame_buffer.resize(PixelBytes(file->header));
+    file->left = LastWriting(fork);
     file->FindPending();
     if (permission == fsRdPerm) return file;
     if (file->pending >= 0) file->PutInPlace(file->pending);
     const std::optional<MovieNotes> notes = file->ReadNotes();
     if (notes && !file->NotesBehind(file->header.frame_count)) file->WriteNotes(*notes);
+    file->left = LastWriting(fork);
     return file;
+}
+
+bool FrameFile::ReadHeader() {
+    StoredHeader bytes;
+    uint32_t done = 0;
+    int64_t size = 0;
+    if (FSReadFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done) || FSGetForkSize(fork, &size)) return false;
+    header = Unpacked(bytes);
+    return IsSound(header) && size >= Offset(header.frame_count);
 }
 
 bool FrameFile::Read(int32_t frame, const RowAccess& take) {
@@ -149,6 +160,7 @@ bool FrameFile::Read(int32_t frame, const RowAccess& take) {
         FSReadFork(fork, fsFromStart, frame == pending ? End() : Offset(frame), PixelBytes(header), frame_buffer.data(),
                    &done) != noErr)
         return false;
+    known[frame] = DigestOf(frame_buffer);
     const int size = bytes_per_pixel(header.pixel_kind);
     std::vector<uint32_t> row(static_cast<size_t>(header.width));
     const uint8_t* at = frame_buffer.data();
@@ -178,12 +190,24 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
                 PutNumber(at + x * size, size, header.big_endian, pack_pixel(header.pixel_kind, row[x]));
         at += row.size() * size;
     }
-    if (frame < header.frame_count) return Replace(frame);
+    const OSErr error = frame < header.frame_count ? Replace(frame) : Append();
+    known[frame] = DigestOf(frame_buffer);
+    left = LastWriting(fork);
+    return error;
+}
+
+OSErr FrameFile::Append() {
     // It takes the place of the notes, which therefore first go behind it.
     const std::optional<MovieNotes> notes = ReadNotes();
-    OSErr error = notes ? PutNotes(*notes, frame + 1) : noErr;
-    if (error == noErr) error = Put(Offset(frame), frame_buffer);
+    OSErr error = notes ? PutNotes(*notes, header.frame_count + 1) : noErr;
+    if (error == noErr) error = Put(Offset(header.frame_count), frame_buffer);
     return error == noErr ? increment_number_of_frames() : error;
+}
+
+OSErr FrameFile::WriteNotes(const MovieNotes& notes) {
+    const OSErr error = PutNotes(notes, header.frame_count);
+    left = LastWriting(fork);
+    return error;
 }
 
 bool FrameFile::IsDeleted() const { return WasDeleted(fork); }
@@ -191,6 +215,24 @@ bool FrameFile::IsDeleted() const { return WasDeleted(fork); }
 OSErr FrameFile::CopyTo(const std::string& path) const {
     const OSErr error = CopyOpenFile(fork, path);
     return error == noErr ? SetFileInfo(path, kMovieInfo) : error;
+}
+
+bool FrameFile::HasAsKnown(int32_t frame) const {
+    std::vector<uint8_t> now(frame_buffer.size());
+    uint32_t done = 0;
+    const auto digest = known.find(frame);
+    return digest != known.end() &&
+           FSReadFork(fork, fsFromStart, Offset(frame), PixelBytes(header), now.data(), &done) == noErr &&
+           DigestOf(now) == digest->second;
+}
+
+bool FrameFile::CountAgain() {
+    const multiframe_file_header before = header;
+    const bool is_same = ReadHeader() && header.height == before.height && header.width == before.width &&
+                         header.pixel_kind == before.pixel_kind && header.big_endian == before.big_endian;
+    if (!is_same) header = before;
+    left = is_same ? LastWriting(fork) : left;
+    return is_same;
 }
 
 // A program that was killed while it added a frame has left them behind that one.

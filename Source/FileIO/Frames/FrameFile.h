@@ -2,8 +2,10 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/OpenFiles.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -50,20 +52,28 @@ public:
     OSErr Write(int32_t frame, const RowAccess& give);
 
     std::optional<MovieNotes> ReadNotes() const;
-    OSErr WriteNotes(const MovieNotes& notes) { return PutNotes(notes, header.frame_count); }
+    OSErr WriteNotes(const MovieNotes& notes);
 
     // Another program has deleted or replaced the file since it was opened. What it has can still be copied.
     bool IsDeleted() const;
     OSErr CopyTo(const std::string& path) const;
 
+    // Another program may also write into the file. Whether one has since this one did; whether the frame is still as
+    // it was read or written here; and how many there are now, or false when they aren't of this size any more.
+    bool IsAsLeft() const { return LastWriting(fork) == left; }
+    bool HasAsKnown(int32_t frame) const;
+    bool CountAgain();
+
 private:
     explicit FrameFile(int16_t fork) : fork(fork) {}
+    bool ReadHeader();
     int64_t Offset(int32_t frame) const { return header.data_offset + int64_t{frame} * header.frame_bytes; }
     int64_t End() const; // behind the frames and the notes
     std::optional<MovieNotes> NotesBehind(int32_t frames) const;
     OSErr PutNotes(const MovieNotes& notes, int32_t frames);
     OSErr Put(int64_t offset, std::span<const uint8_t> bytes);
     OSErr Replace(int32_t frame);
+    OSErr Append();
     OSErr PutInPlace(int32_t frame);
     void FindPending();
     OSErr increment_number_of_frames();
@@ -71,5 +81,7 @@ private:
     const int16_t fork;
     multiframe_file_header header;
     std::vector<uint8_t> frame_buffer;
+    std::map<int32_t, uint64_t> known; // digests of frames
+    int64_t left = 0;
     int32_t pending = -1; // the frame that lies behind all others and has yet to be put in its place
 };

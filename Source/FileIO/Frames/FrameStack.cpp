@@ -1,5 +1,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 
+#include "Platform/Basics/FileReplacement.h"
+#include "Platform/Basics/Mounts.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -16,6 +18,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/SavedFile.h"
@@ -261,6 +264,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     const int height = frames->file->Header().height, width = frames->file->Header().width;
     if (height != doc->height || width != doc->width) return say_of_file(kNoMovie, path.c_str()), false;
     frames->path = path;
+    note_read_version(path, version_on_disk(path));
     const size_t name = path.rfind('/') + 1;
     frames->name = path.substr(name);
     frames->document = doc;
@@ -325,6 +329,10 @@ bool end_frame_access(canvas* doc) {
     if (!doc->frame_stack) return true;
     if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
+    if (!Answers(frames->path))
+        static_cast<void>(frames->file.release()); // to close it would take for ever
+    else if (!frames->file->IsDeleted() && frames->file->IsAsLeft())
+        note_written_version(frames->path);
     if (frames.get() == frame_chan) show_frame_stack(nullptr);
     return true;
 }
@@ -361,14 +369,29 @@ static bool may_store_frame(multiframe_file& frames) {
 
 // Another program may have deleted the file under the open movie, alone or with its folder: what is painted now would
 // go with it. One that was only moved is painted on where it is.
-static OSErr put_back_deleted_file(multiframe_file& frames) {
-    if (!frames.file->IsDeleted()) return noErr;
+// The same holds for a file that now stands in its place.
+static OSErr go_on_in_own_file(multiframe_file& frames) {
     std::error_code no_folder;
     std::filesystem::create_directories(std::filesystem::path(frames.path).parent_path(), no_folder);
+    if (!keep_replaced_file(frames.path, false)) return dupFNErr;
     if (const OSErr error = frames.file->CopyTo(frames.path)) return error;
     std::unique_ptr<FrameFile> file = FrameFile::Open(frames.path, fsRdWrPerm);
     if (!file) return ioErr;
     frames.file = std::move(file);
+    note_read_version(frames.path, version_on_disk(frames.path));
+    return noErr;
+}
+
+// Nothing that others have done to the file since is written over. Frames that they have added stay before a new one.
+static OSErr settle_with_others(multiframe_file& frames) {
+    if (frames.file->IsDeleted()) return go_on_in_own_file(frames);
+    if (frames.file->IsAsLeft()) return noErr;
+    const bool is_new = frames.current == frames.count();
+    if (!frames.file->CountAgain()) return notAFileErr;
+    if (is_new || frames.current > frames.count())
+        frames.current = frames.count();
+    else if (frames.has_frame(frames.current) && !frames.file->HasAsKnown(frames.current))
+        return go_on_in_own_file(frames);
     return noErr;
 }
 
@@ -381,12 +404,16 @@ bool save_current_frame(multiframe_file* frames, bool also_empty) {
     const bool changes = is_new ? also_empty || !is_untouched_paper(*frames) : doc->dirty;
     if (changes && !may_store_frame(*frames)) return false;
     const MovieNotes notes{frames == frame_chan ? movie_rate() : frames->rate, doc->paper_color, frames->sheet_count};
-    OSErr error = changes ? put_back_deleted_file(*frames) : noErr;
+    if (changes && !Answers(frames->path)) return say_of_file(kNoAnswer, frames->path.c_str()), false;
+    OSErr error = changes ? settle_with_others(*frames) : noErr;
     if (error == noErr && changes) error = store_frame_to_file(*frames, draws_layers(*frames));
-    if (error == noErr && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
+    // For them alone nothing is put back, and nothing written into what others have changed.
+    const bool may_write = changes || (Answers(frames->path) && frames->file->IsAsLeft());
+    if (error == noErr && may_write && (changes || frames->stored != notes)) error = frames->file->WriteNotes(notes);
     if (error != noErr) {
         frames->stored.reset(); // the attempt may have taken their place
-        error == dskFulErr ? stop_alert(kDiskFullMessage) : say_of_file(kNotWritable, frames->path.c_str());
+        const bool lacks_room = error == dskFulErr || error == fileBoundsErr;
+        lacks_room ? say_not_written(error, frames->path) : void(say_of_file(kNotWritable, frames->path.c_str()));
         return false;
     }
     frames->stored = notes;

@@ -4,6 +4,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
@@ -95,14 +96,15 @@ OSErr add_frame_stack_to_qt_movie(FrameFile& file, MovieWriter& movie) {
 } // namespace
 
 bool frame_stack_to_qt_movie() {
-    constexpr int16_t kNotCreated = 21;
     FSSpec spec;
     if (!doing_frame_stack() || !ask_for_movie_file(spec, 'MooV', ".mov") || !SettingsDialog().DoModal()) return false;
     const std::string path = PathFromSpec(spec);
+    const FileOfUser place(path);
+    if (!place) return say_not_written(permErr, path), false;
     FrameFile& file = *frame_chan->file;
     MovieWriter movie(path, file.Header().width, file.Header().height,
                       settings.lossless ? MovieWriter::kRunLengths : MovieWriter::kJpeg, settings.FrameDuration());
     const OSErr error = add_frame_stack_to_qt_movie(file, movie);
-    if (error) say_of_file(error == dskFulErr ? kDiskFullMessage : kNotCreated, path.c_str());
+    if (error) say_not_written(error, path);
     return error == noErr;
 }

@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Gif/GifExport.h"
@@ -25,7 +26,6 @@
 
 namespace {
 
-constexpr int16_t kNotCreated = 21;
 enum Message : int16_t { kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged, kAnimation = 1924 };
 enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
@@ -282,9 +282,12 @@ int16_t create_GIF_animation() {
     if (!ask_for_movie_file(file, 'GIFf', ".gif")) return kWriteCancelled;
     const std::string path = PathFromSpec(file);
     OSErr error = ask_for_options(frames);
-    if (!error) error = write_animation(path, frames);
+    if (!error) {
+        const FileOfUser file(path);
+        error = file ? write_animation(path, frames) : OSErr{permErr};
+    }
     end_create_gif_color_table();
     if (error == userCanceledErr) return kWriteCancelled;
-    if (error) return say_of_file(error == dskFulErr ? kDiskFullMessage : kNotCreated, path.c_str()), kWriteFailed;
+    if (error) return say_not_written(error, path), kWriteFailed;
     return kWritten;
 }

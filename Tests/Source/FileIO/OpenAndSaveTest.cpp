@@ -80,6 +80,40 @@ TEST_F(Saving, LeavesAFileOfTheUsersThatIsCalledLikeABackup) {
     EXPECT_EQ(ColorIn("Гавань backup_001.rif"), 0x222222);
 }
 
+// Who saves last isn't always who has seen the last version: theirs is even as long as the program's own.
+TEST_F(Saving, NeverTakesAwayWhatOthersHaveSaved) {
+    const std::string path = folder + "Гавань.rif";
+    for (const bool keep_backup : {true, false})
+        for (const bool in_place : {true, false}) {
+            ASSERT_EQ(Save(Make(0x111111), keep_backup), 0);
+            std::this_thread::sleep_for(std::chrono::milliseconds(20)); // some clocks are coarse
+            std::vector<uint8_t> theirs, kept;
+            ReadFile(path, &theirs);
+            theirs.back() = static_cast<uint8_t>(2 * keep_backup + in_place);
+            if (!in_place) std::filesystem::remove(path);
+            std::ofstream(path, std::ios::binary)
+                .write(reinterpret_cast<const char*>(theirs.data()), std::ssize(theirs));
+            for (const uint32_t color : {0x222222, 0x333333, 0x444444})
+                ASSERT_EQ(Save(Make(color), keep_backup), 0);
+            EXPECT_EQ(ColorIn("Гавань.rif"), 0x444444);
+            EXPECT_EQ(std::ranges::count_if(Names(),
+                                            [&](const std::string& name) {
+                                                return ReadFile(folder + name, &kept) == noErr && kept == theirs;
+                                            }),
+                      1)
+                << keep_backup << in_place;
+        }
+}
+
+TEST_F(Saving, KeepsNoBackupWhereItsNameHasNoRoom) {
+    canvas* doc = Make(0x111111);
+    const std::string name = std::string(250, 'a') + ".rif";
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(Save(doc), 0);
+    EXPECT_EQ(Names(), std::set<std::string>{name});
+}
+
 TEST_F(Saving, PutsAChannelOnlyIntoATiffFileThatHasOne) {
     canvas* doc = Make(0x111111, 20);
     new_user_mask(doc, doc, nullptr);
