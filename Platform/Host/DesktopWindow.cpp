@@ -141,6 +141,7 @@ DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppe
     if (last.isMaximised || fillsScreen) setWindowStates(Qt::WindowMaximized);
     store.resize(size());
     qGuiApp->installEventFilter(this);
+    qGuiApp->installNativeEventFilter(this);
 }
 
 DesktopWindow::~DesktopWindow() {
@@ -297,6 +298,25 @@ bool DesktopWindow::eventFilter(QObject* object, QEvent* event) {
         AddPointer(QGuiApplication::queryKeyboardModifiers());
     }
     return QWindow::eventFilter(object, event);
+}
+
+// What an X server tells when input devices come and go.
+bool DesktopWindow::nativeEventFilter(const QByteArray& kind, void* event, qintptr*) {
+    struct Hierarchy {
+        uint8_t type, extension;
+        uint16_t sequence;
+        uint32_t length;
+        uint16_t kind, device;
+        uint32_t time, changes;
+    };
+    constexpr uint8_t kGeneric = 35, kSentByProgram = 0x80;
+    constexpr uint16_t kHierarchy = 11;
+    constexpr uint32_t kAdded = 4, kRemoved = 8;
+    if (kind != "xcb_generic_event_t") return false;
+    const auto& news = *static_cast<const Hierarchy*>(event);
+    if ((news.type & ~kSentByProgram) == kGeneric && news.kind == kHierarchy && (news.changes & (kAdded | kRemoved)))
+        pointer.DevicesChange();
+    return false;
 }
 
 // The program shows its whole picture again, also when the size is the same.

@@ -3,6 +3,7 @@
 
 #include "Platform/Host/Pointer.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QBackingStore>
 #include <QMargins>
 #include <QTemporaryDir>
@@ -17,7 +18,7 @@ class QUrl;
 
 bool IsOnWayland();
 
-class DesktopWindow : public QWindow {
+class DesktopWindow : public QWindow, QAbstractNativeEventFilter {
 public:
     using Kind = HostInput::Kind;
 
@@ -47,6 +48,7 @@ protected:
     void keyReleaseEvent(QKeyEvent* event) override;
     bool event(QEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
+    bool nativeEventFilter(const QByteArray& kind, void* event, qintptr*) override;
 
 private:
     double TimeOf(const QInputEvent& event);

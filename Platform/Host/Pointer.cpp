@@ -14,7 +14,7 @@ using Kind = HostInput::Kind;
 
 constexpr double kPause = 0.5;         // seconds; a pen that is near tells something more often
 constexpr double kResidue = 0.02;      // of the pressure, which a lifted tip may still tell
-constexpr int kLightTap = 40;          // samples in which a careful hand may not press yet
+constexpr int kLightTap = 20;          // samples in which a careful hand may not press yet
 constexpr double kRestlessness = 20;   // pixels by which a resting hand moves
 constexpr double kLongestWay = 100;    // pixels between two samples of a quick stroke
 constexpr QPointF kNowhere = {-1, -1}; // beside the window
@@ -140,12 +140,12 @@ void Pointer::Follow(const QTabletEvent& event, double time) {
     if (paints && pen.id != pen_.id) Lose(); // it was turned round
     penTime_ = time;
     Learn(event, pen);
-    const Qt::MouseButtons held = event.buttons().setFlag(Qt::LeftButton, IsTipDown(event, pens_[pen.id].isMistaken));
+    const Qt::MouseButtons held = event.buttons().setFlag(Qt::LeftButton, IsTipDown(event, pens_[pen.id].belief));
+    pen_ = pen;
     if (held_ && hand_ == Hand::mouse && !held) return; // it only comes near
     ForgetFinger();
     if (!IsPen()) Lose();
     hand_ = Hand::pen;
-    pen_ = pen;
     place_ = event.position();
     Hold(held, time);
 }
@@ -168,26 +168,28 @@ void Pointer::Learn(const QTabletEvent& event, HostPen& pen) {
     if (known.isWeightless) pen.capabilities &= ~kHasPressure;
 }
 
-// On X11 the library forgets with the pen that its tip is down, and turns over what it knows at each release: the next
-// one is a press then. The pressure tells what is true.
-bool Pointer::IsTipDown(const QTabletEvent& event, bool& isMistaken) const {
-    const bool says = event.buttons() & Qt::LeftButton;
-    if (isOnWayland_) return says;
-    const bool was = IsPen() && (held_ & Qt::LeftButton), weighs = event.pressure() > kResidue;
+void Pointer::DevicesChange() {
+    if (IsPen() && held_) pens_[pen_.id].belief = Known::Belief::shaken;
+}
+
+// When any device comes or goes, the library forgets on X11 that a tip is down. It takes the next release for a press,
+// and doesn't notice the press after that: only the pressure tells of it.
+bool Pointer::IsTipDown(const QTabletEvent& event, Known::Belief& belief) const {
+    using Belief = Known::Belief;
+    const bool says = event.buttons() & Qt::LeftButton, was = IsPen() && (held_ & Qt::LeftButton);
     const bool isNews = event.type() != QEvent::TabletMove && event.button() == Qt::LeftButton;
-    if (says && isNews) return !(isMistaken = was || (isMistaken && !weighs));
-    if (!says) {
-        isMistaken = was ? weighs || !isNews : isMistaken && !isNews;
-        return was && weighs;
-    }
-    isMistaken &= !was && !weighs;
-    return was || weighs;
+    const bool presses = event.pressure() > kResidue;
+    if (belief == Belief::shaken && !says) belief = was && (presses || !isNews) ? Belief::reversed : Belief::right;
+    if (belief != Belief::reversed) return says && (was || isNews || presses);
+    if (says) belief = Belief::right;
+    return was && !says;
 }
 
 void Pointer::FollowProximity(const QTabletEvent& event) {
     HostPen pen = PenOf(event);
     const bool enters = event.type() == QEvent::TabletEnterProximity;
-    if (held_ && (enters || pen.id != pen_.id)) return; // something else goes on
+    const bool mayBeOther = isNumbered_ || isOnWayland_;
+    if (held_ && (enters || (mayBeOther && pen.id != pen_.id))) return; // something else goes on
     Learn(event, pen);
     isNumbered_ = false;
     if (IsPen()) Lose(); // the desktop took it away in the middle of a stroke

@@ -23,6 +23,7 @@ public:
     void Follow(const QMouseEvent& event, double time);
     void Follow(const QTabletEvent& event, double time);
     void FollowProximity(const QTabletEvent& event); // a pen comes near, or goes
+    void DevicesChange();                            // some input device was plugged in or out, on X11
     void Follow(const QTouchEvent& event, const QWindow& window, double time);
     // The desktop's pointer comes over the window, and goes. Nothing lies under it any more then.
     void Enter(const QPointF& place);
@@ -47,12 +48,12 @@ private:
         uint32_t capabilities = 0;
         int weightless = 0; // samples in a row in which it pressed without pressure
         bool isWeightless = false;
-        bool isMistaken = false; // the library takes the tip's next release for a press
+        enum class Belief : uint8_t { right, shaken, reversed } belief{}; // of the library, whether its tip is down
     };
 
     bool GoesOn(const QTabletEvent& event, double time) const;
     void Learn(const QTabletEvent& event, HostPen& pen);
-    bool IsTipDown(const QTabletEvent& event, bool& isMistaken) const;
+    bool IsTipDown(const QTabletEvent& event, Known::Belief& belief) const;
     bool IsOfDesktop() const;
     void ForgetFinger();
     void Hold(Qt::MouseButtons buttons, double time);

@@ -65,7 +65,7 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
     send(tip, QEvent::TabletPress, 10.25, 0.5);
     for (int i = 0; i < 10; ++i)
         send(tip, QEvent::TabletMove, 10.25 + i, 0.6);
-    send(back, QEvent::TabletMove, 30, 0);
+    send(back, QEvent::TabletPress, 30, 0);
 
     const auto press = Next(Kind::pointerDown);
     ASSERT_TRUE(press && press->pen);
@@ -83,10 +83,10 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
         EXPECT_EQ(move->x, 10.25 + i);
         EXPECT_EQ(move->pen->id, press->pen->id);
     }
-    move = Next(Kind::pointerMove);
-    ASSERT_TRUE(move);
-    EXPECT_EQ(move->pen->end, HostPen::End::eraser);
-    EXPECT_NE(move->pen->id, press->pen->id);
+    const auto turned = Next(Kind::pointerDown);
+    ASSERT_TRUE(turned);
+    EXPECT_EQ(turned->pen->end, HostPen::End::eraser);
+    EXPECT_NE(turned->pen->id, press->pen->id);
 }
 
 // What the desktop library tells, a step each: who, what, where, and a pen's pressure in hundredths. "press" and
@@ -123,6 +123,8 @@ protected:
         };
         if (who == "window") {
             window->hide();
+        } else if (who == "devices") {
+            static_cast<DesktopWindow*>(window)->pointer.DevicesChange();
         } else if (what == "leaves") {
             QEvent leave(QEvent::Leave);
             QCoreApplication::sendEvent(window, &leave);
@@ -187,12 +189,12 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"pen press 10 50", "mouse leaves", "pen drag 20 50", "mouse enters 20", "pen release 30"},
          "d10 m20 u30"},
         {"a keyboard wakes up during a stroke: the library forgets pen and tip, and takes the release for a press",
-         {"pen press 10 50", "numberless move 20 50", "numberless press 30", "numberless drag 40",
-          "numberless drag 50 50", "numberless release 60"},
+         {"pen press 10 50", "devices change", "numberless move 20 50", "numberless press 30", "pause",
+          "numberless drag 40", "numberless drag 50 50", "numberless release 60"},
          "d10 m20 u30 m40 d50 u60"},
         {"the same with a pen that has no number",
-         {"numberless press 10 50", "numberless release 20 50", "numberless move 30 50", "numberless press 40",
-          "numberless drag 50", "numberless drag 60 50", "numberless release 70"},
+         {"numberless press 10 50", "devices change", "numberless release 20 50", "numberless move 30 50",
+          "numberless press 40", "numberless drag 50", "numberless drag 60 50", "numberless release 70"},
          "d10 m20 m30 u40 m50 d60 u70"},
         {"the mouse is touched during a stroke",
          {"pen press 10 50", "mouse drag 90", "mouse press 90", "mouse release 90", "pen release 20"},
@@ -226,10 +228,7 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"pen move 10", "mouse leaves", "mouse enters 90", "pen move 20", "pen goes"},
          "m10 m20 m-1",
          true},
-        {"there the pen's release may have weight",
-         {"numberless press 10 50", "numberless release 20 50", "mouse move 90"},
-         "d10 u20 m90",
-         true},
+        {"a pen's release may have weight", {"pen press 10 50", "pen release 20 50", "pen move 30 50"}, "d10 u20 m30"},
         {"the window is minimised during a stroke", {"pen press 10 50", "window goes"}, "d10 u10"},
     };
     for (const auto& [what, told, heard, isOnWayland] : sequences) {
