@@ -17,3 +17,6 @@ bool IsThirdButtonPress();
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.
 std::optional<Point> TakeClickIn(const Rect& place, uint32_t since);
+
+// For loops that take only some events: the screen follows the desktop's window. True when that had another size.
+bool FollowScreenSize();

@@ -1,4 +1,5 @@
 // The screen picture: backdrop, windows with their frames, menu bar, menus. Only what changed is composed and shown.
+#include "Platform/Events/LateInput.h"
 #include "Platform/Windows/WindowInternals.h"
 
 namespace {
@@ -283,6 +284,12 @@ Rect ScreenBounds() {
 
 namespace {
 
+// Nothing else can be done before a dialog is answered: all of it stays in sight.
+Point LeastInSight(const Window& window, const Rect& place) {
+    if (!window.IsDialog()) return {32, 64};
+    return {static_cast<int16_t>(RectHeightOf(place)), static_cast<int16_t>(RectWidthOf(place))};
+}
+
 // Panels in the right half keep their distance from the right edge, and no window is lost outside. Those that move
 // together do it here, too.
 Point MoveAfterResize(const Window& window, const Rect& before) {
@@ -296,8 +303,10 @@ Point MoveAfterResize(const Window& window, const Rect& before) {
         window.windowClass != kDocumentWindowClass && place.left > before.right / 2 && place.right <= before.right;
     int h = atRight ? screen.width - before.right : 0, v = 0;
     if (place.left < before.right && place.top < before.bottom) {
-        h = std::min(h, std::max(0, screen.width - 64) - place.left);
-        v = std::min(v, std::max<int>(GetMBarHeight(), screen.height - 32) - place.top);
+        const Point least = LeastInSight(window, place);
+        h = std::min(h, std::max(0, screen.width - least.h) - place.left);
+        v = std::min(v, std::max<int>(GetMBarHeight(), screen.height - least.v) - place.top);
+        if (window.IsDialog()) h = std::max(h, -place.left);
     }
     return {static_cast<int16_t>(v), static_cast<int16_t>(h)};
 }
@@ -343,6 +352,13 @@ void ScreenResized(int width, int height) {
         if (IsValidWindowPtr(window)) ChangeContentBounds(window, place, false);
     WindowsHaveSettled();
     ScreensChanged();
+}
+
+bool FollowScreenSize() {
+    constexpr EventTypeSpec kResized{kEventClassApplication, kEventAppScreenResized};
+    const OwnedEvent event = TakeQueuedEvent({&kResized, 1});
+    if (event) DispatchEvent(event.get());
+    return event != nullptr;
 }
 
 void FollowDesktopLook() {

@@ -23,6 +23,7 @@ Rect dragLimitRect;
 
 Monitors& Monitors::instance() {
     static Monitors monitors;
+    if (monitors.desktop != *GetGrayRgn()) monitors.recalculate();
     return monitors;
 }
 
@@ -38,7 +39,8 @@ void Monitors::recalculate() {
         }
         rects.push_back(bounds);
     }
-    dragLimitRect = GetGrayRgn()->bounds();
+    desktop = *GetGrayRgn();
+    dragLimitRect = desktop.bounds();
     InsetRect(&dragLimitRect, 4, 4);
 }
 

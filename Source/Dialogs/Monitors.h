@@ -1,7 +1,7 @@
 // The screens, for placing windows.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Drawing/Regions.h"
 
 #include <vector>
 
@@ -9,7 +9,7 @@ extern Rect dragLimitRect; // where windows may be dragged
 
 class Monitors {
 public:
-    static Monitors& instance();
+    static Monitors& instance(); // also while a dialog keeps the rest of the program from following a new size
 
     // Reads the screens again: at the start and when they change.
     void recalculate();
@@ -30,4 +30,5 @@ private:
 
     std::vector<Rect> rects;
     Rect main_region;
+    Region desktop; // when they were read
 };
