@@ -1,5 +1,6 @@
 #include "Source/Shell/AppleEventHandlers.h"
 
+#include "Platform/Events/LateInput.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -8,6 +9,7 @@
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
@@ -142,6 +144,14 @@ void InstallAppleEventHandlers() {
     };
     for (const auto& [eventClass, id, handler] : handlers)
         AEInstallEventHandler(eventClass, id, handler, 0, false);
+}
+
+bool desktop_waits() { return IsAppleEventWaiting(kAEQuitApplication) || IsAppleEventWaiting(kAEOpenDocuments); }
+
+void follow_screen() {
+    if (!FollowScreenSize()) return;
+    aevt_display(nullptr, nullptr, 0);
+    show_changes();
 }
 
 void SendAppleEvent(AEEventClass eventClass, AEEventID id, const ProcessSerialNumber& target, DescType type,

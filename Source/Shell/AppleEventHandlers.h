@@ -8,6 +8,10 @@
 
 void InstallAppleEventHandlers();
 
+// What plays or paints until somebody stops it doesn't get to the requests of the desktop. It asks here:
+bool desktop_waits(); // whether to stop, since the user quits or opens a picture
+void follow_screen(); // lays the windows out for a new size
+
 // The program's own requests.
 inline constexpr AEEventClass kOwnEvents = kUmbraneSignature;
 enum : AEEventID {

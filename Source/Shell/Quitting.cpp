@@ -24,6 +24,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/Controls.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
@@ -61,11 +62,16 @@ bool serialize_quit() {
 }
 
 static bool put_everything_away() {
+    constexpr int16_t kScriptStopped = 783;
     dispose_welcome_screen();
     if (!were_done) {
         if (movie_playing) return false;
+        const bool cuts_script = full_playback || play_paused;
         end_any_playback();
-        if (!close_all_documents(true)) return false;
+        if (!close_all_documents(true)) {
+            if (cuts_script) note_alert(kScriptStopped);
+            return false;
+        }
         name_window_after(nullptr);
         terminate_scripts(); // a recording still gets its name
         if (!serialize_quit()) return false;

@@ -83,7 +83,7 @@ void fill_work_area() {
     GetMaxEditWindowRect(area);
     const bool other_area = std::exchange(filled, area) != area;
     if (other_area) {
-        dock_movie_panel_again();
+        place_movie_panel_again();
         if (UmbrDocWindow::IsMaximizedMode()) fit_edit_windows();
         for (const UmbrEditArea* document : windows_on_menu)
             document->GetDocWindow()->KeepBesidePalettes();

@@ -31,6 +31,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
@@ -86,7 +87,8 @@ KeepStoredStroke::~KeepStoredStroke() {
 
 bool test_cancel() {
     EventRecord click; // may be over before anybody looks at the button
-    return GetCurrentButtonState() || EventAvail(mDownMask, &click) || CheckEventQueueForUserCancel();
+    return GetCurrentButtonState() || EventAvail(mDownMask, &click) || CheckEventQueueForUserCancel() ||
+           desktop_waits();
 }
 
 bool now_cloning() { return clone_source && brush_clones(); }
@@ -163,7 +165,8 @@ bool AutoPainting::YeldToSpeedSettings() const {
 }
 
 bool AutoPainting::stopped(bool scripted) const {
-    return scripted ? test_abort() : !YeldToSpeedSettings() || test_cancel();
+    if (scripted) return test_abort() || IsAppleEventWaiting(kAEQuitApplication);
+    return !YeldToSpeedSettings() || test_cancel();
 }
 
 namespace {

@@ -48,7 +48,7 @@ private:
     std::vector<BrushSavePnt> shape_;
 };
 
-bool test_cancel();                                     // a button is down, or Escape waits
+bool test_cancel();                                     // a button is down, or Escape or the desktop waits
 void do_auto_playback();                                // of the stored stroke, at random places
 void inner_auto_playback(std::optional<int32_t> count); // as many strokes as a script asks for
 void record_a_stroke();                                 // the next one becomes the stored one

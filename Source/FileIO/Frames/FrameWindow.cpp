@@ -23,6 +23,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
@@ -255,7 +256,8 @@ enum class Playing { goOn, goBack, stay };
 Playing WhatTheUserWants() {
     EventRecord event;
     const bool clicked = GetNextEvent(mDownMask, &event);
-    if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return Playing::goBack;
+    if (CheckEventQueueForUserCancel() || CurrentHost().Gone() || desktop_waits()) return Playing::goBack;
+    follow_screen();
     FlushEvents(keyDownMask | autoKeyMask, 0); // other keys mean nothing now, and a waiting one stops every redraw
     if (!clicked) return Playing::goOn;
     const Point where = LocalEvent(fs_object->window, event).where;
@@ -311,8 +313,12 @@ int movie_panel_room() {
     return RectHeightOf(panel) + kGap;
 }
 
-void dock_movie_panel_again() {
-    if (fs_object && fs_object->is_docked) fs_object->Dock();
+void place_movie_panel_again() {
+    if (!fs_object) return;
+    if (fs_object->is_docked) return fs_object->Dock();
+    Point place;
+    GetDialogPosition(fs_object->dialog, &place.h, &place.v);
+    SetDialogPosition(fs_object->dialog, place.h, place.v); // as near as the screen has room
 }
 
 int movie_rate() { return nearest_whole(FPS_value); }

@@ -8,8 +8,8 @@ void show_frame_stack(multiframe_file* frames);
 void inval_thumbnails(); // and the numbers
 
 // The window lies at the foot of the work area, which ends above it, until the user takes it elsewhere.
-int movie_panel_room();        // what it takes there
-void dock_movie_panel_again(); // after the work area has changed
+int movie_panel_room();         // what it takes there
+void place_movie_panel_again(); // after the work area has changed
 
 // Plays the current movie again and again, until the user stops it.
 void frame_movie();

@@ -9,6 +9,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/ExportPreview.h"
+#include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 namespace {
@@ -31,7 +32,7 @@ std::optional<CameraFrame> monitor(Camera& camera, int scale) {
     for (EventRecord event; frame; frame = camera.Next()) {
         draw_pixels(frame->pixels.data(), static_cast<int16_t>(frame->height), static_cast<int16_t>(frame->width),
                     area);
-        if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return {};
+        if (CheckEventQueueForUserCancel() || CurrentHost().Gone() || desktop_waits()) return {};
         if (WaitNextEvent(mDownMask, &event, 1, nullptr) && event.what == mouseDown) break;
     }
     for (uint32_t now = 0; StillDown();)
