@@ -181,12 +181,11 @@ bool TypeForeignLetter(char32_t letter) {
     if (field && TELetter(letter, field->record)) return true;
     Rect caret;
     if (!TypingCaret(&caret)) return false;
-    if (FieldCaret(&caret))
-        CurrentHost().Beep();
-    else
-        documentTyping.refuse();
+    RefuseLetters(false);
     return true;
 }
+
+void RefuseLetters(bool pasted) { documentTyping.refuse ? documentTyping.refuse(pasted) : CurrentHost().Beep(); }
 
 OSStatus CreateEditUnicodeTextControl(WindowRef window, const Rect* bounds, CFStringRef text, bool isPassword,
                                       const ControlFontStyleRec* style, ControlRef* control) {

@@ -45,6 +45,9 @@ inline constexpr uint32_t kEventAppScreenResized = 100;
 // Of the same class: a letter that Mac Roman lacks was typed. Where no text is being typed, its key counts.
 inline constexpr uint32_t kEventForeignLetter = 101;
 inline constexpr OSType kEventParamForeignLetter = 'flet';
+// Of the same class: a field has taken question marks for pasted letters. The user is told when it is done with the
+// key.
+inline constexpr uint32_t kEventLettersReplaced = 102;
 
 struct EventReleaser {
     void operator()(EventRef event) const { ReleaseEvent(event); }

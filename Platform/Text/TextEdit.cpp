@@ -3,8 +3,8 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
-#include "Platform/Events/CarbonEvents.h"
 #include "Platform/Events/ClickMemory.h"
+#include "Platform/Events/EventInternals.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Events/LateInput.h"
 #include "Platform/Exchange/Scrap.h"
@@ -629,6 +629,7 @@ void TEPaste(TEHandle record) {
     }
     edit(field, field.selStart, field.selEnd, lettersFor(field, text), false);
     refresh(field);
+    if (!field.anyLetters && !FitsMacRoman(text)) QueueEvent(MakeEvent(kEventClassApplication, kEventLettersReplaced));
 }
 
 void TEDelete(TEHandle record) {

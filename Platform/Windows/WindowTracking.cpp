@@ -512,6 +512,7 @@ bool DispatchEvent(EventRef event) {
                 QueueEvent(KeyOfPlace(event));
             return true;
         }
+        if (event->kind == kEventLettersReplaced) return RefuseLetters(true), true;
         if (event->kind == kEventAppScreenResized) {
             const Point size = EventParameter<Point>(event, kEventParamDimensions, typeQDPoint);
             ScreenResized(size.h, size.v);

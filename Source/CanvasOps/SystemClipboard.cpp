@@ -199,6 +199,11 @@ bool text_clipboard_has_text() {
     return GetScrapFlavorSize(CurrentScrap(), kScrapFlavorTypeText, &size) == noErr && size > 0;
 }
 
+bool text_scrap_lacks_letters() {
+    uint32_t flags = 0;
+    return GetScrapFlavorFlags(CurrentScrap(), kScrapFlavorTypeUTF8, &flags) == noErr;
+}
+
 std::string read_text_scrap() {
     const Handle data = ReadFlavour(CurrentScrap(), kScrapFlavorTypeText);
     if (!data) return {};

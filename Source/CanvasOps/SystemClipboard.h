@@ -16,6 +16,7 @@ bool read_copied_picture(); // false when it can't be read, and has said so
 // Characters that are cut, copied and pasted while typing; Mac Roman.
 bool text_clipboard_has_text();
 std::string read_text_scrap();
+bool text_scrap_lacks_letters(); // it has question marks in their place
 void write_text_scrap(std::string_view text);
 
 struct ImagePixels;

@@ -51,7 +51,7 @@ KeyEvent::KeyEvent(const EventRecord& event)
 namespace {
 
 constexpr uint32_t kIdleSleep = 30;
-constexpr int16_t kLetterNotKept = 778;
+constexpr int16_t kLetterNotKept = 778, kLettersReplaced = 782;
 
 // Where the pointer may move without the program being told: all of the desktop but for what the windows say.
 void set_tracking_region(Point global, RgnHandle tracking) {
@@ -380,10 +380,11 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
-// Letters that a text can't hold. Those that were typed along with the first are refused with it.
-void refuse_letter() {
+// Letters that a text or a name can't hold. Those that were typed along with the first are refused with it.
+void refuse_letters(bool pasted) {
     constexpr uint32_t kOneWord = 180;
     static uint32_t last = 0;
+    if (pasted) return void(note_alert(kLettersReplaced));
     if (!last || TickCount() - last > kOneWord) stop_alert(kLetterNotKept);
     last = TickCount();
 }
@@ -400,7 +401,7 @@ OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
 } // namespace
 
 void InstallApplicationEventHandlerOnAppTarget() {
-    SetDocumentTyping({.caret = typing_caret, .refuse = refuse_letter});
+    SetDocumentTyping({.caret = typing_caret, .refuse = refuse_letters});
     apply_window_background();
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);

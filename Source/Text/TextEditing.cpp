@@ -1,6 +1,7 @@
 // Typing into a text, its clipboard commands, and selecting with the pointer.
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/LateInput.h"
+#include "Platform/Text/Typing.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/CanvasOps/SystemClipboard.h"
 #include "Source/Dialogs/Alerts.h"
@@ -115,6 +116,7 @@ void CText::Paste() {
     constexpr int16_t kTextFull = 805;
     const bool fits = text.size() <= kLongestText - (fPlacement->Count() - fPlacement->GetSelection().size());
     PasteInner(text);
+    if (text_scrap_lacks_letters()) RefuseLetters(true);
     if (!fits) note_alert(kTextFull);
 }
 

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Text/Typing.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Colour/ColourManagement.h"
@@ -82,6 +83,7 @@ struct LayerRecord {
     uint8_t opacity = 0, flags = 0, mask_value = 0, mask_flags = 0;
     bool has_mask = false;
     std::string name;
+    bool lacks_letters = false; // the name has question marks in their place
     uint32_t section = kPsdLayer;
     bool is_special = false; // its first block is one that says what else the layer is
 
@@ -110,7 +112,7 @@ std::string UnicodeName(BigReader in) {
     std::u16string letters;
     for (uint32_t count = in.UInt(); count > 0 && in.Left() >= 2; --count)
         if (const char16_t letter = in.UShort()) letters += letter;
-    return MacRomanFromUTF8(UTF8FromUTF16(letters));
+    return UTF8FromUTF16(letters);
 }
 
 bool ReadRecord(BigReader& in, LayerRecord& r) {
@@ -145,7 +147,11 @@ bool ReadRecord(BigReader& in, LayerRecord& r) {
         const uint32_t key = extra.UInt();
         BigReader block(extra.Bytes(extra.UInt()));
         if (first) r.is_special = std::ranges::find(kOrdinary, key) == std::end(kOrdinary);
-        if (key == 'luni') r.name = UnicodeName(block);
+        if (key == 'luni') {
+            const std::string name = UnicodeName(block);
+            r.name = MacRomanFromUTF8(name);
+            r.lacks_letters = !FitsMacRoman(name);
+        }
         if (key == 'lsct') r.section = block.UInt();
     }
     return in.Good() && r.section <= kPsdGroupStart;
@@ -568,6 +574,7 @@ canvas* PsdReader::Read() {
         read_in_part = true;
         Fail(kDamaged);
     }
+    if (wishes.report_errors && std::ranges::any_of(records, &LayerRecord::lacks_letters)) RefuseLetters(true);
     return doc;
 }
 
