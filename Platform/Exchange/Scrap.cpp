@@ -140,8 +140,10 @@ void ReadFromDesktop() {
     scrap.read = true;
     scrap.flavors.clear();
     Host& host = CurrentHost();
-    const bool file = !host.CopiedPictureFile().empty();
     const std::vector<std::string> types = host.ClipboardTypes();
+    if (types.empty())
+        return; // or the program that has copied hangs, and the next question would wait for seconds, too
+    const bool file = !host.CopiedPictureFile().empty();
     if (file || std::ranges::any_of(kPictures, [&](const char* type) { return Offers(types, type); }))
         scrap.flavors.push_back({kScrapFlavorTypePicture, 0, {}});
     if (file || !Offers(types, kPlainText)) return; // a file's name is offered as text
