@@ -14,6 +14,13 @@ test_packages=(
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
 
+# Elsewhere CMake says what it misses. Once it has found everything, nobody needs the list.
+if ! command -v apt-get >/dev/null; then
+  compgen -G 'build/*/build.ninja' >/dev/null ||
+    echo "This system has no apt-get. Umbrane needs what Debian calls: ${packages[*]}"
+  exit
+fi
+
 missing=()
 for package in "${packages[@]}"; do
   dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
@@ -22,6 +29,9 @@ done
 
 echo "Installing: ${missing[*]}"
 as_root=()
-[ "$(id -u)" -eq 0 ] || as_root=(sudo)
+if [ "$(id -u)" -ne 0 ]; then
+  as_root=(sudo)
+  sudo true || { echo "Only an administrator can install them: apt-get install ${missing[*]}"; exit 1; }
+fi
 "${as_root[@]}" apt-get update -q
 "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"

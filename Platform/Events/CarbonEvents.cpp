@@ -244,13 +244,14 @@ struct EventHandlerCall {
 
 namespace {
 
-// The live ones: a reference to one that is gone is told from a live one by a look here.
+// The live ones: a reference to one that is gone is told from a live one by a look here. Neither list is ever taken
+// down, for what lives as long as the program removes its handlers at the very end.
 std::unordered_map<EventTargetRef, std::unique_ptr<EventTarget>>& Targets() {
-    static std::unordered_map<EventTargetRef, std::unique_ptr<EventTarget>> targets;
+    static auto& targets = *new std::unordered_map<EventTargetRef, std::unique_ptr<EventTarget>>;
     return targets;
 }
 std::unordered_map<EventHandlerRef, std::shared_ptr<EventHandler>>& Handlers() {
-    static std::unordered_map<EventHandlerRef, std::shared_ptr<EventHandler>> handlers;
+    static auto& handlers = *new std::unordered_map<EventHandlerRef, std::shared_ptr<EventHandler>>;
     return handlers;
 }
 

@@ -10,6 +10,7 @@
 #include "Source/Workspaces/WorkspaceElements.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <numbers>
 #include <numeric>

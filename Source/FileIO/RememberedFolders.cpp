@@ -18,7 +18,7 @@ std::unique_ptr<SavedSFState> instance;
 // Where the stored record has each folder, behind its mark.
 constexpr ResType kType = 'SVSF';
 constexpr uint32_t kMark = 'MMMM';
-constexpr size_t kSize = 904, kSlot = 36, kNameSize = 32;
+constexpr size_t kSize = 904, kNameSize = 32;
 struct Stored {
     size_t offset;
     SFDirectory SavedSFState::*folder;

@@ -20,6 +20,8 @@
 #include "Source/Text/TextPanel.h"
 #include "Source/Workspaces/ContentsManager.h"
 
+#include <unistd.h>
+
 prefs_record prefs;
 prefs_libs prefs_libraries;
 shapes_prefs shapes_preferences;

@@ -123,7 +123,7 @@ void forget_missing_source(hue_shift_settings& of) {
 }
 
 static void do_hue_shift(bool quiet) {
-    constexpr ProgressTitle kAdjusting{252};
+    static constexpr ProgressTitle kAdjusting{252};
     if (!canvas::main_buffer) return;
     forget_missing_source(settings);
     run_effect({token_adjust_color,

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr ProgressTitle kMeasuring{94}, kShading{95}, kSoftening{101};
-constexpr int16_t kPaper = 1, kLuminance = 2, kBeforeMasks = 3;
+constexpr int16_t kLuminance = 2, kBeforeMasks = 3;
 
 // One more than the rectangle is wide, for the slope at its last pixel.
 using Heights = std::vector<int16_t>;

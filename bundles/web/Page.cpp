@@ -34,15 +34,6 @@ var window = this, location = {}, document = {getElementById: function (id) {
 Object.defineProperty(location, 'href', {set: function (link) { nativeSet('', 'href', String(link)); }});
 )";
 
-litehtml::context& base_styles() {
-    static litehtml::context context = [] {
-        litehtml::context made;
-        made.load_master_stylesheet(kBaseStyles);
-        return made;
-    }();
-    return context;
-}
-
 Rect rect_of(const litehtml::position& p, Point origin = {}) {
     return {static_cast<int16_t>(p.top() + origin.v), static_cast<int16_t>(p.left() + origin.h),
             static_cast<int16_t>(p.bottom() + origin.v), static_cast<int16_t>(p.right() + origin.h)};
@@ -75,7 +66,7 @@ std::string read_local(const QUrl& url) {
 
 Page::Page(PageOwner& owner, QUrl address, const std::string& html, int depth)
     : owner(owner), url(std::move(address)), depth(depth), scripts(scripts_in(html)),
-      document(litehtml::document::createFromUTF8(html.c_str(), this, &base_styles())) {}
+      document(ReadDocument(html.c_str(), this, kBaseStyles)) {}
 
 Page::~Page() {
     document.reset(); // it gives its fonts back
@@ -135,7 +126,7 @@ void Page::Set(const std::string& id, const std::string& property, const std::st
     if (property == "innerText") {
         element->clearRecursive();
         const std::string html = QString::fromStdString(value).toHtmlEscaped().toStdString();
-        document->append_children_from_utf8(*element, html.c_str());
+        AppendHtml(*document, *element, html.c_str());
     }
     if (property == "src" && !isFrame) {
         element->set_attr("src", value.c_str());
@@ -213,7 +204,7 @@ void Page::Draw(const Rect& area, const Rect& limit, int scrolled) {
 
 Page::Handle Page::create_font(Text, int size, int weight, litehtml::font_style style, unsigned,
                                litehtml::font_metrics* metrics) {
-    auto* font = new WebFont{size, weight >= 600, style == litehtml::fontStyleItalic};
+    auto* font = new WebFont{size, weight >= 600, style != litehtml::font_style()};
     desktop->Measure(*font);
     metrics->ascent = font->ascent;
     metrics->descent = font->descent;
@@ -232,7 +223,7 @@ void Page::draw_list_marker(Handle, const litehtml::list_marker& marker) {
     desktop->Fill(rect_of(marker.pos), marker.pos.width / 2, packed(marker.color));
 }
 
-void Page::draw_background(Handle, const litehtml::background_paint& ground) {
+void Page::DrawGround(const litehtml::background_paint& ground) {
     if (ground.color.alpha)
         desktop->Fill(rect_of(ground.clip_box), ground.border_radius.top_left_x, packed(ground.color));
     if (ground.image.empty()) return;

@@ -1,11 +1,11 @@
 // One HTML document with its scripts, form controls and frames.
 #pragma once
 
+#include "bundles/web/Litehtml.h"
 #include "bundles/web/Velmora.h"
 
 #include <QUrl>
 #include <duktape.h>
-#include <litehtml/litehtml.h>
 #include <map>
 
 extern WebDesktop* desktop;
@@ -23,7 +23,7 @@ struct PageOwner {
 std::string read_local(const QUrl& url);
 
 // A page from the network runs no scripts and sees no local files.
-class Page : litehtml::document_container {
+class Page : PageContainer {
 public:
     Page(PageOwner& owner, QUrl url, const std::string& html, int depth = 0);
     virtual ~Page();
@@ -54,7 +54,7 @@ private:
     static duk_ret_t ScriptGets(duk_context* script);
     QUrl Resolved(const std::string& link) const { return url.resolved(QUrl(QString::fromStdString(link))); }
     std::string LocalPath(Text link) const;
-    litehtml::elements_vector FormControls() const { return document->root()->select_all("[id]"); }
+    auto FormControls() const { return document->root()->select_all("[id]"); }
     void Handler(const Element& element, Text name);
 
     Handle create_font(Text, int size, int weight, litehtml::font_style, unsigned, litehtml::font_metrics*) override;
@@ -62,7 +62,7 @@ private:
     int text_width(Text text, Handle font) override { return desktop->Width(text, *reinterpret_cast<WebFont*>(font)); }
     void draw_text(Handle, Text, Handle font, litehtml::web_color, const litehtml::position&) override;
     void draw_list_marker(Handle, const litehtml::list_marker& marker) override;
-    void draw_background(Handle, const litehtml::background_paint& ground) override;
+    void DrawGround(const litehtml::background_paint& ground) override;
     void draw_borders(Handle, const litehtml::borders&, const litehtml::position&, bool) override;
     void get_image_size(Text source, Text, litehtml::size& size) override;
     void on_anchor_click(Text link, const Element& anchor) override;
@@ -82,7 +82,6 @@ private:
     void link(const litehtml::document::ptr&, const Element&) override {}
     void set_cursor(Text) override {}
     void transform_text(std::string&, litehtml::text_transform) override {}
-    void set_clip(const litehtml::position&, const litehtml::border_radiuses&, bool, bool) override {}
     void del_clip() override {}
     void get_language(std::string& language, std::string&) const override { language = "en"; }
 

@@ -15,6 +15,8 @@
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Selections/Marquee.h"
 
+#include <climits>
+
 namespace {
 
 constexpr int kReach = 6;

@@ -5,6 +5,8 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 
+#include <climits>
+
 class Color_cube;
 
 // The mean difference of the three colours, 0 to 255.

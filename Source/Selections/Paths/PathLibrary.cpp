@@ -159,7 +159,6 @@ constexpr token_field kLibraryField[] = {{nullptr, kStringField, 0, 1, 0, {233}}
 
 // An item that travels with a script.
 struct path_body {
-    static constexpr int32_t kHead = kTokenHeaderSize + 2;
     std::string library, name;
     path_block data;
 
