@@ -9,6 +9,8 @@ namespace {
 // The file begins with its type and the head of the samples' atom, whose size has 64 bits.
 constexpr off_t kTypeSize = 20, kSizePlace = kTypeSize + 8, kFirstSample = kSizePlace + 8;
 constexpr uint32_t kOne = 0x10000;
+// Of time to a second; for rates that these don't divide there are more.
+constexpr uint32_t kUsualUnits = 600;
 
 BigWriter Fields() { return {}; }
 
@@ -65,8 +67,10 @@ void PackRow(std::span<const uint32_t> row, std::span<const uint32_t> before, Bi
 
 } // namespace
 
-MovieWriter::MovieWriter(const std::string& path, int width, int height, OSType codec, uint32_t frame_duration)
-    : file(path), width(width), height(height), codec(codec), frame_duration(frame_duration) {
+MovieWriter::MovieWriter(const std::string& path, int width, int height, OSType codec, uint32_t frames_per_second)
+    : file(path), width(width), height(height), codec(codec),
+      units_per_second(kUsualUnits % frames_per_second ? kUsualUnits * frames_per_second : kUsualUnits),
+      frame_duration(units_per_second / frames_per_second) {
     file.Write(Atom('ftyp', Fields().Int('qt  ').Int(0).Int('qt  ')).Int(1).Int('mdat').Zeros(8).Data());
 }
 
@@ -99,12 +103,13 @@ BigWriter MovieWriter::Track() const {
     const BigWriter place = Atom('dinf', Atom('dref', Fields().Int(0).Int(1), Atom('url ', Fields().Int(kInThisFile))));
     return Atom(
         'trak', head,
-        Atom('mdia', Atom('mdhd', Fields().Zeros(12).Int(kTimeScale).Int(Duration()).Int(0)), Handler('mhlr', 'vide'),
+        Atom('mdia', Atom('mdhd', Fields().Zeros(12).Int(units_per_second).Int(Duration()).Int(0)),
+             Handler('mhlr', 'vide'),
              Atom('minf', Atom('vmhd', Fields().Int(1).Zeros(8)), Handler('dhlr', 'url '), place, SampleTable())));
 }
 
 OSErr MovieWriter::Finish() {
-    const BigWriter head = Atom('mvhd', Fields().Zeros(12).Int(kTimeScale).Int(Duration()).Int(kOne).Zeros(12),
+    const BigWriter head = Atom('mvhd', Fields().Zeros(12).Int(units_per_second).Int(Duration()).Int(kOne).Zeros(12),
                                 UnitMatrix(), Fields().Zeros(24).Int(2));
     file.Write(Atom('moov', head, Track()).Data());
     if (Error()) return Error();

@@ -6,11 +6,10 @@
 
 class MovieWriter {
 public:
-    static constexpr uint32_t kTimeScale = 600; // units to a second
     static constexpr OSType kJpeg = 'jpeg', kRunLengths = 'rle ';
 
     // A file of that name stays until Finish succeeds.
-    MovieWriter(const std::string& path, int width, int height, OSType codec, uint32_t frame_duration);
+    MovieWriter(const std::string& path, int width, int height, OSType codec, uint32_t frames_per_second);
     // A key frame needs none before it.
     void Add(std::span<const uint8_t> sample, bool key);
     OSErr Error() const { return file.Error(); }
@@ -19,12 +18,12 @@ public:
 private:
     BigWriter SampleTable() const;
     BigWriter Track() const;
-    uint32_t Duration() const { return frame_duration * static_cast<uint32_t>(sizes.size()); }
+    uint32_t Duration() const { return frame_duration * static_cast<uint32_t>(sizes.size()); } // in units
 
     FileReplacement file;
     const int width, height;
     const OSType codec;
-    const uint32_t frame_duration;
+    const uint32_t units_per_second, frame_duration;
     std::vector<uint32_t> sizes, keys;
 };
 

@@ -40,7 +40,7 @@ SCENARIO = (
     + save("Video file", "lossless.mov", 'item "Lossless"\nkey return\n')
     + save("Animated GIF", "walk.gif", 'item "Repeat"\npicture gif\nkey return\n')
     + 'drag "Movie" 164 64 to 20 64\npicture slower\n' + save("Animated GIF", "slow.gif", "key return\n")
-    + save("Video file", "slow.mov", "key return\n")
+    + save("Video file", "slow.mov", "key return\n") + save("Video file", "odd.mov", 'type "18"\nkey return\n')
     + save("Numbered pictures", "frame08.pct")
     + f'menu "Movie" "Next Frame"\nexpect pixel page 60 60 {COLOURS[1]}\n'
     + f"discard\nopen FOLDER/Documents/frame10.pct\nexpect pixel page 60 60 {COLOURS[2]}\n")
@@ -74,7 +74,7 @@ def run(program, folder):
     for name, delay in (("walk.gif", 4), ("slow.gif", 100)):
         with open(f"{saved}/{name}", "rb") as file:
             assert bytes([0x21, 0xF9, 4, 0, delay, 0]) in file.read(), f"{name} plays at another pace than the movie"
-    for name, rate in (("lossy.mov", "25/1"), ("slow.mov", "1/1")):
+    for name, rate in (("lossy.mov", "25/1"), ("slow.mov", "1/1"), ("odd.mov", "18/1")):
         found = subprocess.check_output(["ffprobe", "-v", "error", "-show_entries", "stream=r_frame_rate", "-of",
                                          "csv=p=0", f"{saved}/{name}"], text=True).strip()
         assert found == rate, (name, found)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
@@ -127,6 +128,30 @@ int16_t joint_depth_method(cruiser* item) {
     return method;
 }
 
+int16_t method_of(const cruiser* item) {
+    if (const auto* outline = dynamic_cast<const shape*>(item))
+        return outline->is_filled() ? outline->fill_method() : outline->stroke_method();
+    const auto* text = dynamic_cast<const text_cruiser*>(item);
+    if (text && text->text) return text->text->Parameters().body.method;
+    const auto* pixels = dynamic_cast<const layer*>(item);
+    return pixels ? pixels->method : int16_t{0};
+}
+
+// Glazes that become one layer stay a glaze, or their white would cover what is below. 0 when other paint is among
+// them.
+int16_t joint_glaze(cruiser_group* group) {
+    std::optional<int16_t> joint;
+    for (cruiser* item : listed<cruiser>(group->children)) {
+        const auto* pixels = dynamic_cast<const layer*>(item);
+        if (pixels && is_blank(*pixels)) continue;
+        const int16_t own =
+            item->kind == CruiserKind::Group ? joint_glaze(static_cast<cruiser_group*>(item)) : method_of(item);
+        if ((own != kCombineDye && own != kCombineMultiply) || joint.value_or(own) != own) return 0;
+        joint = own;
+    }
+    return joint.value_or(0);
+}
+
 // An empty layer over an item, which takes its place in the list.
 layer* make_flat_layer(cruiser* item) {
     canvas* doc = canvas::main_buffer;
@@ -242,6 +267,7 @@ layer* collapse_group(cruiser_group* group) {
         const ProgressScope progress(kMerging);
         collapse_proc(group, flat, true, true);
     }
+    flat->method = joint_glaze(group);
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;
@@ -261,10 +287,7 @@ picture* cruiser::CreateLMCache() {
     const bool viewed = std::exchange(view_mask, false);
     collapse_proc(this, cache, false, false);
     view_mask = viewed;
-    if (const auto* item = dynamic_cast<const shape*>(this))
-        cache->method = item->is_filled() ? item->fill_method() : item->stroke_method();
-    if (const auto* item = dynamic_cast<const text_cruiser*>(this); item && item->text)
-        cache->method = item->text->Parameters().body.method;
+    if (kind == CruiserKind::Shape || kind == CruiserKind::Text) cache->method = method_of(this);
     cache_dirty = false;
     cached_picture = cache;
     return cache;

@@ -11,6 +11,7 @@
 
 enum class PixelKind : int16_t { full = 1, fifteenBits, colourCube, grey };
 int bytes_per_pixel(PixelKind kind); // 0 for an unknown kind
+constexpr bool keeps_selections(PixelKind kind) { return kind == PixelKind::full || kind == PixelKind::fifteenBits; }
 
 // A pixel of a document as files of that kind keep it, and back.
 uint32_t pack_pixel(PixelKind kind, uint32_t pixel);

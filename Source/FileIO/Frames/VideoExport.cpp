@@ -22,9 +22,7 @@ struct VideoSettings {
     int16_t frame_rate = 0; // 0: the usual one
     int16_t key_rate = 25;  // frames from one key frame to the next
 
-    uint32_t FrameDuration() const {
-        return MovieWriter::kTimeScale / static_cast<uint32_t>(frame_rate ? frame_rate : 30);
-    }
+    uint32_t FramesPerSecond() const { return static_cast<uint32_t>(frame_rate ? frame_rate : 30); }
 } settings;
 int16_t offered_rate = 0; // the rate goes along with the movie until the user has chosen another
 
@@ -103,7 +101,7 @@ bool frame_stack_to_qt_movie() {
     if (!place) return say_not_written(permErr, path), false;
     FrameFile& file = *frame_chan->file;
     MovieWriter movie(path, file.Header().width, file.Header().height,
-                      settings.lossless ? MovieWriter::kRunLengths : MovieWriter::kJpeg, settings.FrameDuration());
+                      settings.lossless ? MovieWriter::kRunLengths : MovieWriter::kJpeg, settings.FramesPerSecond());
     const OSErr error = add_frame_stack_to_qt_movie(file, movie);
     if (error) say_not_written(error, path);
     return error == noErr;

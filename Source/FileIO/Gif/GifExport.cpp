@@ -144,7 +144,8 @@ public:
             HideAnimation();
             ShowMaps(kFirstMap, kAddress, kInterlaced);
         }
-        has_selection = animation || is_selection(&doc, nullptr);
+        has_selection =
+            animation ? keeps_selections(frame_chan->file->Header().pixel_kind) : is_selection(&doc, nullptr);
         wanted.transparent &= has_selection;
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         ShowChoice();
