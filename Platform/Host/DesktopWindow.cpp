@@ -24,6 +24,7 @@ namespace {
 constexpr int kFirstWidth = 1440, kFirstHeight = 900;
 constexpr int kLeastWidth = 784, kLeastHeight = 400; // the longest tool bar has room
 constexpr int kKernelToServerCodes = 8;              // display servers count keys from there
+constexpr int kRest = 500;                           // milliseconds after which a still finger presses
 
 uint8_t ModifierBits(Qt::KeyboardModifiers modifiers) {
     uint8_t bits = 0;
@@ -140,6 +141,11 @@ DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppe
     resize(ownSize);
     if (last.isMaximised || fillsScreen) setWindowStates(Qt::WindowMaximized);
     store.resize(size());
+    fingerRests.setSingleShot(true); // the library is silent about a finger that lies still
+    fingerRests.callOnTimeout(this, [this] {
+        pointer.FollowRest();
+        AddPointer(QGuiApplication::queryKeyboardModifiers());
+    });
     qGuiApp->installEventFilter(this);
     qGuiApp->installNativeEventFilter(this);
 }
@@ -204,6 +210,7 @@ void DesktopWindow::tabletEvent(QTabletEvent* event) {
 void DesktopWindow::touchEvent(QTouchEvent* event) {
     event->setAccepted(!event->device()->capabilities().testFlag(QInputDevice::Capability::MouseEmulation));
     if (!event->isAccepted()) return;
+    if (event->type() == QEvent::TouchBegin) fingerRests.start(kRest);
     pointer.Follow(*event, *this, TimeOf(*event));
     AddPointer(event->modifiers());
 }
@@ -278,6 +285,8 @@ bool DesktopWindow::event(QEvent* event) {
         auto* drop = static_cast<QDropEvent*>(event);
         pointer.Rest(drop->position());
         HostInput input = Make(Kind::filesDropped);
+        input.x = drop->position().x(); // a pen may lie elsewhere
+        input.y = drop->position().y();
         for (const QUrl& url : drop->mimeData()->urls())
             if (std::string path = PathOfAddress(url); !path.empty()) input.files.push_back(std::move(path));
         if (input.files.empty()) input.files = KeepDropped(*drop->mimeData());

@@ -7,6 +7,7 @@
 #include <QBackingStore>
 #include <QMargins>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QWindow>
 
 #include <deque>
@@ -65,6 +66,7 @@ private:
     QSize ownSize; // that it takes again when it is no longer maximised
     double shownDensity = 0;
     QMargins frame;
+    QTimer fingerRests;
     quint32 heldKey = 0; // the last one that was pressed
     std::optional<double> clockOffset;
     double lastTime = 0;

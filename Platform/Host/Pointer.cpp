@@ -209,10 +209,28 @@ void Pointer::ForgetFinger() {
     if (hand_ == Hand::finger) Lose();
 }
 
+void Pointer::BelieveFinger() {
+    for (const Sample& sample : std::exchange(waiting_, {})) {
+        hand_ = Hand::finger;
+        place_ = sample.place;
+        if (!held_) Hold({}, sample.time);
+        Hold(Qt::LeftButton, sample.time);
+    }
+}
+
+void Pointer::FollowRest() {
+    const auto isPen = [](const QInputDevice* device) { return device->type() == QInputDevice::DeviceType::Stylus; };
+    const bool mayBeHand = !pens_.empty() || std::ranges::any_of(QInputDevice::devices(), isPen);
+    if (!held_ && !mayBeHand) BelieveFinger();
+}
+
 void Pointer::Follow(const QTouchEvent& event, const QWindow& window, double time) {
     if (event.type() == QEvent::TouchCancel || (held_ && hand_ != Hand::finger)) return ForgetFinger();
     const QList<QEventPoint>& points = event.points();
-    if (event.type() == QEvent::TouchBegin && time - penTime_ > kPause) finger_ = points.front().id();
+    if (event.type() == QEvent::TouchBegin) {
+        ForgetFinger();
+        if (time - penTime_ > kPause) finger_ = points.front().id();
+    }
     const auto point = std::ranges::find_if(points, [this](const QEventPoint& each) {
         return each.id() == finger_ && each.state() != QEventPoint::Stationary;
     });
@@ -220,14 +238,8 @@ void Pointer::Follow(const QTouchEvent& event, const QWindow& window, double tim
 
     waiting_.push_back({window.mapFromGlobal(point->globalPosition()), time});
     const bool lifts = point->state() == QEventPoint::Released;
-    const bool rests = !held_ && !lifts && Distance(waiting_.front().place, waiting_.back().place) < kRestlessness;
-    if (rests && (!pens_.empty() || time - waiting_.front().time < kPause)) return;
-    hand_ = Hand::finger;
-    for (const Sample& sample : std::exchange(waiting_, {})) {
-        place_ = sample.place;
-        if (!held_) Hold({}, sample.time);
-        Hold(Qt::LeftButton, sample.time);
-    }
+    if (!held_ && !lifts && Distance(waiting_.front().place, waiting_.back().place) < kRestlessness) return;
+    BelieveFinger();
     if (!lifts) return;
     Hold({}, time);
     finger_.reset();

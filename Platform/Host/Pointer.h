@@ -25,6 +25,7 @@ public:
     void FollowProximity(const QTabletEvent& event); // a pen comes near, or goes
     void DevicesChange();                            // some input device was plugged in or out, on X11
     void Follow(const QTouchEvent& event, const QWindow& window, double time);
+    void FollowRest(); // a finger has been down for a while: where there is a pen, that may be the hand that holds it
     // The desktop's pointer comes over the window, and goes. Nothing lies under it any more then.
     void Enter(const QPointF& place);
     void Leave();
@@ -56,6 +57,7 @@ private:
     bool IsTipDown(const QTabletEvent& event, Known::Belief& belief) const;
     bool IsOfDesktop() const;
     void ForgetFinger();
+    void BelieveFinger();
     void Hold(Qt::MouseButtons buttons, double time);
     HostInput Make(HostInput::Kind kind, double time, uint8_t button = 0) const;
 

@@ -125,6 +125,11 @@ protected:
             window->hide();
         } else if (who == "devices") {
             static_cast<DesktopWindow*>(window)->pointer.DevicesChange();
+        } else if (who == "files") {
+            QMimeData files;
+            files.setUrls({QUrl("file:///a.png")});
+            QDropEvent drop({x, 0}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(window, &drop);
         } else if (what == "leaves") {
             QEvent leave(QEvent::Leave);
             QCoreApplication::sendEvent(window, &leave);
@@ -153,14 +158,15 @@ protected:
         }
     }
 
-    // Where the pointer went, and where its button went down and up: "d10 m20 u30".
+    // Where the pointer went, where its button went down and up, and where files fell: "d10 m20 u30 f40".
     std::string Heard() {
         std::string all;
         while (const auto input = host->Next(0)) {
-            const char* kind = input->kind == Kind::pointerDown   ? "d"
-                               : input->kind == Kind::pointerUp   ? "u"
-                               : input->kind == Kind::pointerMove ? "m"
-                                                                  : nullptr;
+            const char* kind = input->kind == Kind::pointerDown    ? "d"
+                               : input->kind == Kind::pointerUp    ? "u"
+                               : input->kind == Kind::pointerMove  ? "m"
+                               : input->kind == Kind::filesDropped ? "f"
+                                                                   : nullptr;
             if (kind) all += (all.empty() ? "" : " ") + (kind + std::to_string(std::lround(input->x)));
         }
         return all;
@@ -228,6 +234,11 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"pen move 10", "mouse leaves", "mouse enters 90", "pen move 20", "pen goes"},
          "m10 m20 m-1",
          true},
+        {"there the mouse drops a file while the pen lies on its tablet",
+         {"pen move 10", "files drop 60"},
+         "m10 f60",
+         true},
+        {"a finger's end gets lost", {"finger press 90", "finger press 10", "finger release 10"}, "m10 d10 m10 u10"},
         {"a pen's release may have weight", {"pen press 10 50", "pen release 20 50", "pen move 30 50"}, "d10 u20 m30"},
         {"the window is minimised during a stroke", {"pen press 10 50", "window goes"}, "d10 u10"},
     };
@@ -237,6 +248,19 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
         for (const std::string& step : told)
             Tell(step);
         EXPECT_EQ(Heard(), heard) << what;
+    }
+}
+
+TEST_F(PointerTest, AFingerPressesAndHoldsUntilAPenIsKnown) {
+    for (const bool knowsPen : {false, true}) {
+        if (knowsPen) Tell("pen comes");
+        Tell("pause");
+        Heard();
+        Tell("finger press 10");
+        EXPECT_EQ(Heard(), "");
+        EXPECT_EQ(host->Next(0.7).has_value(), !knowsPen);
+        EXPECT_EQ(Heard(), knowsPen ? "" : "d10");
+        Tell("finger vanishes");
     }
 }
 
