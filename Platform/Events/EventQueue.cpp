@@ -114,7 +114,7 @@ void AddPen(CarbonEvent& event, const HostPen& pen) {
     point.tiltX = static_cast<int16_t>(scaled(pen.tiltX, -64, 64, 32767 / 64.0));
     point.tiltY = static_cast<int16_t>(scaled(-pen.tiltY, -64, 64, 32767 / 64.0));
     point.rotation = static_cast<uint16_t>(scaled(pen.rotation, 0, 360, 64));
-    point.tangentialPressure = static_cast<int16_t>(scaled(pen.tangential, -1, 1, 32767));
+    point.tangentialPressure = static_cast<int16_t>(scaled(pen.tangential, 0, 1, 32767));
     point.deviceID = static_cast<uint16_t>(pen.id);
     SetParameter(&event, kEventParamTabletEventType, typeUInt32, uint32_t{kEventTabletPoint});
     SetParameter(&event, kEventParamTabletPointRec, typeTabletPointRec, point);

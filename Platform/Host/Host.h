@@ -21,7 +21,7 @@ struct HostPen {
     double pressure = 0;         // 0 to 1
     double tiltX = 0, tiltY = 0; // degrees, -60 to 60; positive to the right and to the user
     double rotation = 0;         // degrees, 0 to 360
-    double tangential = 0;       // -1 to 1
+    double tangential = 0;       // 0 to 1, of an airbrush's wheel
     double z = 0;
 };
 

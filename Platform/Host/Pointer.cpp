@@ -46,7 +46,7 @@ HostPen PenOf(const QTabletEvent& event) {
     pen.tiltX = event.xTilt();
     pen.tiltY = event.yTilt();
     pen.rotation = event.rotation() < 0 ? event.rotation() + 360 : event.rotation();
-    pen.tangential = event.tangentialPressure();
+    pen.tangential = (event.tangentialPressure() + 1) / 2; // the library tells a wheel's whole way as -1 to 1
     pen.z = event.z();
     return pen;
 }
@@ -196,9 +196,9 @@ void Pointer::FollowProximity(const QTabletEvent& event) {
     HostInput input = Make(enters ? Kind::penEnter : Kind::penLeave, 0);
     input.pen = pen;
     told_.push_back(std::move(input));
-    if (enters || !isOnWayland_ || !IsPen()) return;
-    hand_ = Hand::mouse; // which stayed where it was
-    Enter(kNowhere);
+    if (enters || !IsPen()) return;
+    hand_ = Hand::mouse;
+    if (isOnWayland_) Enter(kNowhere); // the mouse stayed where it was
 }
 
 // --- Fingers. A hand that holds a pen lies on the display, too, often before the pen is near.

@@ -57,7 +57,7 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
     const QPointingDevice back("pen", 3, Device::DeviceType::Stylus, QPointingDevice::PointerType::Eraser, measures, 1,
                                2, {}, QPointingDeviceUniqueId::fromNumericId(77));
     const auto send = [this](const QPointingDevice& device, QEvent::Type type, double x, double pressure) {
-        QTabletEvent event(type, &device, {x, 20.5}, {x, 20.5}, pressure, 30, -10, 0, -90, 0, Qt::ControlModifier,
+        QTabletEvent event(type, &device, {x, 20.5}, {x, 20.5}, pressure, 30, -10, -0.5, -90, 0, Qt::ControlModifier,
                            Qt::LeftButton, Qt::LeftButton);
         QCoreApplication::sendEvent(window, &event);
         EXPECT_TRUE(event.isAccepted()) << "or the desktop sends it again as a mouse's";
@@ -75,7 +75,8 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
     EXPECT_EQ(press->pen->pressure, 0.5);
     EXPECT_EQ(press->pen->tiltX, 30);
     EXPECT_EQ(press->pen->rotation, 270);
-    EXPECT_EQ(press->pen->capabilities, 0x1400u);
+    EXPECT_EQ(press->pen->tangential, 0.25);
+    EXPECT_EQ(press->pen->capabilities, 0x1C00u);
     std::optional<HostInput> move;
     for (int i = 0; i < 10; ++i) {
         move = Next(Kind::pointerMove);
@@ -287,6 +288,10 @@ TEST_F(PointerTest, ShowsWhatAPenMeasures) {
     Tell("other release 20");
     EXPECT_EQ(measures("other press 10"), 0) << "a whole stroke had no weight";
     EXPECT_EQ(measures("other drag 10 1"), kPressure);
+
+    Tell("other release 10");
+    Tell("other goes");
+    EXPECT_EQ(measures("mouse enters 10"), ~0u) << "that is no pen any more";
 }
 
 TEST_F(DesktopHostTest, APenPointerLeavesNoTraces) {
