@@ -23,7 +23,7 @@ struct HeldBrush {
     }
 };
 
-std::optional<HeldBrush> as_taken; // nothing while a script holds the brush
+std::optional<HeldBrush> as_taken; // nothing while the brush is lent
 
 // The colours in hand, and whether they come from a source picture, are no settings of the variant.
 BrushDefinition with_colours_of(BrushDefinition brush, const BrushDefinition& stored) {
@@ -90,6 +90,7 @@ void forget_changes_of(const BrushKeys& brush) {
 }
 
 bool brush_is_changed() {
+    if (brush_is_lent()) return false;
     const BrushKeys keys = CurrentBrushSelection::keys();
     const auto held = changed_brush(keys);
     if (!held) return has_variant_file(keys, VariantFile::Cached, ContentDomain::User);
@@ -101,10 +102,14 @@ void brush_is_taken() {
     if (!variants_as_stored) as_taken = HeldBrush::now();
 }
 
-void brush_is_played() { as_taken.reset(); }
+void lend_brush() { as_taken.reset(); }
 
-bool brush_is_the_scripts() { return !as_taken; }
+bool brush_is_lent() { return !as_taken; }
 
 void played_brush_is_taken() {
-    if (brush_is_the_scripts()) brush_is_taken();
+    if (!brush_is_lent()) return;
+    const BrushKeys keys = CurrentBrushSelection::keys();
+    const auto own = test_variant_exists(keys) ? open_variant_as_left(keys) : std::nullopt;
+    const HeldBrush held = HeldBrush::now();
+    if (own && !held.dab && with_colours_of(held.brush, *own) == *own) brush_is_taken();
 }

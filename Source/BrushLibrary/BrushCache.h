@@ -17,10 +17,10 @@ bool brush_is_changed(); // the one in hand
 
 // Only what changes from here on is the user's doing.
 void brush_is_taken();
-// A script has taken the brush and sets it: nothing of that is remembered, until the script is over.
-void brush_is_played();
-bool brush_is_the_scripts();
-void played_brush_is_taken();
+// A script or a look has brought the brush: nothing that is set is remembered for the user's own of that name.
+void lend_brush();
+bool brush_is_lent();
+void played_brush_is_taken(); // when it is just as he left his own
 
 // While this is set, variants are taken as they are stored, and the brushes that come and go are not the user's.
 extern bool variants_as_stored;

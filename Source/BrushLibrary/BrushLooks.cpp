@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
@@ -16,11 +17,13 @@
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordedSettings.h"
@@ -44,7 +47,7 @@ constexpr OSType kText = 'TEXT';
 constexpr int16_t kPreviewHeight = 64, kPreviewWidth = 65;
 // Messages of string list 1.
 constexpr int16_t kCannotOpen = 117, kImportPrompt = 240, kExportPrompt = 500, kKeepChanges = 501, kNoRectangle = 622,
-                  kNotWritten = 900;
+                  kNotWritten = 900, kNoEditor = 908;
 
 int16_t chosen_file = -1; // in place of the user's own
 LibraryPlace chosen_place;
@@ -165,9 +168,10 @@ public:
 
 bool selector_is_stale = true;
 
-bool export_look_to_file(const std::string& path) {
-    const int16_t look = find_session(PStr(cur_brush_look_name), kBrushLookSession);
-    return look >= 0 && export_session(look, path.c_str(), kBrushLookSession);
+std::unique_ptr<session_channel> open_current_look() {
+    const int16_t look = has_brush_look() ? find_session(PStr(cur_brush_look_name), kBrushLookSession) : int16_t{-1};
+    return std::unique_ptr<session_channel>(
+        look < 0 ? nullptr : session_init(kResourceSession, look, kBrushLookSession, nullptr));
 }
 
 bool open_in_editor(const std::string& path) {
@@ -321,7 +325,7 @@ bool set_brush_looks(const std::string& name) {
     bool played = false;
     {
         const RecordingPause pause;
-        const ScopedValue no_frames(save_frames_on_playback, false);
+        const ScopedValue no_frames(save_frames_on_playback, false), cloned(cloned_picture_stays, true);
         played = playback_session(look, kBrushLookSession);
     }
     if (is_recording()) {
@@ -348,29 +352,30 @@ void import_look() {
     if (!preview || !POpenFileDialog(&file, type, prompt, 1, &kText, nullptr, nullptr, text_folder())) return;
     Str255 name;
     SetPascal(name, TextOf(file.name));
+    remove_extension(name);
     if (!import_brush_look(name, PathFromSpec(file).c_str(), false)) return;
     save_brush_look(name, preview.get());
     set_brush_looks(cur_brush_look_name);
 }
 
 void export_look() {
-    FSSpec file;
-    const PStr prompt(message_text(kExportPrompt)), name(item_name(LibraryKind::Looks, cur_brush_look_name));
-    if (!has_brush_look() || !PSaveFileDialog(&file, prompt, name, nullptr, nullptr, kText, text_folder())) return;
-    if (export_look_to_file(PathFromSpec(file)))
-        SetFiletypeAndCreator(&file, kText, 'ttxt');
-    else
-        stop_alert(kNotWritten);
+    if (const auto look = open_current_look())
+        save_as_text(*look, item_name(LibraryKind::Looks, cur_brush_look_name), kExportPrompt);
 }
 
 // The text lies in a folder of its own, so that nobody else can put one in its place.
 void edit_look() {
     std::error_code ignored;
     std::string folder = SystemTemporaryFolder() + "/umbrane-look-XXXXXX";
-    if (!has_brush_look() || !mkdtemp(folder.data())) return;
+    const auto look = open_current_look();
+    if (!look || !mkdtemp(folder.data())) return;
     const std::string path = folder + "/EditLook.txt";
-    if (export_look_to_file(path) && open_in_editor(path) && stop_cancel_alert(kKeepChanges) == 1 &&
-        import_session(path.c_str(), PStr(cur_brush_look_name), kBrushLookSession))
+    if (!export_session(*look, path.c_str()))
+        stop_alert(kNotWritten);
+    else if (!open_in_editor(path))
+        stop_alert(kNoEditor);
+    else if (stop_cancel_alert(kKeepChanges) == 1 &&
+             import_session(path.c_str(), PStr(cur_brush_look_name), kBrushLookSession))
         set_brush_looks(cur_brush_look_name);
     std::filesystem::remove_all(folder, ignored);
 }

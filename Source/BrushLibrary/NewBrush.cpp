@@ -125,8 +125,33 @@ bool save_icon(const ImagePixels& icon, const std::string& path) {
 
 // What was changed has gone into a new variant.
 void leave_variant_as_kept() {
-    forget_changes_of(CurrentBrushSelection::keys());
+    if (!brush_is_lent()) forget_changes_of(CurrentBrushSelection::keys());
     brush_is_taken();
+}
+
+bool has_category(const BrushKeys& brush) {
+    std::error_code error;
+    return std::ranges::any_of(kUsersThenShipped, [&](ContentDomain domain) {
+        return fs::exists(compute_category_path(brush, domain), error);
+    });
+}
+
+// It begins with the brush in hand.
+void make_category(const BrushKeys& brush, const ImagePixels& icon) {
+    const std::string folder = compute_category_path(brush, ContentDomain::User);
+    std::error_code error;
+    if (folder.empty() || !save_icon(icon, compute_category_icon_path(brush, ContentDomain::User))) return;
+    fs::create_directories(folder, error); // saving the variant says when this has failed
+
+    const std::string key = CurrentBrushSelection::getCategoryKey(),
+                      shown = CurrentBrushSelection::getCategoryDisplayName();
+    CurrentBrushSelection::setCategory(brush.category, brush.category);
+    const bool saved = save_variant(brush.variant, false, true, true);
+    CurrentBrushSelection::setCategory(key, shown);
+    if (!saved) return;
+    leave_variant_as_kept();
+    update_brush_selector();
+    goto_brush_by_key(brush.category, brush.variant);
 }
 
 } // namespace
@@ -146,6 +171,9 @@ void do_save_variant() {
     bool saved = false;
     {
         const ScopedValue kept(bdef.pen_control_flags, flags);
+        // One that came along with a look may have no category here.
+        const BrushKeys brush{brush_library_name, CurrentBrushSelection::getCategoryKey(), name};
+        if (!has_category(brush)) return make_category(brush, icon_of_variant());
         saved = save_variant(name, false, true, name != CurrentBrushSelection::getVariantKey());
     }
     if (!saved) return;
@@ -159,20 +187,6 @@ void do_save_brush() {
     const ImagePixels icon = is_selection(doc, &is_rect) && is_rect ? icon_of(*doc) : icon_of_variant();
     CategoryName dialog;
     if (!dialog.DoModal()) return;
-    const std::string category = new_category_key(dialog.name), variant = new_variant_key(category, dialog.name);
-    const BrushKeys brush{brush_library_name, category, variant};
-    const std::string folder = compute_category_path(brush, ContentDomain::User);
-    std::error_code error;
-    if (folder.empty() || !save_icon(icon, compute_category_icon_path(brush, ContentDomain::User))) return;
-    fs::create_directories(folder, error); // saving the variant says when this has failed
-
-    const std::string key = CurrentBrushSelection::getCategoryKey(),
-                      shown = CurrentBrushSelection::getCategoryDisplayName();
-    CurrentBrushSelection::setCategory(category, category);
-    const bool saved = save_variant(variant, false, true, true);
-    CurrentBrushSelection::setCategory(key, shown);
-    if (!saved) return;
-    leave_variant_as_kept();
-    update_brush_selector();
-    goto_brush_by_key(category, variant);
+    const std::string category = new_category_key(dialog.name);
+    make_category({brush_library_name, category, new_variant_key(category, dialog.name)}, icon);
 }

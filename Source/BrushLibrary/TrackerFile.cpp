@@ -56,7 +56,7 @@ void DecodePenPic(std::span<const uint8_t> dab, const BrushKeys& brush) {
 void save_to_XML(std::ostream& out, BLTrackerItem item) {
     out << "<!-- Umbrane 9 Tracker Item -->\n<" << kItemTag << ">\n\t<item-parameters brush-style=\""
         << escaped(item.brush_style) << "\" variant-name=\"" << escaped(item.key) << "\" locked=\""
-        << (item.locked ? "true" : "false") << "\"/>\n";
+        << (item.locked ? "true" : "false") << (item.lent ? "\" lent=\"true" : "") << "\"/>\n";
     item.brush.save_to_XML(out, true);
     if (item.brush.dab_type == DabType::Captured) EncodePenPic(out, item);
     out << "</" << kItemTag << ">\n";
@@ -78,7 +78,7 @@ struct ListReading {
             item.brush.substitution_table, item.brush.substitution_index, item.key, item.display_name);
         if (!dab.empty()) {
             item.dab = std::make_shared<std::vector<uint8_t>>(Base64Decode(dab));
-            DecodePenPic(*item.dab, keys_of(item));
+            if (!item.lent) DecodePenPic(*item.dab, keys_of(item));
         }
         items.push_back(item);
     }
@@ -103,6 +103,7 @@ void tracker_list_start(void* data, const char* name, const char** attributes) {
         if (attribute == "brush-style") reading.item.brush_style = MacRomanFromUTF8(value).substr(0, 255);
         if (attribute == "variant-name") reading.item.key = MacRomanFromUTF8(value).substr(0, 64);
         if (attribute == "locked") reading.item.locked = value == "true";
+        if (attribute == "lent") reading.item.lent = value == "true";
     }
 }
 

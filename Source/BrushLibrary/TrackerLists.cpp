@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
@@ -20,6 +21,7 @@ BLTrackerItem BLTrackerItem::ofCurrentBrush() {
             .key = CurrentBrushSelection::getVariantKey(),
             .display_name = CurrentBrushSelection::getVariantDisplayName(),
             .brush = bdef,
+            .lent = brush_is_lent(),
             .dab = bdef.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
 }
 
@@ -51,9 +53,14 @@ bool BLTrackerItem::isInHand() const {
     return brush_style == CurrentBrushSelection::getCategoryKey() && key == CurrentBrushSelection::getVariantKey();
 }
 
+bool BLTrackerItem::isOfVariant(const std::string& category, const std::string& variant) const {
+    return !lent && brush_style == category && key == variant;
+}
+
 void BLTrackerItem::takeVariant() const {
-    if (!isInHand()) goto_brush_by_key(brush_style, key);
-    if (!isInHand()) name_current_brush(brush_style, key, getName());
+    if (!lent && (!isInHand() || brush_is_lent())) goto_brush_by_key(brush_style, key);
+    if (lent || !isInHand()) name_current_brush(brush_style, key, getName());
+    if (lent) lend_brush();
     take_dab_file(dab);
 }
 
@@ -143,8 +150,7 @@ void BLTrackerBuddy::clearAll(bool locked_too) {
 }
 
 void BLTrackerBuddy::forgetVariant(const std::string& category, const std::string& key) {
-    if (std::erase_if(items,
-                      [&](const BLTrackerItem& item) { return item.brush_style == category && item.key == key; }))
+    if (std::erase_if(items, [&](const BLTrackerItem& item) { return item.isOfVariant(category, key); }))
         NotifyUserInterface(false);
 }
 
@@ -156,7 +162,7 @@ void BLTrackerBuddy::forgetPictures() {
 
 void BLTrackerBuddy::followVariant(const BLTrackerItem& stored, int size_before) {
     const auto is_of_variant = [&](const BLTrackerItem& item) {
-        return item.brush_style == stored.brush_style && item.key == stored.key;
+        return item.isOfVariant(stored.brush_style, stored.key);
     };
     const bool has_new_size = std::ranges::any_of(
         items, [&](const BLTrackerItem& item) { return is_of_variant(item) && item.getSize() == stored.getSize(); });

@@ -17,6 +17,7 @@ struct BLTrackerItem {
     bool brushIsEqual(const BLTrackerItem& other) const;
     bool dabIsEqual(const BLTrackerItem& other) const; // as far as both are known
     bool isInHand() const;
+    bool isOfVariant(const std::string& category, const std::string& variant) const;
     // Its variant is in hand then, with the item's dab but not yet its settings.
     void takeVariant() const;
     std::string getName() const; // as the user has it now
@@ -28,7 +29,8 @@ struct BLTrackerItem {
     std::string brush_style, key, display_name; // the category's key, the variant's key and name
     BrushDefinition brush;
     bool locked = false;
-    DabFile dab; // of a brush that paints with a captured one; when null, its variant's
+    bool lent = false; // by a script or a look, which had another brush of that name, or one that isn't here
+    DabFile dab;       // of a brush that paints with a captured one; when null, its variant's
     mutable std::shared_ptr<Tessary::Umbrane::Framework::NativePicture> picture;
 };
 

@@ -11,14 +11,13 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantPictures.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Scripting/Recording.h"
-#include "Source/Scripting/Vocabulary.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
 #include <filesystem>
@@ -45,9 +44,9 @@ bool remove_file(const std::string& path) {
 
 // True when there is none or it may go.
 bool may_replace(const BrushKeys& brush) {
-    // One that ships is hidden by its namesake; changing the current brush means to do that.
+    // One that ships is hidden by its namesake; changing the current brush means to do that, unless it is only lent.
     const BrushKeys current = CurrentBrushSelection::keys();
-    const bool hides = (brush.category != current.category || brush.variant != current.variant) &&
+    const bool hides = (brush_is_lent() || brush.category != current.category || brush.variant != current.variant) &&
                        has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources);
     if (!hides && !has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) return true;
     ParamText(kind_of_item(), nullptr, nullptr, nullptr);
@@ -67,6 +66,33 @@ void let_lists_follow(const BrushKeys& brush, int size_before) {
     for (BLTrackerBuddy* list : tracker_lists())
         stored ? list->followVariant(item, size_before) : list->forgetVariant(brush.category, brush.variant);
     keep_tracker_lists();
+}
+
+bool store_dab_in_hand(const BrushKeys& brush) {
+    return bdef.dab_type != DabType::Captured || !penpic_body ||
+           ReplaceFileContents(user_file(brush, VariantFile::PenPicture), *captured_dab_file()) == noErr;
+}
+
+// As the user left it.
+bool copy_files(const BrushKeys& source, const BrushKeys& copy) {
+    const ContentDomain domain = GetBrushDomain(source);
+    for (const auto& [stored, changed] : {std::pair{VariantFile::Definition, VariantFile::Cached},
+                                          {VariantFile::PenPicture, VariantFile::CachedPicture}}) {
+        const VariantFile latest = has_variant_file(source, changed, ContentDomain::User) ? changed : stored;
+        std::vector<uint8_t> bytes;
+        if (stored != VariantFile::Definition && !has_variant_file(source, latest, domain))
+            remove_file(user_file(copy, stored));
+        else if (ReadFile(compute_variant_path(source, latest, domain), &bytes) != noErr ||
+                 ReplaceFileContents(user_file(copy, stored), bytes) != noErr)
+            return false;
+    }
+    return true;
+}
+
+// In the place of one that a script or a look has brought: the user's own of that name, if there is one.
+void take_own_brush() {
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    goto_brush_by_key(brush.category, brush.variant);
 }
 
 } // namespace
@@ -90,10 +116,7 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
     if (under_own_name) bdef.substitution_table = bdef.substitution_index = -1;
     if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
     forget_changes_of(brush);
-    const bool lacks_dab =
-        bdef.dab_type == DabType::Captured && penpic_body &&
-        ReplaceFileContents(user_file(brush, VariantFile::PenPicture), *captured_dab_file()) != noErr;
-    if (lacks_dab || !save_category_data_file(brush)) say_file_not_saved(variant);
+    if (!store_dab_in_hand(brush) || !save_category_data_file(brush)) say_file_not_saved(variant);
     if (variant == CurrentBrushSelection::getVariantKey()) brush_is_taken();
     save_variant_pictures(brush);
     let_lists_follow(brush, size_before);
@@ -112,20 +135,11 @@ void copy_variant(const std::string& category) {
     const int size_before = stored_size(copy);
     update_brush_cache();
     // The copy is stored as the brush is now: saving another one from it, or restoring it, loses nothing.
-    const ContentDomain domain = GetBrushDomain(source);
     forget_changes_of(copy);
-    for (const auto& [stored, changed] : {std::pair{VariantFile::Definition, VariantFile::Cached},
-                                          {VariantFile::PenPicture, VariantFile::CachedPicture}}) {
-        const VariantFile latest = has_variant_file(source, changed, ContentDomain::User) ? changed : stored;
-        std::vector<uint8_t> bytes;
-        if (stored != VariantFile::Definition && !has_variant_file(source, latest, domain)) {
-            remove_file(user_file(copy, stored));
-        } else if (ReadFile(compute_variant_path(source, latest, domain), &bytes) != noErr ||
-                   ReplaceFileContents(user_file(copy, stored), bytes) != noErr) {
-            say_file_not_saved(copy.variant);
-            break;
-        }
-    }
+    const bool copied =
+        brush_is_lent() ? save_variant_file(bdef, user_file(copy, VariantFile::Definition)) && store_dab_in_hand(copy)
+                        : copy_files(source, copy);
+    if (!copied) say_file_not_saved(copy.variant);
     save_variant_pictures(copy);
     let_lists_follow(copy, size_before);
     CVariantSelector::VariantSetChanged(category);
@@ -181,6 +195,11 @@ bool delete_current_variant(bool ask) {
 }
 
 void do_delete_variant() {
+    if (brush_is_lent()) {
+        take_own_brush();
+        if (brush_is_lent()) set_brush_variant(0);
+        return;
+    }
     const BrushKeys brush = CurrentBrushSelection::keys();
     const bool shipped = has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources);
     if (shipped && get_variants(brush.library, brush.category).size() == 1)
@@ -195,12 +214,13 @@ void remove_user_variant(bool all) {
         if (caution_alrt(kRestoreAll) != 1) return;
         for (const std::string& category : folders_in(compute_library_path(brush.library, ContentDomain::User)))
             restore_category(compute_category_path({brush.library, category, {}}, ContentDomain::User), false);
-    } else {
+    } else if (!brush_is_lent()) {
         forget_changes_of(brush);
     }
+    if (brush_is_lent()) return take_own_brush();
     restore_current_variant();
     brush_is_taken();
-    rec_token(token_restore_current_variant);
+    rec_current_variant_complete(); // where the script is played, another brush may have the name
 }
 
 // --- Choosing where a copy goes

@@ -166,7 +166,7 @@ bool set_brush_variant(const std::string& key) {
     zap_penpic(); // it belongs to the brush before
     take_brush(*brush);
     take_kept_colours();
-    full_playback ? brush_is_played() : brush_is_taken(); // a tool that a script takes may bring its brush
+    full_playback ? lend_brush() : brush_is_taken(); // a tool that a script takes may bring its brush
     rec_current_variant_complete();
     auto_painting_follows_brush();
     update_brush_datasources();
@@ -223,6 +223,7 @@ void set_current_brush(const BrushDefinition& brush) {
     if (!can_be_used(brush)) return;
     take_brush(brush);
     rec_current_variant_complete();
+    update_brush_datasources();
 }
 
 bool select_category(const std::string& category, bool alert) {

@@ -4,18 +4,22 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushCache.h"
+#include "Source/BrushLibrary/CarriedBrush.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/CarriedItems.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
@@ -62,24 +66,16 @@ bool abort_playback() {
     return false;
 }
 
-// A recording tells how its brush differs from the one that ships, and all of a user's own. What it sets is not the
-// user's doing, unless it is a look that he has chosen.
-bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
-    update_brush_cache();
-    bool taken = false;
-    {
-        const ScopedValue recorded(variants_as_stored, true);
-        const ScopedValue shipped(variants_as_shipped, state.version >= kShippedItems);
-        taken = address_variant(brush.library, brush.category, brush.variant, true);
+// Behind its name, in scripts of earlier versions. A captured dab may stand between them.
+bool is_defined_next(session_channel* script) {
+    const int32_t place = get_session_offset(script);
+    token_header next;
+    while (read_header(script, &next) && next.token == token_captured_dab && skip_token(script, &next)) {
     }
-    if (state.kind != kBrushLookSession) {
-        brush_is_played();
-    } else {
-        if (palette_mode_wants_source()) set_clone_sample(true);
-        brush_is_taken();
-    }
-    return taken;
+    return session_address(script, place) && next.token == token_brush_definition;
 }
+
+std::string name_in_script(const BrushKeys& brush) { return brush.category + '/' + brush.variant; }
 
 void follow_played_size(const playback_state& state) {
     if (!state.mapping) return;
@@ -89,14 +85,32 @@ void follow_played_size(const playback_state& state) {
     put_back_radius_after_playing(recorded);
 }
 
-bool play_variant(const variant_names& names, const playback_state& state) {
+// The painter's own brush of that name stays as it is, and what the script or the look sets isn't his doing.
+bool take_as_recorded(const BrushKeys& brush, bool is_here, const CarriedItemPtr& own, const playback_state& state) {
+    update_brush_cache();
+    const ScopedValue recorded(variants_as_stored, true);
+    const ScopedValue shipped(variants_as_shipped, state.version >= kShippedItems);
+    if (is_here && !address_variant(brush.library, brush.category, brush.variant, true)) return false;
+    if (!is_here) {
+        if (!keep_current_tool) set_tool(ToolNumber::Brush);
+        name_current_brush(brush.category, brush.variant, brush.variant);
+    }
+    lend_brush();
+    if (own && !take_brush_record(own->record)) return false;
+    if (state.kind == kBrushLookSession && palette_mode_wants_source()) set_clone_sample(true);
+    follow_played_size(state);
+    return true;
+}
+
+bool play_variant(const variant_names& names, session_channel* script, playback_state& state) {
     constexpr int16_t kNoCloneSource = 114;
     BrushKeys brush = recorded_brush(names, state.version);
-    if (test_variant_exists(brush) || is_legacy_variant(brush)) {
-        if (!take_as_recorded(brush, state)) return abort_playback();
-        follow_played_size(state);
+    const CarriedItemPtr own = brought_brush(name_in_script(brush), state);
+    const bool is_here = test_variant_exists(brush) || is_legacy_variant(brush);
+    if (is_here || own || is_defined_next(script)) {
+        if (!take_as_recorded(brush, is_here, own, state)) return abort_playback();
     } else if (brush.library == brush_library_name
-                   ? !handle_lost_lib_item(LibraryKind::BrushVariant, brush.category + '/' + brush.variant)
+                   ? !handle_lost_lib_item(LibraryKind::BrushVariant, name_in_script(brush))
                    : !handle_lost_lib_item(LibraryKind::BrushLibrary, std::string(TextOf(names.library)))) {
         return abort_playback();
     }
@@ -107,17 +121,10 @@ bool play_variant(const variant_names& names, const playback_state& state) {
     return abort_playback();
 }
 
+// --- In scripts of earlier versions
+
 constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 100000, {0, list_row::kNone}}};
 constexpr body_token kDefinition{token_brush_definition, kSize};
-
-// The user may have changed his own brush by the time that it is played, or another user may have one of its name.
-void rec_definition() {
-    std::ostringstream out;
-    bdef.save_to_XML(out, true);
-    const std::string text = out.str();
-    const auto size = static_cast<int32_t>(text.size());
-    rec_body(kDefinition, &size, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-}
 
 void take_method(int16_t pen_type) {
     bdef.pen_type = pen_type;
@@ -126,41 +133,49 @@ void take_method(int16_t pen_type) {
 
 } // namespace
 
+// The brush goes along as it is kept, once for each recording; how it differs follows in steps that can be edited.
 void rec_current_variant_complete() {
     const BrushKeys brush = CurrentBrushSelection::keys();
-    if (brush.variant.empty()) return;
+    if (brush.variant.empty() || !is_recording()) return;
+    BrushDefinition kept = brush_is_lent() ? bdef : open_base_variant_file(brush).value_or(bdef);
+    kept.dab_type = bdef.dab_type; // to which the dab in hand belongs
+    rec_own_brush(name_in_script(brush), brush_record(&kept));
     variant_names names;
     SetPascal(names.library, brush.library);
     SetPascal(names.category, brush.category);
     SetPascal(names.variant, brush.variant);
     rec_fields(token_variant_change, kVariant, &names);
-    if (bdef.dab_type == DabType::Captured) rec_captured_dab();
-    const auto shipped = open_variant_file(brush);
-    if (!shipped) return rec_definition();
     bdef.encode_modified_fields(
-        *shipped,
-        {.short_out = [](void*, int16_t number, int16_t value) { rec_short_parameter_change(number, value); },
-         .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
-         .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
-    if (bdef.diffuse_direction != shipped->diffuse_direction) rec_wind_direction_change();
+        kept, {.short_out = [](void*, int16_t number, int16_t value) { rec_short_parameter_change(number, value); },
+               .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
+               .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
+    if (bdef.diffuse_direction != kept.diffuse_direction) rec_wind_direction_change();
 }
 
 std::function<void()> keep_brush() {
     update_brush_cache();
+    const BrushKeys keys = CurrentBrushSelection::keys();
     const BrushDefinition& brush = *BrushSubstitution::instance().getMainBrush();
     const DabFile dab = brush.dab_type == DabType::Captured ? captured_dab_file() : nullptr;
-    return [keys = CurrentBrushSelection::keys(), own = brush, dab] {
+    return [=, name = CurrentBrushSelection::getVariantDisplayName(), own = brush, was_lent = brush_is_lent(),
+            was_kept = test_variant_exists(keys)] {
         using Tessary::Umbrane::Tools::CToolSelector;
-        if (!brush_is_the_scripts() && *BrushSubstitution::instance().getMainBrush() == own) return;
-        brush_is_played(); // nothing of it is remembered
+        const bool is_deleted = was_kept && !test_variant_exists(keys);
+        if (!brush_is_lent() && (is_deleted || *BrushSubstitution::instance().getMainBrush() == own)) return;
+        lend_brush(); // nothing of it is remembered
         const ScopedValue tool(keep_current_tool, CToolSelector::CurrentTool() != ToolNumber::Brush &&
                                                       !CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool());
         const ScopedValue lent(colours_are_lent, true); // the brush keeps its own
-        address_variant(keys.library, keys.category, keys.variant, false);
+        if (was_kept)
+            address_variant(keys.library, keys.category, keys.variant, false);
+        else
+            name_current_brush(keys.category, keys.variant, name);
+        if (is_deleted) return; // while the script was held
         if (dab) take_dab_file(dab);
         if (!(bdef == own)) set_current_brush(own);
         // Painting from a source picture, a brush that is taken clones, though the painter may have turned that off.
         if (bdef.clone_sample != own.clone_sample) set_clone_sample(own.clone_sample);
+        if (was_lent) lend_brush();
     };
 }
 
@@ -191,7 +206,7 @@ void rec_build() { rec_short_parameter_change(parameter_build, 0); }
 bool proc_variant_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     variant_names names;
     if (!handle_fields(token_variant_change, kVariant, &names, mode, channel, header, cursor, alternate)) return false;
-    return mode != kPlayMode || play_variant(names, played_state(cursor));
+    return mode != kPlayMode || play_variant(names, channel, played_state(cursor));
 }
 
 COMMAND_HANDLER(restore_current_variant, [] {

@@ -3,8 +3,10 @@
 #include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CarriedBrush.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/ItemCapture.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/Span.h"
@@ -48,7 +50,21 @@ bool take_dab_file(const DabFile& file) {
     return true;
 }
 
-// --- In scripts, which can't count on what is captured where they play
+void rec_captured_dab() {
+    if (penpic_body && is_recording()) rec_own_brush({}, brush_record(nullptr));
+}
+
+void take_captured_dab(int16_t rows, int16_t columns, std::span<const uint8_t> pixels) {
+    zap_penpic();
+    const int32_t size = int32_t{rows} * columns;
+    penpic_body = size > 0 ? NewHandle(size) : nullptr;
+    if (!penpic_body) return;
+    std::ranges::copy(pixels.first(static_cast<size_t>(size)), HandleBytes(penpic_body).begin());
+    penpic_nrows = rows;
+    penpic_ncols = columns;
+}
+
+// --- In scripts of earlier versions, which have it behind their brush
 
 namespace {
 struct dab_size {
@@ -60,11 +76,6 @@ constexpr token_field kSize[] = {
 constexpr body_token kDab{token_captured_dab, kSize};
 } // namespace
 
-void rec_captured_dab() {
-    const dab_size size{penpic_nrows, penpic_ncols};
-    if (penpic_body) rec_body(kDab, &size, HandleBytes(penpic_body));
-}
-
 bool proc_captured_dab(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     dab_size size;
     std::vector<uint8_t> pixels;
@@ -72,12 +83,7 @@ bool proc_captured_dab(int16_t mode, session_channel* channel, token_header* hea
         !handle_body(kDab, &size, size.rows * size.columns, pixels, mode, channel, header, cursor))
         return false;
     if (mode != kPlayMode || pixels.empty()) return true;
-    zap_penpic();
-    penpic_body = NewHandle(static_cast<int32_t>(pixels.size()));
-    if (!penpic_body) return false;
-    std::ranges::copy(pixels, HandleBytes(penpic_body).begin());
-    penpic_nrows = size.rows;
-    penpic_ncols = size.columns;
+    take_captured_dab(size.rows, size.columns, pixels);
     rec_captured_dab();
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/CarriedBrush.h"
 #include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -12,6 +13,7 @@
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -71,15 +73,18 @@ bool is_captured(LibraryKind kind, const std::string& name, playback_state& stat
     return outermost(state).captured_items.contains({kind, name});
 }
 
-void tell_of_another(const std::string& name) {
-    constexpr int16_t kIsAnother = 904;
-    ParamText(nullptr, PStr(display_string(name)), nullptr, nullptr);
-    stop_alert(kIsAnother);
+// Once; then the user may also end the script.
+void tell_of_another(const CarriedItem& item, playback_state& state) {
+    constexpr int16_t kIsAnother = 904, kCancel = 2;
+    if (!outermost(state).told_of.insert(item.digest).second) return;
+    ParamText(nullptr, PStr(display_string(item.name)), nullptr, nullptr);
+    aborted = stop_cancel_alert(kIsAnother) == kCancel;
 }
 
 } // namespace
 
 bool is_sound_item(LibraryKind kind, std::span<const uint8_t> record) {
+    if (kind == BrushVariant) return parts_of_brush(record).are_sound;
     return get_library_item_ostype(kind) ? library_item_icon(kind, record) != nullptr
                                          : is_item_payload(get_library_ostype(kind), record);
 }
@@ -102,6 +107,10 @@ std::vector<uint8_t> carried_form(LibraryKind kind, const StoredItem& picture) {
     return form_of(kind, digest, [&] { return item_payload(picture); });
 }
 
+std::vector<uint8_t> carried_form(LibraryKind kind, const std::vector<uint8_t>& record) {
+    return form_of(kind, digest_of(record), [&] { return record; });
+}
+
 void bring_item(LibraryKind kind, const std::string& name, std::vector<uint8_t> form, playback_state& state) {
     auto& records = outermost(state).carried_records;
     ItemDigest digest = digest_of_form(form);
@@ -116,11 +125,11 @@ CarriedItemPtr brought_item(LibraryKind kind, const std::string& name, playback_
     return item && item->kind == kind && item->name == name && !is_captured(kind, name, state) ? item : nullptr;
 }
 
-bool take_recorded_paper(const std::string& name, CarriedItemPtr own, const playback_state& state) {
+bool take_recorded_paper(const std::string& name, CarriedItemPtr own, playback_state& state) {
     if (!own && state.version >= kShippedItems) own = shipped_item(Papers, name);
     if (own && own->digest == digest_of(paper_record(name))) own = nullptr;
     if (own && own->record.empty()) {
-        tell_of_another(name);
+        tell_of_another(*own, state);
         own = nullptr;
     }
     const CarriedItemPtr current = carried_paper();
@@ -140,7 +149,7 @@ StoredItem recorded_picture(LibraryKind kind, const std::string& name, const Car
             if (const StoredItem item = find_in_pair(kind, name, users); item && picture_digest(item) == own->digest)
                 return item;
         if (own->record.empty())
-            tell_of_another(name);
+            tell_of_another(*own, state);
         else if (const CarriedItemPtr whole = unpacked(*own))
             return {.name = name, .carried = whole};
     }
@@ -157,6 +166,11 @@ StoredItem recorded_image(const std::string& name, playback_state& state) {
         own = unpacked(*own);
         return own ? StoredItem{.name = name, .carried = own} : StoredItem();
     }
-    if (here) tell_of_another(name);
+    if (here) tell_of_another(*own, state);
     return {};
+}
+
+CarriedItemPtr brought_brush(const std::string& name, playback_state& state) {
+    const CarriedItemPtr brush = brought_item(BrushVariant, name, state);
+    return brush && !brush->record.empty() ? unpacked(*brush) : nullptr;
 }

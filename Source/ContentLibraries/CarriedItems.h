@@ -1,5 +1,5 @@
-// A user's own papers, patterns, nozzles and images come along with a script: elsewhere, or later, another one may have
-// the name, or none.
+// A user's own papers, patterns, nozzles and images come along with a script, and all brushes: elsewhere, or later,
+// another one may have the name, or none.
 #pragma once
 
 #include "Source/ContentLibraries/LibraryKinds.h"
@@ -16,6 +16,7 @@ inline constexpr size_t kLargestPayload = (16 << 20) - 1024; // with its names, 
 
 std::vector<uint8_t> carried_form(LibraryKind kind); // of the current one
 std::vector<uint8_t> carried_form(LibraryKind kind, const StoredItem& picture);
+std::vector<uint8_t> carried_form(LibraryKind kind, const std::vector<uint8_t>& record); // which always goes along
 
 // --- Playing
 
@@ -24,10 +25,13 @@ void bring_item(LibraryKind kind, const std::string& name, std::vector<uint8_t> 
 CarriedItemPtr brought_item(LibraryKind kind, const std::string& name, playback_state& state);
 
 // The library's item when it is the recorded one, else what came along. An item that didn't come may be another here,
-// which the user is told. False or null: what came is damaged, and nothing here has the name.
-bool take_recorded_paper(const std::string& name, CarriedItemPtr own, const playback_state& state);
+// which the user is told, and may end the script for. False or null: what came is damaged, and nothing here has the
+// name.
+bool take_recorded_paper(const std::string& name, CarriedItemPtr own, playback_state& state);
 StoredItem recorded_picture(LibraryKind kind, const std::string& name, const CarriedItemPtr& own,
                             playback_state& state);                        // a pattern or a nozzle
 StoredItem recorded_image(const std::string& name, playback_state& state); // null: whatever has the name
+
+CarriedItemPtr brought_brush(const std::string& name, playback_state& state); // null when none came whole
 
 bool is_sound_item(LibraryKind kind, std::span<const uint8_t> record);

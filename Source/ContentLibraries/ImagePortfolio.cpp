@@ -7,6 +7,7 @@
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
@@ -147,7 +148,9 @@ bool proc_portfolio_place(int16_t mode, session_channel* channel, token_header* 
     if (pre_ver7_script_playing(state)) return abort_playback();
     const std::string name(TextOf(values.name));
     portfolio_port* port = GetImagePortfolioPort();
-    if (const StoredItem own = recorded_image(name, state)) {
+    const StoredItem own = recorded_image(name, state);
+    if (aborted) return false;
+    if (own) {
         place_portfolio_item(where, own);
         return true;
     }

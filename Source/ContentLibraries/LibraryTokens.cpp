@@ -4,6 +4,7 @@
 #include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/CarriedBrush.h"
 #include "Source/ContentLibraries/CarriedItems.h"
 #include "Source/ContentLibraries/ChosenItems.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -57,9 +58,10 @@ constexpr KindTokens kTokens[] = {
     {Patterns, token_pattern_change, token_pattern_body, 340, 340, ChangedSetting::Pattern},
     {Nozzles, token_nozzle_change, token_nozzle_body, 337, 340},
     {Portfolio, token_portfolio_change, token_floater_body, 233, 340},
+    {BrushVariant, token_variant_change, token_brush_body, 36, 37},
 };
 const KindTokens& tokens_of(LibraryKind kind) { return *std::ranges::find(kTokens, kind, &KindTokens::kind); }
-bool in_container(LibraryKind kind) { return !get_library_item_ostype(kind); }
+bool in_container(LibraryKind kind) { return get_library_ostype(kind) && !get_library_item_ostype(kind); }
 
 struct item_names {
     Str255 library = {}, item = {};
@@ -247,6 +249,7 @@ bool play_change(LibraryKind kind, const item_names& names, playback_state& stat
     if (!came_along && !switch_for_script(kind, names.library_name())) return abort_playback();
     const int16_t fill = fill_with;
     if (!take_item(kind, *item, own, state)) return go_on_without(kind, *item);
+    if (aborted) return false;
     // What a look has, or a recording begins with, was chosen for no fill; each fill names its own.
     if (state.kind == kBrushLookSession || state.begins()) fill_again_with(fill);
     return true;
@@ -351,10 +354,14 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     if (left < 0) return false;
     if (mode == kPrintMode) print_body(kind, names, payload);
     if (mode != kPlayMode) return true;
-    if (names.library[0])
+    if (names.library[0] && kind != BrushVariant) {
         assure_library_item(kind, names.library_name(), names.item_name(), payload);
-    else
-        bring_item(kind, names.item_name(), std::move(payload), played_state(cursor));
+        return true;
+    }
+    playback_state& state = played_state(cursor);
+    bring_item(kind, names.item_name(), std::move(payload), state);
+    if (const CarriedItemPtr dab = kind == BrushVariant && !names.item[0] ? brought_brush({}, state) : nullptr)
+        take_brush_record(dab->record);
     return true;
 }
 
@@ -374,13 +381,13 @@ void for_carried_items(std::span<const uint8_t> script, Use use) {
     }
 }
 
-// `other` gives what is to stand for an item instead, or nothing.
+// `other` gives what is to stand for an item of that token instead, or nothing.
 template <class Other>
 std::vector<uint8_t> with_other_forms(std::span<const uint8_t> script, Other other) {
     std::vector<uint8_t> out;
     size_t done = 0;
     for_carried_items(script, [&](size_t token, std::span<const uint8_t> form) {
-        const std::span<const uint8_t> instead = other(form);
+        const std::span<const uint8_t> instead = other(GetBig<int16_t>(&script[token]), form);
         if (instead.empty()) return;
         const auto start = static_cast<size_t>(form.data() - script.data());
         out.insert(out.end(), script.begin() + done, script.begin() + start);
@@ -409,7 +416,7 @@ std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<c
         if (form.size() != kItemDigestSize) whole.emplace(digest_of_form(form), form);
     });
     std::set<ItemDigest> known;
-    return with_other_forms(part, [&](std::span<const uint8_t> form) {
+    return with_other_forms(part, [&](int16_t, std::span<const uint8_t> form) {
         const auto found = whole.find(digest_of_form(form));
         const bool comes_first = found != whole.end() && known.insert(found->first).second;
         return comes_first && form.size() == kItemDigestSize ? found->second : std::span<const uint8_t>();
@@ -418,7 +425,8 @@ std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<c
 
 std::vector<uint8_t> without_whole_items(std::span<const uint8_t> script) {
     ItemDigest digest;
-    return with_other_forms(script, [&](std::span<const uint8_t> form) {
+    return with_other_forms(script, [&](int16_t token, std::span<const uint8_t> form) {
+        if (token == token_brush_body) return std::span<const uint8_t>();
         digest = digest_of_form(form);
         return std::span<const uint8_t>(digest);
     });
@@ -437,6 +445,10 @@ void rec_library_change(LibraryKind kind) {
 
 void rec_own_image(const StoredItem& image) {
     if (is_recording()) rec_own_item(Portfolio, image.name, carried_form(Portfolio, image));
+}
+
+void rec_own_brush(const std::string& name, const std::vector<uint8_t>& record) {
+    rec_own_item(BrushVariant, name, carried_form(BrushVariant, record));
 }
 
 std::function<void()> keep_papers() {
@@ -544,3 +556,4 @@ LIBRARY_HANDLER(weave_body, handle_body, Weaves)
 LIBRARY_HANDLER(pattern_body, handle_body, Patterns)
 LIBRARY_HANDLER(nozzle_body, handle_body, Nozzles)
 LIBRARY_HANDLER(floater_body, handle_body, Portfolio)
+LIBRARY_HANDLER(brush_body, handle_body, BrushVariant)

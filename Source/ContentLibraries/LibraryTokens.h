@@ -19,11 +19,14 @@ void rec_current_paper();
 void rec_library_item(LibraryKind kind);
 // A user's own image comes along with a script, too: before the token that places it, and for that one.
 void rec_own_image(const StoredItem& image);
+// So does each brush, also one that ships: a later version may paint otherwise with it. Without a name it is only the
+// captured dab, for the brush in hand.
+void rec_own_brush(const std::string& name, const std::vector<uint8_t>& record);
 // Where a step of a script begins together with the item that came along for it.
 int32_t start_with_own_item(std::span<const uint8_t> script, int32_t step);
 // A part that is cut out of a script, or stays of it, with each of these whole where it comes first.
 std::vector<uint8_t> with_whole_items(std::span<const uint8_t> part, std::span<const uint8_t> script);
-// With their digests alone: played, it finds them only in the libraries.
+// With their digests alone, but for brushes: played, it finds them only in the libraries.
 std::vector<uint8_t> without_whole_items(std::span<const uint8_t> script);
 // What these give puts the present library and its item back, as they are set.
 std::function<void()> keep_papers();

@@ -1,8 +1,10 @@
 #include "Source/ContentLibraries/PackedItems.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Source/BrushLibrary/CarriedBrush.h"
 #include "Source/ContentLibraries/PortfolioRecords.h"
 #include "Source/Core/Digest.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RowRecords.h"
 
@@ -10,7 +12,7 @@
 
 namespace {
 
-// Where a picture has its height and a paper its kind.
+// Where a picture has its height, a paper its kind and a brush its form.
 constexpr uint32_t kPacked = 0;
 
 struct ItemRows {
@@ -24,6 +26,10 @@ struct ItemRows {
 };
 
 ItemRows rows_of(LibraryKind kind, std::span<const uint8_t> record) {
+    if (kind == LibraryKind::BrushVariant) {
+        const BrushParts brush = parts_of_brush(record);
+        return {brush.dab_start, brush.rows, brush.columns};
+    }
     if (kind != LibraryKind::Papers) {
         const OSType type = get_library_ostype(kind);
         const auto picture = payload_record(type, record);
@@ -37,6 +43,29 @@ ItemRows rows_of(LibraryKind kind, std::span<const uint8_t> record) {
     return {in.UInt(), rows, columns};
 }
 
+constexpr uint32_t kGroup = UINT32_MAX; // where an image has its height, and its packed form its start
+
+bool is_group(std::span<const uint8_t> record) {
+    return record.size() > sizeof kGroup && GetBig<uint32_t>(record.data()) == kGroup;
+}
+
+// The same group with another form of each member, which stands behind its place, its name and its size. Empty when
+// damaged.
+template <class Other>
+std::vector<uint8_t> with_members(std::span<const uint8_t> group, Other other) {
+    constexpr size_t kPlace = 5; // and whether it is hidden
+    BigReader in(group);
+    BigWriter out;
+    out.Int(in.UInt());
+    while (in.Good() && in.Left() > 1) { // tokens are even
+        out.Bytes(in.Bytes(kPlace)).Pascal(in.Pascal());
+        const std::vector<uint8_t> member = other(in.Bytes(in.UInt()));
+        if (member.empty()) return {};
+        out.Int(static_cast<uint32_t>(member.size())).Bytes(member);
+    }
+    return in.Good() ? out.Release() : std::vector<uint8_t>();
+}
+
 } // namespace
 
 ItemDigest digest_of(std::span<const uint8_t> record) {
@@ -48,6 +77,12 @@ ItemDigest digest_of(std::span<const uint8_t> record) {
 }
 
 std::vector<uint8_t> pack_item(LibraryKind kind, std::vector<uint8_t> record, const ItemDigest& digest) {
+    if (kind == LibraryKind::Portfolio && is_group(record)) {
+        const std::vector<uint8_t> group = with_members(record, [=](std::span<const uint8_t> member) {
+            return pack_item(kind, {member.begin(), member.end()}, digest_of(member));
+        });
+        return group.empty() ? record : BigWriter().Int(kPacked).Bytes(digest).Bytes(group).Release();
+    }
     const ItemRows item = rows_of(kind, record);
     if (!item.are_sound() || item.end() != record.size()) return record;
     row_buffers buffers;
@@ -87,8 +122,17 @@ ItemDigest digest_of_form(std::span<const uint8_t> payload) {
     return {digest.begin(), digest.end()};
 }
 
-std::vector<uint8_t> unpack_item(std::span<const uint8_t> payload) {
-    BigReader in(payload.subspan(sizeof kPacked + kItemDigestSize));
+std::vector<uint8_t> unpack_item(std::span<const uint8_t> payload, int level) {
+    const auto packed = payload.subspan(sizeof kPacked + kItemDigestSize);
+    if (is_group(packed)) {
+        if (level > kDeepestGroup) return {};
+        std::vector<uint8_t> group = with_members(packed, [=](std::span<const uint8_t> member) {
+            return is_packed_item(member) ? unpack_item(member, level + 1)
+                                          : std::vector<uint8_t>(member.begin(), member.end());
+        });
+        return digest_of(group) == digest_of_form(payload) ? group : std::vector<uint8_t>();
+    }
+    BigReader in(packed);
     const auto front = in.Bytes(in.UInt());
     std::vector<uint8_t> record(front.begin(), front.end());
     const ItemRows item{record.size(), in.Short(), in.Short(), in.Short() != 0};

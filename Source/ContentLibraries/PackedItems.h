@@ -10,8 +10,8 @@ using ItemDigest = std::vector<uint8_t>;
 inline constexpr size_t kItemDigestSize = 16;
 ItemDigest digest_of(std::span<const uint8_t> record);
 
-// Of a paper, or the flat form of a picture. One that is no shorter for it stays as it is.
+// Of a paper, a brush or the flat form of a picture or a group. One that is no shorter for it stays as it is.
 std::vector<uint8_t> pack_item(LibraryKind kind, std::vector<uint8_t> record, const ItemDigest& digest);
 bool is_packed_item(std::span<const uint8_t> payload);
 ItemDigest digest_of_form(std::span<const uint8_t> payload); // of the item: packed, as it is, or its digest alone
-std::vector<uint8_t> unpack_item(std::span<const uint8_t> payload); // empty when damaged
+std::vector<uint8_t> unpack_item(std::span<const uint8_t> payload, int level = 0); // empty when damaged

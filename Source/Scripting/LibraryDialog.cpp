@@ -37,7 +37,6 @@ bool record_state = true;
 namespace {
 
 // Messages of string list 1.
-constexpr int16_t kExportPrompt = 231;
 constexpr int16_t kImportPrompt = 240;
 
 Str255& Message(int16_t number) {
@@ -240,19 +239,24 @@ void MakeLibraryFile() {
 }
 
 void ExportScript(const named_session& script) {
-    FSSpec file;
     std::string title = display_string(script.name);
     if (title.size() > 2 && title[title.size() - 2] == '\\') title.resize(title.size() - 2); // the key that plays it
-    const PStr name((title.empty() ? std::string(TextOf(Message(kUntitledMessage))) : title) + ".txt");
-    if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, TextFolder())) return;
-    constexpr int16_t kNotWritten = 900;
-    if (export_session(script.id, PathFromSpec(file).c_str()))
-        SetFiletypeAndCreator(&file, kText, 'ttxt');
-    else
-        stop_alert(kNotWritten);
+    const std::unique_ptr<session_channel> session(
+        session_init(session_storage_type, script.id, kScriptSession, nullptr));
+    if (session) save_as_text(*session, title);
 }
 
 } // namespace
+
+bool save_as_text(session_channel& session, const std::string& name, int16_t prompt) {
+    constexpr int16_t kNotWritten = 900;
+    const PStr proposed((name.empty() ? std::string(TextOf(Message(kUntitledMessage))) : name) + ".txt");
+    FSSpec file;
+    if (!PSaveFileDialog(&file, Message(prompt), proposed, nullptr, nullptr, kText, TextFolder())) return false;
+    const bool written = export_session(session, PathFromSpec(file).c_str());
+    written ? void(SetFiletypeAndCreator(&file, kText, 'ttxt')) : void(stop_alert(kNotWritten));
+    return written;
+}
 
 int16_t slib_dialog(int16_t button_title, int16_t window_title) {
     while (true) {

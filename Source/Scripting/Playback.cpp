@@ -115,6 +115,14 @@ bool belongs_in_stroke(const token_header& header) {
            (header.token == kShortParameterToken && header.parameter() == parameter_delay);
 }
 
+// A look sets the brush and what goes with it. One from other people may hold more.
+bool belongs_in_look(const token_header& header) {
+    constexpr int16_t kOfLayers[] = {parameter_compositing_method, parameter_depth_compositing_method};
+    if (header.token == kShortParameterToken) return !std::ranges::count(kOfLayers, header.parameter());
+    const token_entry& entry = *find_token(header.token);
+    return !(entry.conditions & kDocument || entry.flags & kSwitchesDocument);
+}
+
 // A script can ask for a pause, in which the program stays awake.
 bool is_waiting(playback_state& state) {
     if (state.resume_tick && static_cast<int32_t>(state.resume_tick - TickCount()) > 0) return true;
@@ -127,6 +135,7 @@ bool play_parameter(const token_header& header, playback_state& state) {
     token_header copy = header;
     if (handler) return handler(kPlayMode, state.channel.get(), &copy, as_cursor(&state), false);
     skip_token(state.channel.get(), &header);
+    is_from_newer(*state.channel);
     return false;
 }
 
@@ -152,6 +161,7 @@ void note_own_steps(playback_state& whole, const canvas& doc, uint32_t last_step
 
 bool play_token(token_header header, playback_state& state) {
     if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
+    if (state.kind == kBrushLookSession && !belongs_in_look(header)) return skip_token(state.channel.get(), &header);
     if (!belongs_in_stroke(header)) stroke_end_playback(&state);
     const token_entry& entry = *find_token(header.token);
     if (entry.conditions & kDocument && !has_recorded_document(state))
@@ -219,6 +229,9 @@ void end_top_playback() {
 } // namespace
 
 playback_state& outermost(playback_state& state) { return state.previous ? outermost(*state.previous) : state; }
+bool plays_script_before(int16_t version) {
+    return full_playback && global_pbs && global_pbs->version_seen && global_pbs->version < version;
+}
 
 void playback_menus(bool modal) {
     static bool is_modal = false;
@@ -329,7 +342,7 @@ bool start_nested_playback(const playback_state& state, const unsigned char* nam
         stop_alert(kTooManyPlaybacks);
         return false;
     }
-    const int16_t id = find_session(name);
+    const int16_t id = find_session(name, state.kind);
     if (id >= 0) playback_init(id, state.kind);
     return true;
 }
@@ -337,13 +350,15 @@ bool start_nested_playback(const playback_state& state, const unsigned char* nam
 // --- Files
 
 bool script_may_write(playback_state& state, const std::string& path) {
-    constexpr int16_t kAllowSaving = 901;
-    const std::string folder = path.substr(0, path.rfind('/') + 1);
-    std::set<std::string>& allowed = outermost(state).allowed_folders;
-    if (allowed.contains(folder)) return true;
-    ParamTextUTF8(1, path);
+    constexpr int16_t kAllowInFolder = 938, kAllowHidden = 939;
+    const bool is_hidden = path.find("/.") != path.npos; // as the settings of programs are
+    const std::string place = is_hidden ? path : path.substr(0, path.rfind('/') + 1);
+    std::set<std::string>& allowed = outermost(state).allowed_places;
+    if (allowed.contains(place)) return true;
+    ParamTextUTF8(0, path);
     // Without alerts there is nobody to ask.
-    if (folder.empty() || NoAlerts || stop_cancel_alert(kAllowSaving) != 1) return aborted = true, false;
-    allowed.insert(folder);
+    if (place.empty() || NoAlerts || stop_alrt(is_hidden ? kAllowHidden : kAllowInFolder) != 1)
+        return aborted = true, false;
+    allowed.insert(place);
     return true;
 }

@@ -38,7 +38,7 @@ struct playback_state {
     bool version_seen = false;
 
     // Of the outermost playback, for all that it starts.
-    std::set<std::string> allowed_folders, written_files;
+    std::set<std::string> allowed_places, written_files; // folders, and hidden files
     std::set<std::pair<LibraryKind, std::string>> captured_items;
     // Of the items that came along, by their digests.
     std::map<std::vector<uint8_t>, std::vector<uint8_t>> carried_records;
@@ -47,6 +47,7 @@ struct playback_state {
     int16_t undo_levels = 0;                  // the user's; a script needs as many as its recording had
     std::map<const canvas*, int> passed_over; // steps to undo that aren't its own
     bool told_of_missing = false;             // documents
+    std::set<std::vector<uint8_t>> told_of;   // the digests of items that are others here
 
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
@@ -90,6 +91,7 @@ bool playback_session(int16_t id, int16_t kind);
 void playback_menus(bool modal);
 
 playback_state& outermost(playback_state& state); // which the user has started
+bool plays_script_before(int16_t version);        // which expects what commands did then
 
 // The state that a handler gets in its play mode.
 inline playback_state& played_state(char** cursor) { return *reinterpret_cast<playback_state*>(cursor); }
@@ -118,8 +120,8 @@ Fixed played_length(Fixed recorded, const playback_state& state);
 // selects none.
 bool set_float_path(const unsigned char* path);
 
-// Scripts come from other people. Before one writes a file of its own choice the user is asked, once for each folder
-// and playback; a refusal aborts the playback.
+// Scripts come from other people. Before one writes a file of its own choice the user is asked, once in each playback
+// for a folder, and for each file that is hidden or lies in a hidden folder. A refusal aborts the playback.
 bool script_may_write(playback_state& state, const std::string& path);
 
 // A file in the user's content folder.

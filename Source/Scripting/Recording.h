@@ -53,7 +53,7 @@ void rec_pascal_string(int16_t token, const unsigned char* text);
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text);
 
 // The tokens of scripts themselves.
-inline constexpr int16_t kScriptVersion = 6;
+inline constexpr int16_t kScriptVersion = 7; // since 7 brushes come along whole
 // What older sessions keep otherwise: names of libraries and numbers of methods before the first of these, places and
 // angles of the pen before the second, the eraser's opacity before the third. Before the fourth a brush is told by how
 // it differed from the user's own of its name, not from the one that ships, and a paper, pattern, nozzle or image by

@@ -56,18 +56,36 @@ session_channel* start_recording_session(bool full) {
 
 // --- Ending and naming
 
+namespace {
+
+bool may_delete_recording() {
+    constexpr int16_t kDeleteRecording = 936;
+    return caution_alrt(kDeleteRecording) == 1;
+}
+
+// When that of the scripts can't take it.
+void keep_in_own_file(session_channel& recording) {
+    constexpr int16_t kNoRoomAmongScripts = 907;
+    if (recording.flags & session_channel::kNoRoom)
+        stop_alert(kNoRoomAmongScripts);
+    else
+        say_not_stored(recording);
+    recording.kind = kMemorySession;
+    do
+        recording.position = 0;
+    while (!save_as_text(recording) && !may_delete_recording());
+}
+
+} // namespace
+
 void end_recording_session(session_channel* channel) {
     const std::unique_ptr<session_channel> owned(channel);
     rec_end_time(channel);
     token_end(channel);
-    if (channel->flags & session_channel::kFailed) {
-        stop_alert(kDiskErrorMessage);
-        return;
-    }
-    constexpr int16_t kDeleteRecording = 936;
+    if (channel->flags & session_channel::kFailed) return keep_in_own_file(*channel);
     Str255 name = {};
     while (!choose_session_name(name, kScriptSession))
-        if (caution_alrt(kDeleteRecording) == 1) return delete_last_recording(channel);
+        if (may_delete_recording()) return delete_last_recording(channel);
     delete_session(name);
     name_session(*channel, name, false);
     SetPascal(cur_session_name, TextOf(name));
@@ -97,7 +115,7 @@ bool record_brush_look(unsigned char* name, int16_t* id) {
     }
     token_end(channel.get());
     const bool stored = !(channel->flags & session_channel::kFailed);
-    if (!stored) stop_alert(kDiskErrorMessage);
+    if (!stored) say_not_stored(*channel);
     if (!stored || !choose_session_name(name, kBrushLookSession)) {
         delete_last_recording(channel.get());
         return false;

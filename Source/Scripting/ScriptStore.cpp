@@ -177,26 +177,37 @@ int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes) {
     return fresh->first_chunk_id;
 }
 
+void say_not_stored(const session_channel& session) {
+    constexpr int16_t kNoRoomForScript = 905, kNoRoomForLook = 906;
+    const int16_t no_room = session.first_type == kFirstChunk ? kNoRoomForScript : kNoRoomForLook;
+    stop_alert(session.flags & session_channel::kNoRoom ? no_room : kDiskErrorMessage);
+}
+
 bool import_session(const char* path, const unsigned char* name, int16_t use) {
     const std::unique_ptr<session_channel> recording(token_start(kResourceSession, use));
     if (!recording) return false;
-    const ResUpdateScope together;
     const bool read = text_file_to_session(recording.get(), path);
     token_end(recording.get());
-    if (!read || recording->flags & session_channel::kFailed) {
-        delete_last_recording(recording.get());
-        return false;
-    }
+    const bool stored = !(recording->flags & session_channel::kFailed);
+    if (read && !stored) say_not_stored(*recording);
+    if (!read) delete_last_recording(recording.get());
+    if (!read || !stored) return false;
+    const ResUpdateScope together;
     delete_session(name, use);
     name_session(*recording, name, true);
     return true;
 }
 
 bool export_session(int16_t number, const char* path, int16_t use) {
+    const std::unique_ptr<session_channel> session(session_init(session_storage_type, number, use, nullptr));
+    return session && export_session(*session, path);
+}
+
+bool export_session(session_channel& session, const char* path) {
     FileReplacement replacement(path);
     FILE* file = replacement.Error() == noErr ? fdopen(dup(replacement.File()), "w") : nullptr;
     if (!file) return false;
-    const bool whole = session_to_text_file(number, use, file);
+    const bool whole = session_to_text_file(session, file);
     const bool written = !std::ferror(file);
     return std::fclose(file) == 0 && written && replacement.Commit() == noErr && whole;
 }

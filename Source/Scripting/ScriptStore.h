@@ -43,7 +43,10 @@ int32_t session_origin(int16_t number); // the offset at which they begin
 // as it was.
 int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes);
 
+void say_not_stored(const session_channel& session); // after token_end, and why
+
 // Script text between files and the store. An import replaces the script of that name, once it has been read whole.
 bool import_session(const char* path, const unsigned char* name, int16_t use = kScriptSession);
 // False when the text could not be written, or not to its end.
 bool export_session(int16_t number, const char* path, int16_t use = kScriptSession);
+bool export_session(session_channel& session, const char* path); // one that is open

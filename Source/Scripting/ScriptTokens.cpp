@@ -148,11 +148,12 @@ bool proc_script_version_number(int16_t mode, session_channel* channel, token_he
         int16_t version = kScriptVersion;
     };
     static constexpr token_field kFields[] = {
-        {"version", kShortField, offsetof(version_value, version), 1, kScriptVersion, {446}},
+        {"version", kShortField, offsetof(version_value, version), 1, INT16_MAX, {446}},
     };
     version_value read;
     if (!handle_fields(token_script_version_number, kFields, &read, mode, channel, header, cursor, alternate))
         return false;
+    channel->version = read.version;
     if (mode != kPlayMode) return true;
     playback_state& state = played_state(cursor);
     state.version_seen = true;

@@ -62,37 +62,46 @@ int first_free_id(const session_channel& channel, int count) {
     return -1;
 }
 
-size_t size_of_all(const session_channel& store) {
+// With the small pictures.
+size_t size_of_all() {
     const ResLoadScope unloaded(false);
     size_t size = 0;
-    for (const ResType type : {store.first_type, store.next_type})
+    for (int16_t t = Count1Types(); t > 0; --t) {
+        ResType type = 0;
+        Get1IndType(&type, t);
         for (int16_t i = Count1Resources(type); i > 0; --i)
             size += static_cast<size_t>(GetResourceSizeOnDisk(Get1IndResource(type, i)));
+    }
     return size;
 }
 
 bool store_chunks(session_channel& channel) {
-    constexpr size_t kRoomForItems = 12 << 20; // of the 16 MB that the file can hold; the rest is for what is recorded
+    constexpr size_t kRoom = (16 << 20) - kSessionChunkSize; // where the last resource can begin, and a small picture
+    constexpr size_t kRoomForItems = 12 << 20;               // the rest is for what is recorded
     if (channel.resource_file == -1) return false;
     const ResFileScope file(channel.resource_file);
-    if (!channel.carried.empty() && size_of_all(channel) + channel.data.size() > kRoomForItems)
-        channel.data = without_whole_items(channel.data);
-    const size_t size = channel.data.size();
-    const int count = std::max<int>(1, static_cast<int>((size + kSessionChunkSize - 1) / kSessionChunkSize));
+    const size_t others = size_of_all();
+    const bool leaves_items = !channel.carried.empty() && others + channel.data.size() > kRoomForItems;
+    std::vector<uint8_t> without_items;
+    const std::vector<uint8_t>& data = leaves_items ? without_items = without_whole_items(channel.data) : channel.data;
+    const int count = std::max<int>(1, static_cast<int>((data.size() + kSessionChunkSize - 1) / kSessionChunkSize));
     const int first = first_free_id(channel, count);
-    if (first < 0) return false;
-    channel.first_chunk_id = channel.next_chunk_id = static_cast<int16_t>(first);
-    const ResUpdateScope together;
-    for (int i = 0; i < count; ++i) {
-        const size_t from = size_t{kSessionChunkSize} * static_cast<size_t>(i);
-        const size_t length = std::min<size_t>(kSessionChunkSize, size - from);
-        int16_t id = channel.next_chunk_id;
-        if (!add_resource(channel.resource_file, static_cast<int32_t>(length), channel.data.data() + from,
-                          type_of_chunk(channel, id), id, PStr(""), false))
-            return false;
-        ++channel.next_chunk_id;
+    if (others + data.size() > kRoom || first < 0) {
+        channel.flags |= session_channel::kNoRoom;
+        return false;
     }
-    return true;
+    channel.first_chunk_id = channel.next_chunk_id = static_cast<int16_t>(first);
+    bool added = true;
+    {
+        const ResUpdateScope together;
+        for (size_t from = 0; added && channel.next_chunk_id < first + count; from += kSessionChunkSize) {
+            int16_t id = channel.next_chunk_id++;
+            const auto length = static_cast<int32_t>(std::min<size_t>(kSessionChunkSize, data.size() - from));
+            added = add_resource(channel.resource_file, length, data.data() + from, type_of_chunk(channel, id), id,
+                                 PStr(""), false);
+        }
+    }
+    return added && ResError() == noErr;
 }
 
 bool store_pages(session_channel& channel) {
@@ -177,8 +186,9 @@ bool read_short_header(session_channel& channel, token_header& header) {
     return true;
 }
 
-int16_t check_header(const token_header& header, int32_t place) {
+int16_t check_header(const session_channel& channel, const token_header& header, int32_t place) {
     if (sound_token(header) && sound_length(header)) return kSessionRead;
+    if (is_from_newer(channel)) return kSessionBad;
     const std::string fault =
         sound_token(header) ? "session_get_bytes: bad token length" : "session_get_bytes: bad token type";
     error((fault + ", at byte " + std::to_string(place) + " of the script").c_str());
@@ -225,7 +235,7 @@ void token_end(session_channel* channel) {
     if (channel->kind == kMemorySession) return;
     if (channel->flags & session_channel::kFailed || !(channel->library ? store_pages : store_chunks)(*channel)) {
         channel->flags |= session_channel::kFailed;
-        delete_last_recording(channel);
+        return delete_last_recording(channel);
     }
     channel->data = {};
 }
@@ -294,7 +304,7 @@ int16_t session_get_bytes(session_channel* channel, void* destination, int32_t s
             restore_item(stored, &header, kTokenHeaderSize, kItemHeader);
         }
         if (destination) *static_cast<token_header*>(destination) = header;
-        return check_header(header, place);
+        return check_header(*channel, header, place);
     }
     size = stored_size(size, type);
     if (size < 0) return kSessionBad;
@@ -348,6 +358,13 @@ int16_t session_get_pstring2(session_channel* channel, unsigned char* destinatio
 
 bool skip_token(session_channel* channel, const token_header* header) {
     return session_get_bytes(channel, nullptr, header->length - kTokenHeaderSize, kItemBytes) == kSessionRead;
+}
+
+bool is_from_newer(const session_channel& channel) {
+    constexpr int16_t kRecordedByNewer = 909;
+    if (channel.version <= kScriptVersion) return false;
+    stop_alert(kRecordedByNewer);
+    return true;
 }
 
 // --- Places

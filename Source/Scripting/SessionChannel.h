@@ -29,6 +29,7 @@ struct session_channel : queue {
         kReceivesAll = 0x0040,  // what the user does is recorded here
         kShortHeaders = 0x0100, // an old session
         kForComparing = 0x0200, // digests will do for the items that come along
+        kNoRoom = 0x0400,       // with kFailed: its file can hold no more
     };
     uint16_t flags = 0;
     int16_t kind = kResourceSession;
@@ -43,6 +44,7 @@ struct session_channel : queue {
     bool chunk_changed = false;  // by session_put_bytes
     // While it records: digests of the items that it holds.
     std::set<std::vector<uint8_t>> carried;
+    int16_t version = 0; // of the script, once that was read
 
     int32_t bytes_left() const { return static_cast<int32_t>(data.size() - position); }
 };
@@ -56,7 +58,8 @@ session_channel session_store(int16_t use);
 // Starts recording; null when there is no room for it. `use` matters for resource sessions only. The caller sets
 // kReceivesAll for what the user does, ends the session, and deletes the channel.
 session_channel* token_start(int16_t kind, int16_t use);
-// Stores the session. When that fails the channel has kFailed set and nothing stays behind in the file.
+// Stores the session. When that fails the channel has kFailed set and keeps the data, and nothing stays behind in the
+// file.
 void token_end(session_channel* channel);
 
 // Removes what an ended recording has stored, with its small picture.
@@ -80,6 +83,7 @@ int16_t session_put_bytes(session_channel* channel, const void* data, int32_t si
 int16_t session_get_pstring(session_channel* channel, const token_header* header, unsigned char* destination);
 int16_t session_get_pstring2(session_channel* channel, unsigned char* destination);
 bool skip_token(session_channel* channel, const token_header* header);
+bool is_from_newer(const session_channel& channel); // after a message; this program doesn't know all of it
 
 // A place in a session that can be kept and found again; false when it isn't there.
 int32_t get_session_offset(const session_channel* channel);

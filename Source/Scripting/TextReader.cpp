@@ -6,7 +6,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenRegistry.h"
 
 #include <algorithm>
@@ -416,6 +416,6 @@ bool text_file_to_session(session_channel* session, const char* path) {
     found_word.clear();
     const bool read = read_lines(session, size);
     source = nullptr;
-    if (!read && err_code > 0) show_error();
+    if (!read && err_code > 0 && !is_from_newer(*session)) show_error();
     return read;
 }

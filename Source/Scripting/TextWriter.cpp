@@ -64,20 +64,17 @@ void DTR2string(const DateTimeRec& time, unsigned char* out) {
     SetPascal(out, "date " + std::string(TextOf(date)) + " time " + std::string(TextOf(clock)));
 }
 
-bool session_to_text_file(int16_t number, int16_t use, FILE* file) {
+bool session_to_text_file(session_channel& session, FILE* file) {
     output = file;
-    const std::unique_ptr<session_channel> channel(session_init(session_storage_type, number, use, nullptr));
-    if (!channel) return false;
-    const double size = get_session_size(*channel);
+    const double size = get_session_size(session);
     const ProgressScope progress(kWritingTitle);
     double done = 0;
     bool whole = true;
-    for (token_header header; whole && read_header(channel.get(), &header); done += header.length) {
+    for (token_header header; whole && read_header(&session, &header); done += header.length) {
         wk_fraction(done / size, false);
         script_handler* handler = handler_of(header);
-        whole = handler && handler(kPrintMode, channel.get(), &header, nullptr, false);
+        whole = handler && handler(kPrintMode, &session, &header, nullptr, false);
     }
-    session_term(channel.get());
     return whole;
 }
 

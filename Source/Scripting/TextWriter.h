@@ -7,8 +7,10 @@
 #include <cstdio>
 #include <string>
 
+struct session_channel;
+
 // What can't be written as text ends it there; false then.
-bool session_to_text_file(int16_t number, int16_t use, FILE* file);
+bool session_to_text_file(session_channel& session, FILE* file);
 
 // For handlers in print mode: a whole line, its line end included.
 void script_output(const char* text);

@@ -18,7 +18,7 @@ constexpr int16_t kTokenNumberTaken = 461;
 constexpr int16_t kParameterOutOfRange = 462;
 constexpr int16_t kParameterNumberTaken = 463;
 
-constexpr size_t kMostKeywords = 500;
+constexpr size_t kMostKeywords = 600;
 
 std::array<token_entry, kLastToken + 1> tokens;
 std::array<parameter_entry, kLastParameter + 1> parameters;

@@ -13,9 +13,11 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
@@ -24,6 +26,7 @@
 
 #include <filesystem>
 #include <numeric>
+#include <sstream>
 
 namespace {
 
@@ -273,6 +276,56 @@ TEST_F(ChoosingBrushes, CanBeScripted) {
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Old Nib");
     Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")");
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Old Nib") << "a name is no path";
+}
+
+// Whole, and once. Scripts of earlier versions have a user's own behind its name.
+TEST_F(ChoosingBrushes, ComeAlongWithScripts) {
+    initialize_scripts();
+    goto_brush_by_key("Pens", "Ink Pen");
+    copy_variant("Pencils");
+    goto_brush_by_key("Pencils", "Ink Pen");
+    bdef.radius = 33;
+    session_channel script, old;
+    script.kind = old.kind = kMemorySession;
+    {
+        const RecordingInto only(&script);
+        rec_current_variant_complete();
+        const size_t size_of_first = script.data.size();
+        rec_current_variant_complete();
+        EXPECT_LT(script.data.size() - size_of_first, 200u);
+    }
+    std::ostringstream definition;
+    bdef.save_to_XML(definition, true);
+    const std::string text = definition.str();
+    const auto size = static_cast<int32_t>(text.size());
+    std::string names = R"( "Umbrane Brushes" "Pencils" "Ink Pen")"
+                        "\r";
+    char* cursor = names.data();
+    ASSERT_TRUE(proc_variant_change(kParseMode, &old, nullptr, &cursor, false));
+    constexpr token_field kSize[] = {{"size", kLongField, 0, 0, 100000}};
+    rec_body({token_brush_definition, kSize}, &size, {reinterpret_cast<const uint8_t*>(text.data()), text.size()},
+             &old);
+    ASSERT_TRUE(delete_current_variant(false));
+
+    BLTrackerBuddy recent("", nullptr);
+    const auto leaves_own_brush = [] {
+        EXPECT_EQ(Current(), "Umbrane Brushes/Pencils/Ink Pen");
+        EXPECT_EQ(bdef.radius, 33);
+        bdef.radius = 3;
+        goto_brush_by_key("Pens", "Ink Pen");
+        EXPECT_EQ(bdef.radius, 7);
+    };
+    for (session_channel* played : {&script, &old}) {
+        goto_brush_by_key("Pens", "Ink Pen");
+        bdef.radius = 7;
+        playback_state state;
+        for (token_header header; read_header(played, &header);)
+            ASSERT_TRUE(handler_of(header)(kPlayMode, played, &header, as_cursor(&state), false));
+        recent.addCurrentBrush();
+        leaves_own_brush();
+        ASSERT_TRUE(recent.SetSelected(1));
+        leaves_own_brush();
+    }
 }
 
 TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourites) {

@@ -72,8 +72,13 @@ TEST_F(Portfolios, GiveBackWhatWasStoredAndReuseItsTiles) {
 }
 
 TEST_F(Portfolios, PackedItemsLoseNothing) {
+    const auto group_of = [](const std::vector<uint8_t>& member) {
+        const auto size = static_cast<uint32_t>(member.size());
+        return BigWriter().Int(UINT32_MAX).Short(3).Short(4).Byte(0).Pascal("Leaf").Int(size).Bytes(member).Release();
+    };
     const std::pair<LibraryKind, std::vector<uint8_t>> items[] = {
         {LibraryKind::Portfolio, Payload(121, 240)},
+        {LibraryKind::Portfolio, group_of(group_of(Payload(121, 240)))},
         {LibraryKind::Papers, pack_paper({241, 121, std::vector<uint8_t>(size_t{241} * 121, 7)})}, // of odd size
     };
     for (const auto& [kind, record] : items) {

@@ -69,6 +69,26 @@ TEST_F(Sessions, GetANameWhenTheirRecordingWasCutOff) {
     EXPECT_FALSE(names.contains(""));
 }
 
+// Nothing more fits into the file of the scripts, but another file can take what was recorded.
+TEST_F(Sessions, AreKeptWhenTheirFileIsFull) {
+    Store(Bytes(15 << 20));
+    const Channel recording(token_start(kResourceSession, kScriptSession));
+    for (int i = 0; i < 70000; ++i)
+        rec_pascal_string_direct(recording.get(), token_instruction_string, PStr("Take care"));
+    const Bytes recorded = recording->data;
+    token_end(recording.get());
+    EXPECT_TRUE(recording->flags & session_channel::kFailed && recording->flags & session_channel::kNoRoom);
+    EXPECT_EQ(all_sessions().size(), 1u);
+
+    recording->kind = kMemorySession;
+    EXPECT_TRUE(export_session(*recording, At("own.txt").c_str()));
+    EXPECT_FALSE(import_session(At("own.txt").c_str(), PStr("Again")));
+    EXPECT_NE(Alerts(), "(missing)");
+    delete_session(PStr("Script"));
+    EXPECT_TRUE(import_session(At("own.txt").c_str(), PStr("Again")));
+    EXPECT_EQ(session_bytes(find_session(PStr("Again"))), recorded);
+}
+
 TEST_F(Sessions, GiveBackEveryItemAcrossChunks) {
     distortion_item distortion;
     std::iota(std::begin(distortion.values), std::end(distortion.values), -3.5);
@@ -192,6 +212,12 @@ TEST_F(Sessions, RefuseDamagedHeaders) {
         token_header read;
         EXPECT_EQ(session_get_bytes(&channel, &read, 8, kItemHeader), kSessionBad) << token << ' ' << length;
     }
+    const std::string damaged = Alerts();
+    session_channel newer = InMemory(header(kLastToken + 1, 8));
+    newer.version = kScriptVersion + 1;
+    EXPECT_EQ(session_get_bytes(&newer, nullptr, 8, kItemHeader), kSessionBad);
+    EXPECT_EQ(Alerts().find("session_get_bytes", damaged.size()), std::string::npos) << "it is sound, but newer";
+
     session_channel channel = InMemory(header(49, 40008));
     channel.data.resize(8 + 40000);
     EXPECT_EQ(Tokens(&channel), std::vector<int16_t>{49});

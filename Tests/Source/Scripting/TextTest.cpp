@@ -213,7 +213,7 @@ TEST_F(ScriptText, SurvivesDamagedScripts) {
             Put("broken.txt", std::string_view(broken).substr(broken.rfind('\n', broken.size() / 2) + 1)).c_str(),
             PStr("Broken"));
         const int16_t id = Store(damage(session));
-        session_to_text_file(id, kScriptSession, nowhere);
+        session_to_text_file(*Open(id), nowhere);
         for_all_script_list_elements(id, nullptr, 1);
         delete_session(PStr("Script"));
     }
