@@ -219,6 +219,7 @@ void canvas_size(const side_amounts& by) {
         if (std::min(height, width) < 1 || !do_canvas_size_on_background(change, *doc, by, command)) return;
         constexpr int16_t kLayersGoOn = 211;
         if (layers_show_beside(*doc, old_page)) show_hint_once(kLayersGoOn);
+        rec_token(token_deselect); // played where a layer is chosen, it is the page that is meant
     }
     change.Finish();
     Record(by);
