@@ -68,6 +68,7 @@ bool is_taken_along(canvas& doc, cruiser* item) {
 // On image layers the pixels go round the page's edges like those of the canvas. Shapes, texts and wet layers move
 // whole.
 std::vector<cruiser*> items_of(canvas& doc, bool image_layers) {
+    if (plays_script_before(kShippedItems)) return {}; // they stood still
     std::vector<cruiser*> items = with_members(&doc);
     std::erase_if(items, [&](cruiser* item) {
         return item->is_document || item->kind == CruiserKind::Group || is_plain_layer(item) != image_layers ||
@@ -126,7 +127,8 @@ void shift_mask(const canvas& doc, layer_mask& mask, int dx, int dy) {
 
 // In a step of its own.
 void shift_the_rest(canvas& doc, int dx, int dy) {
-    if (emptyqueue(&doc.children) || !init_operations_undo(token_shift_pattern)) return;
+    if (items_of(doc, false).empty() && items_of(doc, true).empty()) return;
+    if (!init_operations_undo(token_shift_pattern)) return;
     const Point by{static_cast<int16_t>(nearest(dy, doc.height)), static_cast<int16_t>(nearest(dx, doc.width))};
     for (cruiser* item : items_of(doc, false)) {
         move_floater(item, by.h, by.v);

@@ -22,6 +22,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -504,9 +505,11 @@ void load_background_into_water_color_layer(bool record) {
         const water_color_layer* before = item;
         do_new_water_color_layer(false, false);
         item = unlocked_watercolour();
-        if (!item || item == before) return; // there was no memory for it
-        remqueue(item);                      // as low as the canvas, or its paint would show through layers
-        insqueue(&doc->children, item);
+        if (!item || item == before) return;       // there was no memory for it
+        if (!plays_script_before(kShippedItems)) { // whose layers have other numbers
+            remqueue(item);                        // as low as the canvas, or its paint would show through layers
+            insqueue(&doc->children, item);
+        }
     }
     normalize_layer_border(item);
     const Rect page = doc->whole();
