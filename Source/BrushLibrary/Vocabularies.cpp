@@ -1,5 +1,7 @@
 #include "Source/BrushLibrary/Vocabularies.h"
 
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+
 #include <charconv>
 
 std::string WordList::format(int32_t value) const {
@@ -16,6 +18,10 @@ bool WordList::parse(std::string_view text, int32_t& value, const VocabularyErro
     }
     if (text.empty() && special_.empty) {
         value = special_.empty;
+        return true;
+    }
+    if (special_.wordless && text == "Plugin-" + std::to_string(special_.wordless - special_.plugins)) {
+        value = special_.wordless;
         return true;
     }
     constexpr std::string_view prefix = "Plugin-";
@@ -246,7 +252,7 @@ namespace Vocabularies {
 constexpr WordList dab_type(0, dab_types, 17, {.empty = 24});
 constexpr WordList brush_source(0, brush_sources, 20);
 constexpr WordList stroke_type(0, stroke_types, 23, {.plugins = 10});
-constexpr WordList pen_type(1, methods, 26, {.plugins = 100});
+constexpr WordList pen_type(1, methods, 26, {.plugins = 100, .wordless = PenMethod::GrainOpacity});
 constexpr WordList liquid_ink_type(1, liquid_ink_types, 27, {.otherwise = "InkPlusColor"});
 constexpr WordList profile(1, profiles, 32);
 constexpr WordList z_drawing_type(0, depth_types, 33);

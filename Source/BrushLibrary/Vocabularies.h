@@ -26,6 +26,7 @@ public:
         const char* otherwise = ""; // written for values without a word
         int32_t plugins = 0;        // the value of "Plugin-0", where plug-ins have values
         int32_t empty = 0;          // what an empty text in old files means, if anything
+        int32_t wordless = 0;       // the value that had no word in old files, and was written as a plug-in's
     };
     constexpr WordList(int32_t first, std::span<const char* const> words, int16_t error, Special special)
         : first_(first), words_(words), error_(error), special_(special) {}

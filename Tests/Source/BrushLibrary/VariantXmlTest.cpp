@@ -183,6 +183,8 @@ TEST(BrushWords, StandForValuesAndFlags) {
         {Vocabularies::dab_type, "", true, 24, 0},
         {Vocabularies::pen_type, "Plugin-3", true, 103, 0},
         {Vocabularies::pen_type, "Plugin-3x", false, 38, 1},
+        {Vocabularies::pen_type, "Plugin--95", true, PenMethod::GrainOpacity, 0}, // written by older versions
+        {Vocabularies::pen_type, "Plugin--94", false, 38, 1},
         {Vocabularies::stroke_type, "Plugin-101", false, 4, 1},
         {Vocabularies::stroke_type, "Plugin-0", true, 10, 0},
         {Vocabularies::brush_source, "", false, 6, 1},
