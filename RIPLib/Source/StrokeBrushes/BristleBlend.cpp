@@ -168,7 +168,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
         const float mixed = way * blend * (1 + (chance - 0.5f) * 0.25f) * bristle.well_opacity;
         bristle.stroke_color = mixed > 0 ? paint.Toward(bristle.well_color, mixed) : paint;
 
-        DrawLine(bristle, opacity.Times(share * bristle.contact), before, current, changed);
+        DrawLine(bristle, opacity.Times(share * Contact(bristle)), before, current, changed);
         if (!touching_)
             Exchange(bristle, SampleCanvasPaint(clones ? bristle.current : InFront(bristle.current), current), way);
         bristle.previous = bristle.current;

@@ -284,8 +284,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
     const float first_drop = size_share(current) * brush_radius() * brush().advance;
     const PlaneCorner corner;
     heading_ = {};
-    way_ahead_ = 0;
-    behind_.reset();
+    behind_.emplace(*current);
     for (TBristlePoint& bristle : bristles_) {
         bristle.previous = bristle.current;
         if (IsLiquidInkBristleBrush()) {
@@ -319,11 +318,15 @@ void CBristleBrush::DragBristles(BrushTrackingState* current) {
     }
 }
 
-CVector2D CBristleBrush::FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current) {
+static CVector2D step_between(const BrushSavePnt& from, const BrushSavePnt& to) {
     const auto way = [&](Fixed BrushSavePnt::*axis) {
-        return static_cast<float>((static_cast<double>(current->point->*axis) - previous->point->*axis) / 65536);
+        return static_cast<float>((static_cast<double>(to.*axis) - from.*axis) / 65536);
     };
-    const CVector2D moved{way(&BrushSavePnt::x), way(&BrushSavePnt::y)};
+    return {way(&BrushSavePnt::x), way(&BrushSavePnt::y)};
+}
+
+CVector2D CBristleBrush::FindHeading(const BrushTrackingState* previous, const BrushTrackingState* current) {
+    const CVector2D moved = step_between(*previous->point, *current->point);
     if (CVector2D unit = moved; unit.Unitize() > 0) heading_ = unit;
     return moved;
 }
@@ -344,6 +347,12 @@ CBristleBrush::StepOpacity::StepOpacity(BrushTrackingState* previous, BrushTrack
 
 CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
     return {brush().opacity * from() * weight, brush().opacity * to() * weight};
+}
+
+// A thick hair touches as firmly as the thin ones do together that would stand there.
+float CBristleBrush::Contact(const TBristlePoint& bristle) const {
+    if (bristle.contact == 1 || hair_thickness_ == 1 || brush().is_wet_brush()) return bristle.contact;
+    return 1 - std::pow(1 - bristle.contact, std::sqrt(hair_thickness_));
 }
 
 static float breadth_of_stroke(const std::vector<TBristlePoint>& bristles, CVector2D heading) {
@@ -395,10 +404,9 @@ void CBristleBrush::TakeUpThicker(TBristlePoint& bristle, uint32_t below) {
 }
 
 // Thick hairs need no short steps, as long as its bends stay round.
-bool CBristleBrush::StandsStill(float way_of_pen) {
+bool CBristleBrush::StandsStill(float way_of_pen) const {
     constexpr float kSteps = 9, kJump = 0.0625f; // of the radius
-    way_ahead_ += way_of_pen;
-    return !touching_ && !lifted_ && way_ahead_ < std::min(kSteps * (hair_thickness_ - 1), kJump * brush_radius());
+    return !touching_ && !lifted_ && way_of_pen < std::min(kSteps * (hair_thickness_ - 1), kJump * brush_radius());
 }
 
 void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
@@ -407,8 +415,9 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         return DropInk(current, changed);
     }
     if (!behind_) behind_.emplace(*previous);
-    if (StandsStill(FindHeading(previous, current).Magnitude())) return;
-    const float way_of_pen = std::exchange(way_ahead_, 0.0f);
+    FindHeading(previous, current);
+    const float way_of_pen = step_between(behind_->point, *current->point).Magnitude();
+    if (StandsStill(way_of_pen)) return;
     DragBristles(current);
     const StepOpacity opacity(&behind_->state, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
@@ -439,7 +448,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         const CarriedPaint before = bristle.stroke_color;
         bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refilled());
         if (bristle.well_opacity > 0)
-            DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * wash.dye), before, current, changed);
+            DrawLine(bristle, opacity.Times(bristle.weight * Contact(bristle) * wash.dye), before, current, changed);
         const float way =
             brush().resat == 0 ? bristle.ShareOfStep(kUsualStep) : 1; // a refill keeps pace with the steps
         bristle.well_color =
@@ -447,7 +456,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
                      : bristle.stroke_color;
         bristle.previous = bristle.current;
     }
-    behind_.reset();
+    behind_.emplace(*current);
 }
 
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,

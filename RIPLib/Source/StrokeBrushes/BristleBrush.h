@@ -86,6 +86,7 @@ protected:
 
         Expression from, to;
     };
+    float Contact(const TBristlePoint&) const; // 0 to 1
     // Dye adds up, and over each pixel pass the more hairs the larger or the more squeezed the tuft is: each then
     // carries less. A small tuft is less wet, or its strokes would run out to many times their width, and what runs out
     // of them all the same is made up for: a colour is as dark at any size.
@@ -112,12 +113,11 @@ protected:
     BrushSavePnt start_, touch_;                 // where the stroke began, and its middle while it is short
 
 private:
-    bool StandsStill(float way_of_pen);
+    bool StandsStill(float way_of_pen) const;
     void ComeUp(); // to where the pen was lifted: a quick hand leaves the hairs behind
 
     std::vector<TBristlePoint*> order_;
     bool lifted_ = false, option_ = false;
-    float way_ahead_ = 0; // of the pen, since thick hairs last followed it
     struct Place {
         explicit Place(const BrushTrackingState& pen) : point(*pen.point), state(pen) { state.point = &point; }
         Place(const Place&) = delete;
@@ -125,7 +125,7 @@ private:
         BrushSavePnt point;
         BrushTrackingState state;
     };
-    std::optional<Place> behind_; // where they stand since
+    std::optional<Place> behind_; // where the hairs have last followed the pen
 };
 
 // Settings of the current brush, kept within what can be painted.

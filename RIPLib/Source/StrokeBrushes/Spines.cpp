@@ -79,7 +79,7 @@ CSpine::CSpine(const Build& build, double dx, double dy, double first_angle)
     for (size_t i = 0; i < kJoints; ++i)
         free_.push_back({.joint = i, .axis = i == 0 ? size_t{2} : size_t{1}});
     Initialize(0, kJoints, 20, 0.0001);
-    const double radius = brush().painted_radius();
+    const double radius = stepping_radius();
     period_ = Truncate(std::lerp(std::max(radius, 25.0), std::max(radius / 5, 5.0), double{brush().boost}));
 }
 
