@@ -62,7 +62,7 @@ TEST_F(Airbrush, KeepsToTheSelection) {
     // On a layer, the selection lies in the document below it.
     host.paint_on(host.layer);
     Step(240);
-    EXPECT_EQ(Painted(host.layer).size(), half);
+    EXPECT_NEAR(Painted(host.layer).size(), half, 20);
 }
 
 TEST_F(Airbrush, LeansWithThePen) {

@@ -6,21 +6,27 @@
 
 #include <optional>
 
-// The colour alone, by a weight in 16.16.
-inline uint32_t toward_color(uint32_t old, uint32_t fresh, Fixed weight) {
-    const auto channel = [&](int shift) {
-        const auto from = static_cast<int32_t>(old >> shift & 255), to = static_cast<int32_t>(fresh >> shift & 255);
-        return static_cast<uint32_t>((from + (((to - from) * weight + 32768) >> 16)) & 255) << shift;
-    };
+// Many thin layers of paint: rounded to the nearest value each time, a channel that is less than half way off would
+// never move, and the paint lose its hue. So what lies in between is rounded as chance (16 bits) has it, the same for
+// all.
+constexpr uint32_t kNearest = 32768;
+
+// From one value toward another, by a weight in 16.16.
+inline uint32_t toward(uint32_t old, uint32_t fresh, Fixed weight, uint32_t chance) {
+    const auto from = static_cast<int32_t>(old & 255), to = static_cast<int32_t>(fresh & 255);
+    return static_cast<uint32_t>(from + (((to - from) * weight + static_cast<int32_t>(chance)) >> 16)) & 255;
+}
+// The colour alone.
+inline uint32_t toward_color(uint32_t old, uint32_t fresh, Fixed weight, uint32_t chance = kNearest) {
+    const auto channel = [&](int shift) { return toward(old >> shift, fresh >> shift, weight, chance) << shift; };
     return channel(16) | channel(8) | channel(0);
 }
 // Paint on a layer's pixel, which it makes more opaque.
-[[gnu::always_inline]] inline uint32_t mix_into_layer(uint32_t fresh, uint32_t old, Fixed amount) {
-    if (old >> 24 == 0 && amount > 256) return toward_color(old, fresh, amount); // what covers goes on covering
-    uint8_t t, r, g, b;
-    if (!trans_mask_load(old, static_cast<uint32_t>(amount - (amount >> 8)) >> 8, t, r, g, b)) return old;
-    const uint32_t mixed = toward_color(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);
-    return trans_mask_encode(t, mixed >> 16, mixed >> 8 & 255, mixed & 255);
+[[gnu::always_inline]] inline uint32_t mix_into_layer(uint32_t fresh, uint32_t old, Fixed amount, uint32_t chance) {
+    if (old >> 24 == 0) return toward_color(old, fresh, amount, chance); // what covers goes on covering
+    const uint32_t clear = toward(old >> 24, 0, amount, chance);
+    const uint32_t mixed = toward_color(seen_over_white(old), fresh, amount, chance);
+    return clear == 255 ? old : trans_mask_encode(clear, mixed >> 16, mixed >> 8 & 255, mixed & 255);
 }
 
 // Raises or lowers depths as the brush state asks; bristles also smooth them towards the depth they carry.
@@ -42,8 +48,8 @@ private:
 };
 
 // Mixes a new colour into an old one by an amount in 16.16, as the brush state's mask and transparency ask.
-uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount);
-uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount);
+uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount, uint32_t chance = kNearest);
+uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount, uint32_t chance = kNearest);
 // While set, NewBrushMix mixes depth values instead.
 extern bool override_depth;
 

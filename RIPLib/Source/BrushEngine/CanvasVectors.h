@@ -55,14 +55,18 @@ void vector_nop(VectorBrushMessage*, BrushStateRec*);
 // Paint on a layer is mixed into the pixel's colour as seen over white and turned back. Loading unites the pixel's
 // opacity with an amount of paint (0 to 255); false means that there is nothing to paint. Storing turns the mixed
 // colour back.
+inline uint32_t seen_over_white(uint32_t pixel) {
+    const uint32_t opacity = (255 - (pixel >> 24)) * 257;
+    const auto channel = [=](int shift) {
+        return (255 - (((255 - (pixel >> shift & 255)) * opacity + 0x8000) >> 16)) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
 inline bool trans_mask_load(uint32_t pixel, uint32_t amount, uint8_t& t, uint8_t& r, uint8_t& g, uint8_t& b) {
     if (amount == 0) return false;
-    const uint32_t opacity = (255 - (pixel >> 24)) * 257;
-    const auto share = [opacity](uint32_t value) { return ((255 - (value & 255)) * opacity + 0x8000) >> 16; };
-    t = static_cast<uint8_t>(255 - (share(amount) + amount));
-    r = static_cast<uint8_t>(255 - share(pixel >> 16));
-    g = static_cast<uint8_t>(255 - share(pixel >> 8));
-    b = static_cast<uint8_t>(255 - share(pixel));
+    const uint32_t opacity = (255 - (pixel >> 24)) * 257, seen = seen_over_white(pixel);
+    t = static_cast<uint8_t>(255 - ((((255 - (amount & 255)) * opacity + 0x8000) >> 16) + amount));
+    r = static_cast<uint8_t>(seen >> 16), g = static_cast<uint8_t>(seen >> 8), b = static_cast<uint8_t>(seen);
     return true;
 }
 inline uint32_t trans_mask_encode(uint32_t t, uint32_t r, uint32_t g, uint32_t b) {

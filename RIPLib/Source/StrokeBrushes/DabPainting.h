@@ -97,7 +97,7 @@ struct PaintedTile {
     Kind kind;
     uint32_t *cells, *water;
     int left, top;
-    uint32_t luck; // of the dab
+    uint32_t luck; // of the dab or line
     float water_share = 1;
     uint8_t* paint_left = nullptr; // where lights were lifted from running water: of the tile's first pixel
     int layer_width = 0;
@@ -106,19 +106,22 @@ struct PaintedTile {
     uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
     // 16 bits by the place on the page, however the tiles lie there.
     uint32_t Chance(int x, int y) const { return chance_of(luck + number_of_place(x, y)); }
+    // The same, as evenly spread as can be: so that thin paint leaves no grain.
+    uint32_t EvenChance(int x, int y) const { return (luck + number_of_place(x, y)) >> 16; }
     // An amount of 1.0 covers.
     void Mix(int x, int y, uint32_t color, Fixed amount) const {
         const int i = index(x, y);
         if (kind == Opaque) {
-            cells[i] = (cells[i] & 0xFF000000) | toward_color(cells[i], color, amount);
+            cells[i] = (cells[i] & 0xFF000000) | toward_color(cells[i], color, amount, EvenChance(x, y));
         } else if (kind == Pixels) {
-            cells[i] = NewBrushMix(color, cells[i], amount);
+            cells[i] = NewBrushMix(color, cells[i], amount, EvenChance(x, y));
         } else if (kind == Dye) {
             const uint32_t before = std::exchange(cells[i], WCDyeAdd(color, cells[i], amount, Chance(x, y)));
             if (paint_left && cells[i] != before) paint_left[(y - top) * layer_width + x - left] = kFreshPaint;
             water[i] = WCWaterAdd(water[i], amount, water_share);
         } else {
-            mask_value(x, y) = NewBrushMaskMix(static_cast<uint8_t>(color), mask_value(x, y), amount);
+            uint8_t& value = mask_value(x, y);
+            value = NewBrushMaskMix(static_cast<uint8_t>(color), value, amount, EvenChance(x, y));
         }
     }
 
@@ -128,13 +131,15 @@ struct PaintedTile {
         const auto in_cells = [&](auto mix) {
             paint([mix, tile = *this](int x, int y, uint32_t color, Fixed amount) {
                 uint32_t& cell = tile.cells[tile.index(x, y)];
-                cell = mix(color, cell, amount);
+                cell = mix(color, cell, amount, tile.EvenChance(x, y));
             });
         };
         if (kind == Pixels && override_depth)
-            in_cells(DepthMix());
+            in_cells([mix = DepthMix()](uint32_t fresh, uint32_t old, Fixed amount, uint32_t) {
+                return mix(fresh, old, amount);
+            });
         else if (kind == Pixels && pBSR->alter_transparency)
-            in_cells([](uint32_t fresh, uint32_t old, Fixed amount) { return mix_into_layer(fresh, old, amount); });
+            in_cells([](auto... mixed) { return mix_into_layer(mixed...); });
         else
             paint([tile = *this](int x, int y, uint32_t color, Fixed amount) { tile.Mix(x, y, color, amount); });
     }
@@ -174,6 +179,10 @@ public:
     const SelectionBelow selection;
     float water_share = 1; // of the brush's wetness
 
+    // For the next line. Dyes settle by the luck of the whole step.
+    void ChangeLuck() {
+        if (kind_ != PaintedTile::Dye) luck_ += 0xC13FA9A9;
+    }
     // Calls use(tile) for each tile under a rectangle. Of a watercolour layer the visible pixels are read.
     template <typename Use>
     void ForTiles(CRect area, TileUse purpose, Use use) {

@@ -291,17 +291,24 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
                              const LinePaint& paint) {
     if (previous) from.at = close_joint(from.at, to.at, *previous);
     const SelectionBelow selection = Painted().selection;
+    Painted().ChangeLuck();
     const bool limited = running.cover && !override_depth;
+    const auto left = [&](int x, int y, Fixed amount) {
+        if (limited) amount = running.cover.Left(x, y, amount);
+        if (selection) selection.Weigh(x, y, {&amount, 1});
+        return amount;
+    };
+    const auto all = [](int, int, Fixed amount) { return amount; };
     ForTiles(from.at, to.at, TileUse::Change, [&](const PaintedTile& tile) {
         changed.Add(tile.area);
         coverage_->Shade(from, to, paint);
         tile.WithMix([&](auto mix) {
-            coverage_->ForShaded(tile.area, [&](int x, int y, int share, uint32_t color) {
-                Fixed amount = std::min(share * 257, kFixedOne);
-                if (limited) amount = running.cover.Left(x, y, amount);
-                if (selection) selection.Weigh(x, y, {&amount, 1});
-                mix(x, y, color, amount);
-            });
+            const auto lay = [&](auto weigh) {
+                coverage_->ForShaded(tile.area, [=](int x, int y, int share, uint32_t color) {
+                    mix(x, y, color, weigh(x, y, std::min(share * 257, kFixedOne)));
+                });
+            };
+            limited || selection ? lay(left) : lay(all);
         });
     });
 }
