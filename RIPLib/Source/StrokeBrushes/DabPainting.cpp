@@ -17,6 +17,8 @@ namespace {
 
 constexpr int kLongestRow = 4 * kTileSide; // of a tile with a mask, four values to a cell
 
+using Dyes = std::array<uint32_t, 3>; // cyan, magenta and yellow
+
 } // namespace
 
 bool PlaneTiles::SaveForUndo(int column, int row) const {
@@ -26,17 +28,36 @@ bool PlaneTiles::SaveForUndo(int column, int row) const {
     return touch_for_paint(plane_, column, row, save ? glbFunc.undo_plane(document, undo_copy_) : nullptr, save);
 }
 
-// Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue. Wet
-// paint gets no darker than its colour.
+// Wet paint gets no darker than its colour, but all of it has room beside other paint. As much may be its own as the
+// dye says of which the least is there, as a share; one that has next to no part in the colour would tell too little.
+static void leave_out_what_has_no_room(const Dyes& there, const Dyes& full, Dyes& more) {
+    constexpr uint32_t kTelling = 8, kRounded = 16; // so much more of a dye is there by chance
+    uint32_t own = 0x10000;
+    for (size_t i = 0; i < there.size(); ++i)
+        if (full[i] > 0 && full[i] * kTelling >= std::ranges::max(full))
+            own = std::min(own, (there[i] << 16) / full[i]);
+    for (size_t i = 0; i < there.size(); ++i) {
+        const uint32_t own_part = (full[i] * own >> 16) + kRounded;
+        const uint32_t most = full[i] + std::max(there[i], own_part) - own_part;
+        more[i] = std::min(more[i], std::max(most, there[i]) - there[i]);
+    }
+}
+
+// Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue.
 uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount, uint32_t chance) {
-    const auto full = ColorConverter::GetRGB2CMYTable();
-    const auto added = [&](int shift, uint32_t there) {
-        const uint32_t channel = color >> shift & 255;
-        const auto more = static_cast<uint32_t>((int64_t{pBSR->absorption_table[channel]} * amount + chance) >> 16);
-        return std::min(more, std::max<uint32_t>(full[channel], there) - there);
-    };
+    const auto table = ColorConverter::GetRGB2CMYTable();
     dyePixel dye(cell);
-    dye.Add(added(16, dye.GetCyan()), added(8, dye.GetMagenta()), added(0, dye.GetYellow()));
+    const Dyes there = {dye.GetCyan(), dye.GetMagenta(), dye.GetYellow()};
+    Dyes full, more;
+    bool has_room = true;
+    for (size_t i = 0; i < there.size(); ++i) {
+        const uint32_t channel = color >> (16 - 8 * i) & 255;
+        full[i] = table[channel];
+        more[i] = static_cast<uint32_t>((int64_t{pBSR->absorption_table[channel]} * amount + chance) >> 16);
+        has_room &= there[i] + more[i] <= full[i];
+    }
+    if (!has_room) leave_out_what_has_no_room(there, full, more);
+    dye.Add(more[0], more[1], more[2]);
     return dye.Get();
 }
 
