@@ -138,7 +138,7 @@ void change_script(const std::function<bool(Bytes&)>& change) {
     if (!script || !change(*script)) return SysBeep(1);
     end_any_playback(); // its place in the script would be another now
     const int16_t number = rewrite_session(current_script, *script);
-    if (number < 0) return void(stop_alert(kDiskErrorMessage));
+    if (number < 0) return;
     current_script = number;
     scr_reset(true);
 }

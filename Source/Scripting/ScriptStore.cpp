@@ -159,8 +159,11 @@ int32_t session_origin(int16_t number) {
 
 // A run of resources can't grow where it is, so it is stored anew before the old one goes.
 int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes) {
-    if (scr_file* library = session_store(kScriptSession).library)
-        return write_script(library, number, bytes) ? number : -1;
+    if (scr_file* library = session_store(kScriptSession).library) {
+        if (write_script(library, number, bytes)) return number;
+        stop_alert(kDiskErrorMessage);
+        return -1;
+    }
     Str255 name;
     const std::unique_ptr<session_channel> old(session_init(kResourceSession, number, kScriptSession, name));
     const std::unique_ptr<session_channel> fresh(old ? token_start(kResourceSession, kScriptSession) : nullptr);
@@ -168,7 +171,7 @@ int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes) {
     const ResUpdateScope together;
     fresh->data = bytes;
     token_end(fresh.get());
-    if (fresh->flags & session_channel::kFailed) return -1;
+    if (fresh->flags & session_channel::kFailed) return say_not_stored(*fresh), -1;
     Handle picture = session_thumbnail(number).release();
     delete_last_recording(old.get());
     name_session(*fresh, name, true);

@@ -39,8 +39,8 @@ OwnedHandle convertSESP(Handle stored); // a copy with pixels of 32 bits; old on
 // A script as it is stored. Nothing for one of the oldest kind, whose steps can't be moved about.
 std::optional<std::vector<uint8_t>> session_bytes(int16_t number);
 int32_t session_origin(int16_t number); // the offset at which they begin
-// Other bytes under the same name and picture. Answers the script's number, which may be a new one; -1 when it stayed
-// as it was.
+// Other bytes under the same name and picture. Answers the script's number, which may be a new one; -1, after a
+// message, when it stayed as it was.
 int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes);
 
 void say_not_stored(const session_channel& session); // after token_end, and why
