@@ -34,6 +34,7 @@ struct {
     DeviceState devices;
     uint32_t ticks = 0;
     uint32_t number = 0;
+    uint32_t press = 0;       // the number of the last press
     bool pressIsNews = false; // nobody has asked for the pointer since the press
     Point asked;              // where it was when StillDown was asked last
 } followed;
@@ -88,7 +89,9 @@ void Follow(CarbonEvent& event) {
     followed.ticks = TicksOfEvent(&event);
     followed.number = event.number;
     followed.pressIsNews = IsButtonEvent(event, kEventMouseDown);
-    if (followed.pressIsNews) followed.asked = event.devices->Place();
+    if (!followed.pressIsNews) return;
+    followed.press = event.number;
+    followed.asked = event.devices->Place();
 }
 
 OwnedEvent EventOf(const HostInput& input, uint32_t eventClass, uint32_t kind) {
@@ -518,6 +521,19 @@ std::optional<Point> TakeClickIn(const Rect& place, uint32_t since) {
         if (isRelease) break;
     }
     return where;
+}
+
+uint32_t LastPressNumber() { return followed.press; }
+
+void DropKeysOfPress(uint32_t press, const std::function<bool(const EventRecord& key)>& keeps) {
+    std::erase_if(queue.events, [&](const OwnedEvent& event) {
+        if (!event->devices || event->number <= press || event->number >= followed.number) return false;
+        if (event->eventClass == kEventClassMouse) return event->kind == kEventMouseWheelMoved;
+        if (event->eventClass == kEventClassApplication) return event->kind == kEventForeignLetter;
+        EventRecord key;
+        return (ClassicMaskOf(*event) & (keyDownMask | autoKeyMask)) &&
+               ConvertEventRefToEventRecord(event.get(), &key) && !keeps(key);
+    });
 }
 
 void FlushEvents(EventMask which, EventMask stop) {

@@ -1,8 +1,9 @@
 // What the user did while the program was busy.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Events/EventQueue.h"
 
+#include <functional>
 #include <optional>
 
 // When the user did what was handed out last, in ticks. This tells two clicks from a double click, not when the program
@@ -20,3 +21,8 @@ std::optional<Point> TakeClickIn(const Rect& place, uint32_t since);
 
 // For loops that take only some events: the screen follows the desktop's window. True when that had another size.
 bool FollowScreenSize();
+
+// The number of the press that was handed out last, among all that the user does.
+uint32_t LastPressNumber();
+// Once a press is over: drops the keys and the wheel's turns that came while it lasted, but for keys that are wanted.
+void DropKeysOfPress(uint32_t press, const std::function<bool(const EventRecord& key)>& keeps);

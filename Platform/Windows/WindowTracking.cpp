@@ -153,8 +153,9 @@ void PressContent(WindowRef window, EventRef press) {
     };
     const auto modifiers = EventParameter<uint32_t>(press, kEventParamKeyModifiers, typeUInt32);
     if (modifiers & controlKey) {
-        // A menu that was opened has used up the press.
-        if (pass(kEventWindowContextualMenuSelect) || IsPressOver()) return;
+        // A menu that was opened has used up the press, and the one that closed it.
+        const uint32_t own = LastPressNumber();
+        if (pass(kEventWindowContextualMenuSelect) || IsPressOver() || LastPressNumber() != own) return;
     }
     if (pass(kEventWindowClickContentRgn)) return;
     EventRecord record;

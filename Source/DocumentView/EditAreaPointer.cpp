@@ -1,5 +1,6 @@
 // What the pointer does in an edit area: cursors, presses and the clicks that only activate its window.
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -27,6 +28,16 @@ constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragge
                                             {kEventClassMouse, kEventMouseUp},
                                             {kEventClassTablet, kEventTabletPoint},
                                             {kEventClassTablet, kEventTabletProximity}};
+
+// While a tool is at work a touched key or a turned wheel is none of its business, and nobody's afterwards. Only who
+// takes a stroke back may be a little faster than the hand that lifts the pen.
+void drop_keys_of_press(uint32_t press) {
+    constexpr uint32_t kMoment = 30; // ticks
+    const uint32_t released = LastInputTicks();
+    DropKeysOfPress(press, [released](const EventRecord& key) {
+        return released - key.when <= kMoment && takes_back_a_step(KeyEvent(key));
+    });
+}
 
 } // namespace
 
@@ -93,12 +104,14 @@ OSStatus UmbrEditArea::Click(EventRef event) {
     CToolSelector::Instance()->StopAction();
     DocEvent press(window, where, false, modifiers);
     press.when = EventTimeToTicks(GetEventTime(event));
+    const uint32_t number = LastPressNumber();
     EDI__mouse_down_event(press);
     // The press may have closed the document, or have chosen another tool.
     const WindowRef pressed = press.window;
-    if (GetFromWindow(pressed) != this || !edit_null_active()) return noErr;
-    TrackPress();
-    if (GetFromWindow(pressed) != this) return noErr;
+    const bool goes_on = GetFromWindow(pressed) == this && edit_null_active();
+    if (goes_on) TrackPress();
+    drop_keys_of_press(number);
+    if (!goes_on || GetFromWindow(pressed) != this) return noErr;
     Point now;
     GetGlobalMouse(&now);
     EDI__mouse_up_event(DocEvent(window, now, false, GetCurrentKeyModifiers()));

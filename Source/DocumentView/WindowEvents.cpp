@@ -421,6 +421,8 @@ void edit_key(const KeyEvent& key) {
     if (!Tool().OnEnterKey() && layer && !inField) OpenLayerSettings(layer);
 }
 
+bool takes_back_a_step(const KeyEvent& key) { return CSCKManager::GetHandler(ShortcutCode(key)) == CMDUndo; }
+
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area) return;

@@ -18,6 +18,7 @@ bool edit_null_active();
 void end_tool_of_space_key();
 
 void edit_key(const KeyEvent& key);
+bool takes_back_a_step(const KeyEvent& key);
 // What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when
 // large.
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large);

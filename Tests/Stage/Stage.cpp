@@ -206,26 +206,57 @@ struct StageVerbs {
         stage.Then(ReleaseModifiers, 0);
     }
 
+    static uint8_t Button(StageWords& words) { return words.Take("right") ? 2 : words.Take("middle") ? 3 : 1; }
+
+    // In small steps from where the pointer is.
+    static void GoTo(Stage& stage, std::pair<double, double> from, std::pair<double, double> to) {
+        const auto [fromX, fromY] = from;
+        const auto [toX, toY] = to;
+        const int parts = std::max(1, static_cast<int>(std::hypot(toX - fromX, toY - fromY) / kDragStep));
+        for (int part = 1; part <= parts; ++part) {
+            const double share = double(part) / parts;
+            const double x = fromX + (toX - fromX) * share, y = fromY + (toY - fromY) * share;
+            stage.Then([=](Stage& now) { now.MovePointer(x, y); }, kMoveRest);
+        }
+    }
+
+    static void Press(Stage& stage, StageWords& words) {
+        const uint8_t button = Button(words);
+        const auto [x, y] = words.Place();
+        stage.modifiers_ = TakeModifiers(words);
+        stage.MovePointer(x, y);
+        stage.Then([=](Stage& now) { now.PressButton(true, button); }, kMoveRest);
+    }
+    static void Go(Stage& stage, StageWords& words) { GoTo(stage, {stage.x_, stage.y_}, words.Place()); }
+    static void Release(Stage& stage, StageWords& words) {
+        stage.PressButton(false, Button(words));
+        stage.Then(ReleaseModifiers, 0);
+    }
+
+    static void Hand(Stage& stage, StageWords& words) {
+        stage.pen_.reset();
+        if (words.Take("mouse")) return;
+        if (!words.Take("pen")) throw StageFailure{"a hand holds a pen or a mouse"};
+        stage.pen_ = PenOf(HostPen::End::pen);
+        stage.slip_ = words.NextIsNumber() ? words.Number() : 0;
+    }
+
     static void Drag(Stage& stage, StageWords& words) {
-        const uint8_t button = words.Take("middle") ? 3 : 1;
+        const uint8_t button = Button(words);
         std::vector<std::pair<double, double>> places{words.Place()};
         while (words.Take("to") || words.NextIsNumber())
             places.push_back(words.Place());
         stage.modifiers_ = TakeModifiers(words);
         stage.MovePointer(places[0].first, places[0].second);
         stage.Then([=](Stage& now) { now.PressButton(true, button); }, kMoveRest);
-        for (size_t i = 1; i < places.size(); ++i) {
-            const auto [fromX, fromY] = places[i - 1];
-            const auto [toX, toY] = places[i];
-            const int parts = std::max(1, static_cast<int>(std::hypot(toX - fromX, toY - fromY) / kDragStep));
-            for (int part = 1; part <= parts; ++part) {
-                const double share = double(part) / parts;
-                const double x = fromX + (toX - fromX) * share, y = fromY + (toY - fromY) * share;
-                stage.Then([=](Stage& now) { now.MovePointer(x, y); }, kMoveRest);
-            }
-        }
+        for (size_t i = 1; i < places.size(); ++i)
+            GoTo(stage, places[i - 1], places[i]);
         stage.Then([=](Stage& now) { now.PressButton(false, button); }, kMoveRest);
         stage.Then(ReleaseModifiers, 0);
+    }
+
+    static HostPen PenOf(HostPen::End end) {
+        return {.end = end, .id = 8 + static_cast<uint64_t>(end), .capabilities = 0x1400};
     }
 
     // Places with a pressure each, in samples of 5 ms as a pen sends them. The hand swings through the places.
@@ -241,10 +272,7 @@ struct StageVerbs {
         }
         if (corners.size() < 2) throw StageFailure{"a pen stroke needs two places with their pressure"};
         HostInput input;
-        HostPen pen;
-        pen.end = end;
-        pen.id = 8 + static_cast<uint64_t>(end);
-        pen.capabilities = 0x1400;
+        HostPen pen = PenOf(end);
         if (words.Take("tilt")) {
             pen.tiltX = words.Number();
             pen.tiltY = words.Number();
@@ -450,7 +478,8 @@ constexpr NamedVerb verbs[] = {
     {"size", StageVerbs::Size},       {"open", StageVerbs::Open},         {"drop", StageVerbs::Drop},
     {"picture", StageVerbs::Picture}, {"remember", StageVerbs::Remember}, {"expect", StageVerbs::Expect},
     {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},         {"tolerant", StageVerbs::Tolerate},
-    {"late", StageVerbs::Late},
+    {"late", StageVerbs::Late},       {"press", StageVerbs::Press},       {"go", StageVerbs::Go},
+    {"release", StageVerbs::Release}, {"hand", StageVerbs::Hand},
 };
 
 } // namespace
@@ -523,17 +552,28 @@ void Stage::MovePointer(double x, double y) {
     input.x = x_ = x;
     input.y = y_ = y;
     input.modifiers = modifiers_;
-    Play(input);
+    PlayByHand(input);
 }
 
+// A pen that slips does so to and fro, so that the next click lies as far from this one.
 void Stage::PressButton(bool down, uint8_t button) {
+    if (down) pressedAt_ = {x_, y_};
+    const bool isClick = !down && pressedAt_ == std::pair(x_, y_);
+    if (pen_ && isClick) MovePointer(x_ + std::exchange(slip_, -slip_), y_);
     HostInput input;
     input.kind = down ? HostInput::Kind::pointerDown : HostInput::Kind::pointerUp;
     input.x = x_;
     input.y = y_;
     input.button = button;
     input.modifiers = modifiers_;
-    Play(input);
+    isPressed_ = down;
+    PlayByHand(input);
+}
+
+void Stage::PlayByHand(HostInput input) {
+    input.pen = pen_;
+    if (pen_) input.pen->pressure = isPressed_;
+    Play(std::move(input));
 }
 
 void Stage::PressKey(const std::string& text, uint8_t code, uint16_t modifiers) {

@@ -123,6 +123,11 @@ private:
     void (*asked_)() = nullptr;
     double x_ = 0, y_ = 0;
     uint16_t modifiers_ = 0;
+    void PlayByHand(HostInput input);
+    std::optional<HostPen> pen_; // in place of the mouse
+    double slip_ = 0;            // of its tip in each click, in pixels
+    std::pair<double, double> pressedAt_;
+    bool isPressed_ = false;
 
     friend struct StageVerbs;
     std::map<std::string, std::vector<uint32_t>> remembered_;
