@@ -3,8 +3,7 @@
 #include "Platform/Events/LateInput.h"
 
 bool ClickMemory::IsSecond(Point where, uint32_t when, uint32_t ticks) const {
-    return static_cast<int32_t>(when - when_) <= static_cast<int32_t>(ticks) && std::abs(where.h - where_.h) <= slop_ &&
-           std::abs(where.v - where_.v) <= slop_;
+    return static_cast<int32_t>(when - when_) <= static_cast<int32_t>(ticks) && AreOnePlace(where, where_, slop_);
 }
 
 void ClickMemory::Remember(Point where) {

@@ -3,7 +3,9 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventInternals.h"
+#include "Platform/Events/PenTap.h"
 #include "Platform/Text/Typing.h"
 #include "Platform/Windows/WindowInternals.h"
 
@@ -104,13 +106,14 @@ OwnedEvent EventOf(const HostInput& input, uint32_t eventClass, uint32_t kind) {
     return event;
 }
 
-void AddPen(CarbonEvent& event, const HostPen& pen) {
+void AddPen(CarbonEvent& event, const HostInput& input) {
+    const HostPen& pen = *input.pen;
     const auto scaled = [](double value, double low, double high, double factor) {
         return std::lround(std::clamp(value, low, high) * factor);
     };
     TabletPointRec point;
-    point.absX = static_cast<int32_t>(devices.x);
-    point.absY = static_cast<int32_t>(devices.y);
+    point.absX = static_cast<int32_t>(input.x);
+    point.absY = static_cast<int32_t>(input.y);
     point.absZ = static_cast<int32_t>(pen.z);
     point.buttons = static_cast<uint16_t>(devices.buttons);
     point.pressure = static_cast<uint16_t>(scaled(pen.pressure, 0, 1, 65535));
@@ -121,6 +124,7 @@ void AddPen(CarbonEvent& event, const HostPen& pen) {
     point.deviceID = static_cast<uint16_t>(pen.id);
     SetParameter(&event, kEventParamTabletEventType, typeUInt32, uint32_t{kEventTabletPoint});
     SetParameter(&event, kEventParamTabletPointRec, typeTabletPointRec, point);
+    event.SetPlace(kEventParamPenPlace, input.x, input.y);
 }
 
 std::optional<TabletProximityRec> lastProximity;
@@ -155,12 +159,13 @@ void NoticePen(const HostInput& input) {
     NoteProximity(*input.pen, true);
 }
 
+bool AreNear(Point a, Point b, int slip) { return std::abs(a.h - b.h) <= slip && std::abs(a.v - b.v) <= slip; }
+
 uint32_t CountClick(const HostInput& input) {
     const Point where = devices.Place();
     const double time = input.time > 0 ? input.time : SecondsSinceStart();
     const bool again = time - lastClick.time < CurrentHost().DoubleClickSeconds() &&
-                       std::abs(where.h - lastClick.where.h) <= kClickSlop &&
-                       std::abs(where.v - lastClick.where.v) <= kClickSlop;
+                       AreNear(where, lastClick.where, input.pen ? kPenSlip : kClickSlop);
     lastClick = {time, where, again ? lastClick.count + 1 : 1};
     return lastClick.count;
 }
@@ -173,8 +178,11 @@ bool IsOverDocument(Point where) {
 }
 
 void AcceptPointer(const HostInput& input) {
-    devices.x = input.x;
-    devices.y = input.y;
+    static PenTap tap;
+    const auto [x, y] = tap.Follow(input, input.kind == HostInput::Kind::pointerDown && !devices.buttons);
+    devices.x = x;
+    devices.y = y;
+    devices.isPen = input.pen.has_value();
     NoticePen(input);
     uint32_t kind = devices.buttons ? kEventMouseDragged : kEventMouseMoved;
     uint16_t button = input.button;
@@ -197,7 +205,7 @@ void AcceptPointer(const HostInput& input) {
         SetParameter(event.get(), kEventParamClickCount, typeUInt32,
                      kind == kEventMouseDown ? CountClick(input) : lastClick.count);
     }
-    if (input.pen) AddPen(*event, *input.pen);
+    if (input.pen) AddPen(*event, input);
     if (mergesMoves && IsPlainMove(*event) && !queue.events.empty() && IsPlainMove(*queue.events.back()))
         queue.events.pop_back();
     QueueEvent(std::move(event));
@@ -657,6 +665,8 @@ void GetKeys(KeyMap keys) {
 
 uint32_t LastInputTicks() { return followed.ticks; }
 
+bool AreOnePlace(Point a, Point b, int mouse) { return AreNear(a, b, followed.devices.isPen ? kPenSlip : mouse); }
+
 bool IsThirdButtonPress() { return followed.devices.buttons == 1u << (kEventMouseButtonTertiary - 1); }
 bool IsOtherButtonPress() {
     return followed.devices.buttons == 1u << (kEventMouseButtonSecondary - 1) || IsThirdButtonPress();
@@ -681,7 +691,7 @@ bool StillDown() {
 bool WaitMouseMoved(Point initial) {
     bool moved = false;
     PumpUntil([&] {
-        moved = PointerPlace() != initial;
+        moved = !AreOnePlace(PointerPlace(), initial, 0);
         return moved || !IsButtonHeld();
     });
     return moved && !IsPressOver();

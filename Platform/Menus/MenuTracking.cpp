@@ -1,5 +1,6 @@
 // The menu bar and open menus on the screen.
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventInternals.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
@@ -26,7 +27,6 @@ constexpr double kSubmenuDelay = 0.12; // seconds that the pointer rests on an i
 constexpr double kAimingDelay = 0.3;   // and on another one while it may be on its way into the open submenu
 constexpr double kHelpDelay = 0.7;     // and on one without before it explains itself
 constexpr double kSearchPause = 1;     // after which a letter begins a new search
-constexpr double kClickTime = 0.3;     // a press shorter than this leaves the menu open
 
 struct Bar {
     CGrafPtr port = nullptr;
@@ -322,7 +322,7 @@ private:
 // Follows pointer and keys through open menus until something is chosen or given up.
 class MenuSession {
 public:
-    explicit MenuSession(bool fromBar) : fromBar_(fromBar), opened_(GetCurrentEventTime()) {}
+    explicit MenuSession(bool fromBar) : fromBar_(fromBar) {}
 
     void openTitle(MenuRef menu) {
         if (!levels_.empty() && levels_[0]->menu() == menu) return;
@@ -401,6 +401,7 @@ private:
         if (GetEventClass(event) == kEventClassKeyboard) {
             if (kind == kEventRawKeyDown || kind == kEventRawKeyRepeat) {
                 stopExplaining();
+                resting_.reset(); // the pointer no longer says what is chosen
                 key(static_cast<uint8_t>(EventParameter<char>(event, kEventParamKeyMacCharCodes, typeChar)));
             }
             return;
@@ -417,7 +418,7 @@ private:
             press(where);
             break;
         case kEventMouseUp:
-            release(where, GetEventTime(event));
+            release(where);
             break;
         default:
             point(where);
@@ -447,13 +448,11 @@ private:
         if (!title || title == levels_[0]->menu()) return finish();
         openTitle(title);
         start_ = where;
-        opened_ = GetCurrentEventTime();
     }
 
-    void release(Point where, double time) {
-        const bool moved = std::abs(where.h - start_.h) > 3 || std::abs(where.v - start_.v) > 3;
-        // Also a slow one, where the menu opened beside the pointer.
-        const bool wasClick = !released_ && !moved && (time - opened_ < kClickTime || !menuAt(where));
+    // A click leaves the menu open, however slow it was. A drag chooses.
+    void release(Point where) {
+        const bool wasClick = !released_ && AreOnePlace(where, start_, 3);
         released_ = true;
         if (wasClick || titleAt(where)) return;
         OpenMenu* menu = menuAt(where);
@@ -617,7 +616,6 @@ private:
     std::optional<Resting> resting_;
     const MenuItem* explained_ = nullptr; // the last one whose help was shown
     Point start_, last_;
-    double opened_;
     bool released_ = false;
     bool finished_ = false;
     int32_t result_ = 0;

@@ -90,10 +90,12 @@ Rect ProposeBounds(WindowRef window, const Rect& original, Rect proposed) {
     return EventParameter(event.get(), kEventParamCurrentBounds, typeQDRectangle, proposed);
 }
 
-// A handler may dispose of the window while it is dragged.
+// A handler may dispose of the window while it is dragged. A pen that slips a little drags nothing.
 void FollowDragOf(WindowRef window, Point start, bool updates, const std::function<void(Point)>& follow) {
+    bool moves = false;
     FollowDrag(start, {.updates = updates}, [&](Point now) {
-        if (IsValidWindowPtr(window)) follow(now);
+        moves = moves || !AreOnePlace(now, start, 0);
+        if (moves && IsValidWindowPtr(window)) follow(now);
         return IsValidWindowPtr(window);
     });
 }

@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Tracking.h"
 
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/EditArea.h"
@@ -19,7 +20,7 @@ bool track_in_area(const UmbrEditArea& area, const std::function<void(Point loca
 
 bool is_drag(const DocEvent& press, Point local) {
     constexpr int kDeadZone = 5;
-    return std::abs(local.h - press.localPoint.h) > kDeadZone || std::abs(local.v - press.localPoint.v) > kDeadZone;
+    return !AreOnePlace(local, press.localPoint, kDeadZone);
 }
 
 void hint_if_dragged(const DocEvent& press, int16_t text) {

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
@@ -326,7 +327,7 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
         } else if (TickCount() - began >= kHeld) {
             ZoomAround(area, std::exchange(last, now), now, zoomIn);
             zoomed = true;
-        } else if (std::abs(now.h - start.h) > kDragSlop || std::abs(now.v - start.v) > kDragSlop) {
+        } else if (!AreOnePlace(now, start, kDragSlop)) {
             Tessary::Umbrane::CCursor::set_cursor(kPlainCursor);
             dragging = true;
             Pt2Rect(start, now, &framed);
@@ -394,7 +395,7 @@ void rotate_canvas(double radians) {
 }
 
 void rotate_page_hit(const DocEvent& e) {
-    constexpr int kClickSlop = 3;
+    constexpr int kClickSlop = 2;
     constexpr uint32_t kClick = 30;
     Tessary::Umbrane::CCursor::set_cursor(kFingerCursor);
     UmbrEditArea& area = *e.area;
@@ -422,8 +423,7 @@ void rotate_page_hit(const DocEvent& e) {
         turning.reset();
         area.Invalidate();
     }
-    const bool clicked = std::abs(now.h - start.h) < kClickSlop && std::abs(now.v - start.v) < kClickSlop &&
-                         TickCount() - began < kClick;
+    const bool clicked = AreOnePlace(now, start, kClickSlop) && TickCount() - began < kClick;
     if (clicked && area.GetCanvas()->angle != 0) rotate_page(area, 0);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Controls/Appearance.h"
 #include "Platform/Controls/HIView.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Source/Framework/ItemFactory.h"
 
 namespace Tessary::Umbrane::Framework::Mac {
@@ -20,7 +21,7 @@ Rect toGlobal(WindowRef window, const Rect& local) {
 bool pressMovesOn(Point start, int slip) {
     for (Point now = start; WaitMouseMoved(now);) {
         GetGlobalMouse(&now);
-        if (std::abs(now.h - start.h) > slip || std::abs(now.v - start.v) > slip) return true;
+        if (!AreOnePlace(now, start, slip)) return true;
     }
     return false;
 }

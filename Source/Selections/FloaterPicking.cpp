@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
@@ -203,7 +204,7 @@ void pick_floaters_within(cruiser_group* group, const Rect& box, bool toggle) {
 }
 
 void floaters_rt_select_down(const DocEvent& e) {
-    constexpr int kSmallest = 3; // pixels of the window
+    constexpr int kSlop = 2;
     Rect box;
     Point last = e.localPoint;
     const bool followed = track_in_area(*e.area, [&](Point local) {
@@ -215,7 +216,7 @@ void floaters_rt_select_down(const DocEvent& e) {
     });
     if (!followed) return;
     xor_marquee(*e.area, &box, true);
-    if (std::abs(last.h - e.localPoint.h) < kSmallest && std::abs(last.v - e.localPoint.v) < kSmallest) return;
+    if (AreOnePlace(last, e.localPoint, kSlop)) return;
     ++box.right;
     ++box.bottom;
     pick_floaters_within(e.canvas, box, e.modifiers & shiftKey);

@@ -1,6 +1,7 @@
 #include "Source/Shapes/ShapeEdit.h"
 
 #include "Platform/Basics/Time.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Changes.h"
@@ -163,8 +164,7 @@ void follow_pointer(const DocEvent& e, drag_options options, const std::function
     Point last = press, now = press;
     for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
         if (TrackMouseLocation(GetWindowPort(e.window), &now, &result) != noErr) break;
-        steady = steady && std::max(std::abs(now.h - press.h), std::abs(now.v - press.v)) <= kJitter &&
-                 TickCount() - pressed < kClickTicks;
+        steady = steady && AreOnePlace(now, press, kJitter) && TickCount() - pressed < kClickTicks;
         if (steady || std::exchange(last, now) == now) continue;
         show(false);
         const fixed_pair place = picture_place(*e.area, now, options.snap);

@@ -1,6 +1,7 @@
 #include "Source/Tablet/Tablet.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Events/PenTap.h"
 #include "Source/Core/Utilities.h"
 
 #include <numbers>
@@ -139,12 +140,6 @@ void TQzTablet::Note(EventRef event) {
 
     Sample sample;
     const uint32_t kind = GetEventKind(event);
-    struct {
-        double x, y;
-    } place;
-    if (GetEventParameter(event, kEventParamMouseLocation, typeHIPoint, nullptr, sizeof place, nullptr, &place) !=
-        noErr)
-        return;
     sample.where = EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint);
     sample.x = sample.where.h;
     sample.y = sample.where.v;
@@ -154,8 +149,10 @@ void TQzTablet::Note(EventRef event) {
     if (TabletPointRec point; GetEventParameter(event, kEventParamTabletPointRec, typeTabletPointRec, nullptr,
                                                 sizeof point, nullptr, &point) == noErr) {
         AddPen(point, sample);
-        sample.x = place.x;
-        sample.y = place.y;
+        double place[2] = {};
+        GetEventParameter(event, kEventParamPenPlace, typeHIPoint, nullptr, sizeof place, nullptr, place);
+        sample.x = place[0];
+        sample.y = place[1];
     }
     if (kind == kEventMouseMoved) {
         hover = sample;

@@ -134,14 +134,11 @@ void CText::SetSelection(const TextRange& range) {
 }
 
 bool CText::SelectionDown(Vector2D p, const DocEvent& e) {
-    constexpr float kNear = 3;
     if (!fPlacement->PointInsideTextBox(p, zoom_of(*e.canvas))) return false;
     const size_t pressed = fPlacement->FindInsertionPoint(p);
     const bool extend = e.modifiers & shiftKey;
-    const bool words = !extend && fLastClickTime && LastInputTicks() < *fLastClickTime + GetDoubleTime() &&
-                       is_within(p.x - fLastClick.x, kNear) && is_within(p.y - fLastClick.y, kNear);
-    fLastClick = p;
-    fLastClickTime = extend || words ? std::nullopt : std::optional(LastInputTicks());
+    const bool words = !extend && fLastClick.IsSecond(e.localPoint, LastInputTicks(), GetDblTime() - 1);
+    extend || words ? fLastClick.Forget() : fLastClick.Remember(e.localPoint);
 
     const auto around = [&](size_t at) { return words ? fPlacement->WordSearch(at) : TextRange{at, at}; };
     const TextRange anchor = around(extend ? FartherEnd(fPlacement->GetSelection(), pressed) : pressed);

@@ -1,6 +1,7 @@
 // Text layers: characters in an outline font that stay editable, and are drawn anew wherever they are needed.
 #pragma once
 
+#include "Platform/Events/ClickMemory.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Text/TextOnCurve.h"
 
@@ -112,8 +113,7 @@ private:
     // Only carried from file to file.
     uint8_t fColorMethods = 0;
     bool fStoredFlag = true, fEditingShadow = false;
-    Vector2D fLastClick;
-    std::optional<uint32_t> fLastClickTime;
+    ClickMemory fLastClick{3};
 };
 
 struct text_cruiser : cruiser {

@@ -52,14 +52,14 @@ void MixerRedraw(masked_24_bit_object* control) {
         pad.Render(display, drawing == Drawing::Quickly);
 }
 
-// Pen or mouse from a press on, in the places of a control.
+// Pen or mouse from a press on, in the places of a control: all of its way when it paints; else a tap is a click.
 class CColorMixTabletServices {
 public:
-    CColorMixTabletServices(const masked_24_bit_object& control, Point press, uint32_t when)
+    CColorMixTabletServices(const masked_24_bit_object& control, Point press, uint32_t when, bool paints)
         : port_(GetWindowPort(control.window())), corner_{control.hit_rect.top, control.hit_rect.left} {
         SetPort(port_);
-        spooler_.mouseDown(press, when);
-        spooled_ = spooler_.notDoneStroke();
+        if (paints) spooler_.mouseDown(press, when);
+        spooled_ = paints && spooler_.notDoneStroke();
         global_corner_ = corner_;
         LocalToGlobal(&global_corner_);
         Place(press);
@@ -169,11 +169,13 @@ bool MixerLButtonDown(masked_24_bit_object* control, const EventRecord& event) {
         const bool out = event.modifiers & optionKey;
         CCursor::set_cursor(out ? kZoomOutCursor : kZoomInCursor);
         out ? pad.ZoomOut() : pad.ZoomIn();
-    } else if (CColorMixTabletServices pen(*control, event.where, event.when); is_held(kSpaceKey)) {
+    } else if (is_held(kSpaceKey)) {
+        CColorMixTabletServices pen(*control, event.where, event.when, false);
         CCursor::set_cursor(kHandCursor);
         drag_pad(display, pen);
     } else {
         let_dropper_stand_in(event.modifiers & optionKey); // the pointer may not have been drawn since
+        CColorMixTabletServices pen(*control, event.where, event.when, pad.tool == Pad::kPaint);
         use_tool(display, pen);
         if (pad.tool == Pad::kPaint) note_mixing();
         color_squares_update(true, true); // they show what the brush has taken up

@@ -210,11 +210,6 @@ void drag_origin(const UmbrEditArea& area) {
     set_arrow_cursor();
 }
 
-bool is_second_click(const DocEvent& e) {
-    static ClickMemory last;
-    return last.Add(e.localPoint, e.when, GetDblTime());
-}
-
 } // namespace
 
 void draw_rulers(UmbrEditArea& area) {
@@ -251,9 +246,11 @@ void track_in_view(const UmbrEditArea& area, const std::function<void(Point)>& m
 void ruler_hit(const DocEvent& e) {
     ruler_rec* rulers = e.canvas->rulers.get();
     if (!rulers || !rulers->shown) return;
-    const bool twice = is_second_click(e);
+    static ClickMemory last;
+    const bool twice = last.IsSecond(e.localPoint, e.when, GetDblTime());
+    const Point where = twice ? last.Where() : Point(e.localPoint); // a guide's mark is small for a pen
+    last.Remember(where);
     const Bands bands(*e.area);
-    const Point where = e.localPoint;
     if (const bool top = PtInRect(where, &bands.top); top || PtInRect(where, &bands.left)) {
         if (!(e.modifiers & optionKey)) guide_press(*e.area, where, top, top ? bands.top : bands.left, twice);
     } else if (!PtInRect(where, &bands.corner)) {

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/ClickMemory.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/ShiftPattern.h"
@@ -90,9 +91,7 @@ private:
         constexpr int kSlop = 2;
         constexpr uint32_t kClick = 29;
         dragging = false;
-        if (std::abs(first.h - last.h) <= kSlop && std::abs(first.v - last.v) <= kSlop &&
-            TickCount() - pressed <= kClick)
-            center_window(*e.area);
+        if (AreOnePlace(first, last, kSlop) && TickCount() - pressed <= kClick) center_window(*e.area);
         e.GetDocWindow()->UpdateScrollBarPositions();
         e.area->Invalidate();
     }

@@ -457,7 +457,7 @@ void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
     follow_pointer(window, show);
     GetGlobalMouse(&end);
     // Who only held the button down to see the tools sees them until the next click.
-    if (std::abs(end.h - start.h) <= kTremble && std::abs(end.v - start.v) <= kTremble) {
+    if (AreOnePlace(start, end, kTremble)) {
         if (follow_to_press(window, place, show))
             follow_pointer(window, show);
         else

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
@@ -267,7 +268,7 @@ bool BLVerticalTab::mouseDownSelf(const EventRecord& event) {
     MouseTrackingResult result = kMouseTrackingMouseDown;
     for (bool dragging = false;
          result != kMouseTrackingMouseUp && !TrackMouseLocation(GetWindowPort(getWindow()), &where, &result);) {
-        dragging |= std::abs(where.v - event.where.v) > kSlop || std::abs(where.h - event.where.h) > kSlop;
+        dragging |= !AreOnePlace(where, event.where, kSlop);
         if (dragging) Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
         if (const int over = rowAt(where); dragging && over >= 0 && over != row) {
             std::swap(states_[std::exchange(row, over)], states_[over]);
