@@ -162,7 +162,7 @@ void TQzTablet::Note(EventRef event) {
     samples.push_back(sample);
 }
 
-void TQzTablet::AddPen(const TabletPointRec& point, Sample& sample) const {
+void TQzTablet::AddPen(const TabletPointRec& point, Sample& sample) {
     const auto unit = [](double value, double whole) { return std::clamp(value / whole, 0.0, 1.0); };
     sample.is_tablet = true;
     sample.eraser = near.pointerType == 3;
@@ -170,7 +170,9 @@ void TQzTablet::AddPen(const TabletPointRec& point, Sample& sample) const {
     sample.has_z = near.capabilityMask & kHasZ;
     sample.has_pressure = near.capabilityMask & kHasPressure;
     sample.has_wheel = near.capabilityMask & kHasWheel;
-    sample.has_tilt = sample.has_rotation = near.capabilityMask & kHasTiltAndRotation;
+    sample.has_tilt = near.capabilityMask & kHasTiltAndRotation;
+    turns = turns || point.rotation != 0;
+    sample.has_rotation = sample.has_tilt && turns;
     sample.pressure_level = static_cast<int16_t>(point.pressure >> 4);
     if (sample.has_z) sample.z = point.absZ;
     if (sample.has_pressure) sample.pressure = unit(sample.pressure_level, kPressureLevels - 1);
@@ -236,6 +238,7 @@ bool TQzTablet::ReadScaledHoverPacket(TQzScaledTabletPacket& packet) const {
 
 void TQzTablet::NoteProximity(const TabletProximityRec& record) {
     if (record.pointerID != 0) return; // a second pen on the same tablet
+    turns = turns && record.uniqueID == near.uniqueID;
     near = record;
     changes.push_back(record);
 }

@@ -85,7 +85,7 @@ private:
     static OSStatus HandleEvent(EventHandlerCallRef, EventRef event, void* tablet);
     void Note(EventRef event);
     void NoteProximity(const TabletProximityRec& record);
-    void AddPen(const TabletPointRec& point, Sample& sample) const;
+    void AddPen(const TabletPointRec& point, Sample& sample);
     void TakeWaitingDrag();
 
     std::deque<Sample> samples; // not read yet
@@ -93,6 +93,7 @@ private:
     std::optional<Sample> hover;
     std::deque<TabletProximityRec> changes;
     TabletProximityRec near; // the pen in use
+    bool turns = false;      // it has told how it is turned, as few can
     EventHandlerRef handler = nullptr;
 };
 

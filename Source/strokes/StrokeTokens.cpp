@@ -269,10 +269,16 @@ bool for_each_point(session_channel* channel, const token_header& header, Use us
 
 void print_point(const BrushSavePnt& p) {
     const auto real = [](Fixed value) { return value / double{kFixedOne}; };
+    // Of an upright pen the tilt is hardly anything, but never 0.
+    const auto told = [real](Fixed value) {
+        char number[16];
+        std::snprintf(number, sizeof number, value > 0 && real(value) < 0.01 ? "%7.5f" : "%4.2f", real(value));
+        return std::string(number);
+    };
     char line[256];
-    std::snprintf(line, sizeof line, "pnt x %7.2f y %7.2f time %d prs %4.2f tlt %4.2f brg %4.2f whl %4.2f rot %4.2f\n",
-                  real(p.x), real(p.y), p.time, real(p.pressure), real(p.tilt), real(p.bearing), real(p.wheel),
-                  real(p.rotation));
+    std::snprintf(line, sizeof line, "pnt x %7.2f y %7.2f time %d prs %4.2f tlt %s brg %s whl %4.2f rot %s\n",
+                  real(p.x), real(p.y), p.time, real(p.pressure), told(p.tilt).c_str(), told(p.bearing).c_str(),
+                  real(p.wheel), told(p.rotation).c_str());
     script_output(line);
 }
 

@@ -94,6 +94,7 @@ void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample
     fifo[0] = p;
     npoints = 1;
     mouse_way.Begin(p);
+    tremble.Begin(p);
     is_near = false;
     pieces = 0;
     step_before = newest_undo_stamp(area->GetCanvas());
@@ -132,13 +133,14 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         strongest.x = first.x;
         strongest.y = first.y;
     }
-    if (p.x == last[0] && p.y == last[1]) {
+    const bool rests = (p.x == last[0] && p.y == last[1]) || tremble.Holds(p);
+    last[0] = p.x;
+    last[1] = p.y;
+    if (rests) {
         // A resting pen only paints with brushes whose paint goes on flowing.
         DrawPointProcessor::Instance().DrawRun();
         if (!bdef.continuous_time_deposition) return;
     }
-    last[0] = p.x;
-    last[1] = p.y;
     const auto [evened, corner] = mouse_way.Follow(p);
     if (corner) {
         // The curve has yet to come to the point before: that goes on into the corner, and stays although it may be too
@@ -233,7 +235,7 @@ void StrokePoints::DrawCurve(bool snap) {
     const CubicCurve2D place{curve(&BrushSavePnt::x), curve(&BrushSavePnt::y)};
     const CubicCurve pressure = curve(&BrushSavePnt::pressure), tilt = curve(&BrushSavePnt::tilt),
                      wheel = curve(&BrushSavePnt::wheel);
-    const auto share = [](float value) { return std::clamp(ToFixed(value), 0, kFixedOne); };
+    const auto share = [](float value, Fixed least = 0) { return std::clamp(ToFixed(value), least, kFixedOne); };
     for (int32_t k = 0; k <= g_brush_inbetweens; ++k) {
         const float u = static_cast<float>(k) / static_cast<float>(g_brush_inbetweens + 1);
         BrushSavePnt p;
@@ -241,7 +243,7 @@ void StrokePoints::DrawCurve(bool snap) {
         p.y = ToFixed(place.y.EvaluateAt(u));
         p.time = Truncate(b.time + u * (c.time - b.time) + 0.5);
         p.pressure = share(pressure.EvaluateAt(u));
-        p.tilt = share(tilt.EvaluateAt(u));
+        p.tilt = share(tilt.EvaluateAt(u), std::min({b.tilt, c.tilt, 1})); // 0 means that it isn't told
         p.wheel = share(wheel.EvaluateAt(u));
         p.bearing = BetweenTurns(b.bearing, c.bearing, u);
         p.rotation = BetweenTurns(b.rotation, c.rotation, u);

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/Tools/MouseWay.h"
+#include "Source/DocumentView/Tools/Tremble.h"
 
 #include <array>
 #include <optional>
@@ -54,6 +55,7 @@ private:
     std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
     size_t npoints = 0;
     MouseWay mouse_way;
+    Tremble tremble;
     bool is_near = false; // the newest, to the one before: it moves on until it tells the way
     int pieces = 0;       // a stroke along a path has several when it leaves the path and comes back
     uint32_t step_before = 0;
