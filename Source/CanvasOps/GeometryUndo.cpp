@@ -26,6 +26,7 @@
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/SelectionPath.h"
@@ -104,6 +105,7 @@ struct document_geometry : undo_item {
     LayoutGridParam layout_grid;
     guide_lists_rec guides;
     queue mosaic_tiles, mosaic_attributes;
+    line_row lines = open_row();
 
     explicit document_geometry(canvas& doc)
         : doc(doc), centre{doc.picture_centre[0], doc.picture_centre[1]}, resolution(doc.resolution),
@@ -132,6 +134,7 @@ struct document_geometry : undo_item {
         exchange_lists(guides.horizontal_guides, doc.guides->horizontal_guides);
         exchange_lists(mosaic_tiles, doc.mosaic_tiles);
         exchange_lists(mosaic_attributes, doc.mosaic_attributes);
+        exchange_open_row(lines);
         update_golden_grid_controls(true);
         update_layout_grid_controls(true);
     }
@@ -195,9 +198,13 @@ void map_selection(canvas& doc, const place_map& map) {
 }
 
 void map_view(canvas& doc, const place_map& map) {
-    const Place centre = map({doc.picture_centre[0] / double{kFixedOne}, doc.picture_centre[1] / double{kFixedOne}});
-    doc.picture_centre[0] = to_fixed_place(centre.x);
-    doc.picture_centre[1] = to_fixed_place(centre.y);
+    line_row lines = open_row();
+    for (Fixed* at : {doc.picture_centre, lines.start, lines.end}) {
+        const Place to = map({at[0] / double{kFixedOne}, at[1] / double{kFixedOne}});
+        at[0] = to_fixed_place(to.x);
+        at[1] = to_fixed_place(to.y);
+    }
+    if (&doc == canvas::main_buffer) exchange_open_row(lines);
     map_guides(*doc.guides, map);
 }
 

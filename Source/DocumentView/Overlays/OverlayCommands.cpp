@@ -67,10 +67,10 @@ bool ask_grid(grid_def& grid) {
     constexpr double kWidest = 10000;
     enum Item : int16_t { kKind = 3, kSpacingX, kSpacingY, kOffsetX, kOffsetY, kColour };
     FormDialog asking(kDialog);
-    asking.AddNumber(kSpacingX, grid.spacing_x, 1, kWidest);
-    asking.AddNumber(kSpacingY, grid.spacing_y, 1, kWidest);
-    asking.AddNumber(kOffsetX, grid.offset_x, -kWidest, kWidest);
-    asking.AddNumber(kOffsetY, grid.offset_y, -kWidest, kWidest);
+    asking.AddNumber(kSpacingX, grid.spacing_x, 1, kWidest, 3);
+    asking.AddNumber(kSpacingY, grid.spacing_y, 1, kWidest, 3);
+    asking.AddNumber(kOffsetX, grid.offset_x, -kWidest, kWidest, 3);
+    asking.AddNumber(kOffsetY, grid.offset_y, -kWidest, kWidest, 3);
     asking.AddPopup(kKind, kKinds, grid.kind);
     asking.AddColour(kColour, grid.line_color);
     return asking.DoModal();

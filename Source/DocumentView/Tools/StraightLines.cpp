@@ -5,6 +5,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -24,10 +25,12 @@ Fixed rubberlast[2] = {};
 namespace {
 
 bool has_origin = false; // clicks go on from rubberlast
+uint32_t rows = 0;       // that were begun
 bool mark_shown = false;
 Fixed origin[2] = {};
 Point band_start, band_end; // in the window
 bool band_shown = false;
+bool held = false; // to one of eight directions
 
 // Drawn a second time it is gone.
 void XorBand(const DocEvent& e) {
@@ -45,20 +48,38 @@ void Snap(const DocEvent& e, Point* window, Fixed* picture) {
     snap_to_guides(e.canvas, window);
 }
 
+// On its way to the window and back the start is rounded, so what is held level or upright keeps the way that it goes
+// in the window. A guide may end that way, but not bend it.
+void EndHeld(const UmbrEditArea& area, Fixed* end) {
+    Fixed from[2], to[2];
+    area.window_point_to_picture_fixed(band_start, from);
+    area.window_point_to_picture_fixed(band_end, to);
+    const GuidedPlace guided = place_at_guides(area, band_end);
+    for (const int axis : {0, 1}) {
+        const bool along = to[1 - axis] == from[1 - axis];
+        end[axis] = along && guided.on_guide[axis] ? guided.at[axis] : rubberlast[axis] + to[axis] - from[axis];
+    }
+}
+
+// Sprays throw their drops at each step, a brush that takes up paint changes its colour from one to the next, and one
+// that follows the speed is thin after a long one. A bending brush comes down in the first, for which it needs some
+// way.
+double StepOfHand(double length) { return follows_speed() ? 1 : bdef.is_deformable_brush() ? length : 16; }
+
 void PaintLineTo(const Fixed* end) {
     const double length = std::hypot(end[0] - 1.0 * rubberlast[0], end[1] - 1.0 * rubberlast[1]) / kFixedOne;
     if (length <= 0) return;
     DrawPointProcessor& points = DrawPointProcessor::Instance();
     BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kLineStartTime, .pressure = kFixedOne};
     points.QueueFirst(p);
-    // In one step the line would be a very quick one, and thin.
-    const int steps = follows_speed() ? static_cast<int>(std::ceil(length)) : 1;
+    const int steps = static_cast<int>(std::ceil(length / StepOfHand(length)));
     for (int i = 1; i <= steps; ++i) {
         const double share = 1.0 * i / steps;
         p.x = rubberlast[0] + Truncate(share * (1.0 * end[0] - rubberlast[0]));
         p.y = rubberlast[1] + Truncate(share * (1.0 * end[1] - rubberlast[1]));
         p.time = kLineStartTime + static_cast<int32_t>(share * length) + 1;
         points.QueueNext(p);
+        points.DrawRun();
     }
     points.DrawRemaining();
     draw_end();
@@ -88,7 +109,7 @@ void constrain45(Point start, Point* end) {
 } // namespace
 
 bool track_down_segmented(const DocEvent& e) {
-    band_shown = false;
+    band_shown = held = false;
     if (has_origin) {
         remove_segment_origin(*e.area);
         e.area->picture_fixed_to_window_point(rubberlast, &band_start);
@@ -96,6 +117,7 @@ bool track_down_segmented(const DocEvent& e) {
         return true;
     }
     has_origin = true;
+    ++rows;
     band_start = band_end = e.localPoint;
     Snap(e, &band_start, rubberlast);
     std::copy_n(rubberlast, 2, origin);
@@ -109,7 +131,8 @@ void track_move_segmented(const DocEvent& e) {
     band_end = e.localPoint;
     Fixed snapped[2];
     Snap(e, &band_end, snapped);
-    if ((e.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey) constrain45(band_start, &band_end);
+    held = (e.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey;
+    if (held) constrain45(band_start, &band_end);
     XorBand(e);
 }
 
@@ -117,11 +140,26 @@ void track_up_segmented(const DocEvent& e) {
     if (band_shown) XorBand(e);
     if (!has_origin) return PaintLineTo(origin);
     Fixed end[2];
-    Snap(e, &band_end, end);
+    held && !snaps_to_grid() ? EndHeld(*e.area, end) : Snap(e, &band_end, end);
     PaintLineTo(end);
 }
 
 bool has_line_origin() { return has_origin; }
+
+line_row open_row() {
+    line_row row{.number = has_origin ? rows : 0};
+    std::copy_n(origin, 2, row.start);
+    std::copy_n(rubberlast, 2, row.end);
+    return row;
+}
+
+void exchange_open_row(line_row& kept) {
+    const line_row now = open_row();
+    if (!now.number || kept.number != now.number) return;
+    std::copy_n(kept.start, 2, origin);
+    std::copy_n(kept.end, 2, rubberlast);
+    kept = now;
+}
 
 void draw_segment_origin(const UmbrEditArea& area) {
     if (!mark_shown) return;

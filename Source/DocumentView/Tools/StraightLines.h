@@ -14,6 +14,14 @@ bool track_down_segmented(const DocEvent& e); // true when a line began
 void track_move_segmented(const DocEvent& e);
 void track_up_segmented(const DocEvent& e);
 
+// The lines that the next click goes on, as far as a change of the whole picture moves them.
+struct line_row {
+    uint32_t number = 0; // 0 when there is none
+    Fixed start[2] = {}, end[2] = {};
+};
+line_row open_row();
+void exchange_open_row(line_row& kept); // unless another was begun
+
 bool has_line_origin(); // when it is forgotten between press and release, the line goes back to it
 void draw_segment_origin(const UmbrEditArea& area); // the mark that shows it, until a line goes on from there
 void remove_segment_origin(UmbrEditArea& area);
