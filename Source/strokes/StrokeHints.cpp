@@ -12,7 +12,6 @@
 #include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Masks/Channels.h"
@@ -41,19 +40,17 @@ bool is_near(const Rect& stroke, Rect area) {
 
 // The painter may not see what is selected, or have forgotten it. Whether that was said.
 bool tell_if_outside_selection() {
-    constexpr int16_t kOutsideSelection = 29, kNotSelected = 309;
+    constexpr int16_t kNotSelected = 309;
     const canvas& doc = *main_drawing_buffer;
     if (!doc.selection_masks || !doc.selection_inverted || stroke_extents.virgin || changes_selection()) return false;
     Rect stroke = stroke_extents.rect;
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
-    if (!doc.selection_pixels) {
-        if (is_near(stroke, doc.selection_bounds) && are_rendered_friskets(&doc)) return false;
-        caution_alrt(kOutsideSelection);
-        return true;
-    }
-    if (!SectRect(&stroke, &doc.bounds, &stroke) || !is_clear(doc.color_plane, stroke)) return false;
-    show_hint(kNotSelected); // the outline of what the wand or a brush selects may hold more than one piece
-    return true;
+    // The outline of what the wand or a brush selects may hold more than one piece.
+    const bool missed = doc.selection_pixels
+                            ? SectRect(&stroke, &doc.bounds, &stroke) && is_clear(doc.color_plane, stroke)
+                            : !is_near(stroke, doc.selection_bounds) || !are_rendered_friskets(&doc);
+    if (missed) show_hint(kNotSelected);
+    return missed;
 }
 
 // Erasers and blenders change only paint that is there, and so does every brush while what is clear stays clear.

@@ -71,10 +71,10 @@ bool fills_the_rest(const PixelTarget& target, WhatToFill what, Point seed) {
 
 // Between lines and on a channel it fills nothing, which the user is told.
 bool is_beside_selection(canvas& doc, Point seed) {
-    constexpr int16_t kOutsideSelection = 29;
+    constexpr int16_t kNotSelected = 309;
     const bool limited = is_channel(doc.get_selected_mask()) || bucket.layer_to_fill == 1;
     if (!limited || !is_selection(&doc, nullptr) || in_a_selection(&doc, seed)) return false;
-    caution_alrt(kOutsideSelection);
+    show_hint(kNotSelected);
     return true;
 }
 
