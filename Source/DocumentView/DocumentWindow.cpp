@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Monitors.h"
@@ -9,6 +10,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowControls.h"
+#include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
@@ -304,6 +306,8 @@ Rect UmbrDocWindow::ConstrainBounds(const Rect& start, const Rect& proposed) {
     if (r.right < space.left + kReachable) OffsetRect(&r, space.left + kReachable - r.right, 0);
     if (r.left > space.right - kReachable) OffsetRect(&r, space.right - kReachable - r.left, 0);
 
+    const bool isMoved = RectWidthOf(start) == RectWidthOf(proposed) && RectHeightOf(start) == RectHeightOf(proposed);
+    if (IsMaximizedMode() && isMoved && AlmostMaximized(start, kWindowContentRgn)) return start;
     const auto far = [](int a, int b) { return std::abs(a - b) >= Framework::DragThreshold(); };
     const bool draggedEnough = far(start.left, r.left) || far(start.top, r.top) ||
                                far(RectWidthOf(start), RectWidthOf(r)) || far(RectHeightOf(start), RectHeightOf(r));
@@ -424,18 +428,20 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
         set_arrow_cursor();
         return noErr;
     }
-    if (eventClass != kEventClassWindow) {
-        // The pen's handler sits on the application, and has to know a press before the tool gets it.
-        SendEventToEventTarget(event, GetApplicationEventTarget());
-        return eventNotHandledErr;
-    }
-    BLEventHandler* lab = edit_area->vuvudAzoHandler.get();
     const auto pointerEvent = [&] {
         Point where;
         uint32_t modifiers = 0;
         DocEvent::GetMouseFromEvent(event, where, modifiers);
         return DocEvent(window, where, false, modifiers);
     };
+    if (eventClass != kEventClassWindow) {
+        // The pen's handler sits on the application, and has to know a press before the tool gets it.
+        SendEventToEventTarget(event, GetApplicationEventTarget());
+        const bool paints = kind == kEventMouseDown && IsWindowActive(window) && !IsOtherButtonPress() &&
+                            begins_beside_page(pointerEvent());
+        return paints ? edit_area->Click(event) : OSStatus{eventNotHandledErr};
+    }
+    BLEventHandler* lab = edit_area->vuvudAzoHandler.get();
     switch (kind) {
     case kEventWindowUpdate: {
         if (!lab) return eventNotHandledErr;

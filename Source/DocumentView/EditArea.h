@@ -102,6 +102,7 @@ public:
     // A click on this window while another one is active: true when it only activates the window.
     bool ClickActivate(const DocEvent& e);
     void ContextClick(const DocEvent& e);
+    OSStatus Click(EventRef press); // and all until the release
     void OnActivate(bool active);
 
     void Create() override;
@@ -112,7 +113,6 @@ private:
     void compute_raster_rect();
     void move_window_real(const Rect& local, int32_t dh, int32_t dv);
     OSStatus HandleControlEvent(EventRef event);
-    OSStatus Click(EventRef event);
     void TrackPress();
     void RefreshCursor();
 

@@ -129,6 +129,24 @@ void end_tool_of_space_key() {
     if (!Tool().IsActive() && !IsSpaceHeld()) CToolSelector::Instance().LeaveTool();
 }
 
+bool begins_beside_page(const DocEvent& e) {
+    constexpr int kReach = 8;
+    if (!e.IsValid() || !e.area->IsCurrent() || e.area->vuvudAzo || e.area->isFullScreenMode() || IsSpaceHeld() ||
+        !Tool().IsBrushingTool())
+        return false;
+    const Rect whole = e.canvas->whole(), &view = e.canvas->view_rect;
+    Rect page;
+    e.area->picture_rect_to_window_rect(&whole, &page);
+    Rect near = page;
+    InsetRect(&near, -kReach, -kReach);
+    const Point local = e.localPoint;
+    if (!PtInRect(local, &near) || PtInRect(local, &view)) return false;
+    // A window that lies free is dragged by its title, and a page that goes on below a bar is scrolled by it.
+    if (local.v < view.top) return page.top >= view.top && UmbrDocWindow::IsMaximizedMode();
+    return (local.v < view.bottom || page.bottom <= view.bottom + 1) &&
+           (local.h < view.right || page.right <= view.right + 1);
+}
+
 void EDI__mouse_down_event(const DocEvent& e) {
     if (!e.IsValid()) return;
     const WindowRef selector = GetSelectorWindow();
@@ -142,7 +160,7 @@ void EDI__mouse_down_event(const DocEvent& e) {
 
     const Rect r = ToolArea(e);
     const Point local = e.localPoint;
-    if (PtInRect(local, &r)) {
+    if (PtInRect(local, &r) || begins_beside_page(e)) {
         const bool types = CToolSelector::CurrentTool() == ToolNumber::Text && !IsThirdButtonPress();
         if (types || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
     } else if (!IsThirdButtonPress() && e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right &&
