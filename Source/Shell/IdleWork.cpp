@@ -2,8 +2,10 @@
 
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/PicDB/RoomForBlocks.h"
+#include "RIPLib/Source/PicDB/SpareBuffers.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/ChangedFlag.h"
@@ -61,6 +63,19 @@ bool LetWatercolourFlow() {
     return true;
 }
 
+// --- Memory
+
+void TellThatMemoryRunsOut() {
+    constexpr int16_t kSaveNow = 845;
+    if (std::exchange(memory_runs_out, false)) note_alert(kSaveNow);
+}
+
+// What closed pictures have left goes back to the machine. Whoever opens the next one at once still finds it here.
+void GiveMemoryBack(const IdleStateParams& idle) {
+    constexpr uint32_t kUserIsAway = 600;
+    if (TickCount() - idle.last_event_ticks > kUserIsAway) give_back_spare_buffers();
+}
+
 // --- Background work: one thing at a time, so that painting never waits for it
 
 layer* LayerWithOldBounds() {
@@ -94,11 +109,13 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
         if (idle) idle->sleep_ticks = std::min(idle->sleep_ticks, wanted);
     }
     tell_lost_paint();
+    TellThatMemoryRunsOut();
     if (LetWatercolourFlow() && idle) idle->sleep_ticks = std::min(idle->sleep_ticks, 1u);
     if (idle) {
         constexpr uint32_t kUserPause = 150;
         idle->idle_work_due = !active_layer || TickCount() - idle->last_event_ticks > kUserPause;
         if (idle->idle_work_due && DoBackgroundWork() && active_layer) idle->sleep_ticks = 0;
+        GiveMemoryBack(*idle);
     }
     idle_obj_with_focus();
     if (!were_done && idle && idle->sleep_ticks && canvas::main_buffer) text_loop(canvas::main_buffer);

@@ -1,5 +1,6 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/PicDB/RoomForBlocks.h"
+#include "RIPLib/Source/PicDB/SpareBuffers.h"
 
 #include "Tests/FullDisk.h"
 #include "Tests/Raster/Pixels.h"
@@ -78,6 +79,23 @@ TEST(TileManager, MakesRoomAtRestForBlocksThatFoundNone) {
         EXPECT_TRUE(keep_blocks(db->load_tile(i, 0, false, false), 1, 240)) << i;
 }
 
+TEST(TileManager, GivesTheMemoryOfClosedPicturesBack) {
+    ITileManager* manager = ITileManager::instance();
+    manager->SetPhysicalMemoryUsage(75);
+    constexpr int kTiles = 300;
+    {
+        Database db(new IPictureDatabase);
+        db->new_database(kTileSide * kTiles / 10, kTileSide * 10, 0, kPixelData, 0, 0);
+        for (int i = 0; i < kTiles; ++i)
+            db->load_tile(i / 10, i % 10, true, false);
+        give_back_spare_buffers();
+        EXPECT_GE(manager->get_n_tiles(), kTiles) << "none of a picture that is open";
+    }
+    give_back_spare_buffers();
+    EXPECT_LT(manager->get_n_tiles(), kTiles);
+    EXPECT_GT(manager->get_n_tiles(), 100) << "the next picture finds some";
+}
+
 int asked;
 
 class FullDiskTest : public testing::Test {
@@ -122,6 +140,7 @@ TEST_F(FullDiskTest, AsTheLastResortTilesBecomeAMarker) {
     const FullDisk full(4 * kTileBytes);
     const Database db = NoiseDatabase(kSide, kSide, cells);
     EXPECT_TRUE(manager->GetTempFileOverflow());
+    EXPECT_TRUE(std::exchange(memory_runs_out, false)) << "it was to be told before";
     EXPECT_TRUE(manager->memory_prep(1000)); // what the host needs to draw an icon
     int lost = 0;
     for (int y = 0; y < kSide; y += kTileSide)
@@ -130,6 +149,7 @@ TEST_F(FullDiskTest, AsTheLastResortTilesBecomeAMarker) {
             lost += cell == 0x00FF003F;
             EXPECT_TRUE(cell == 0x00FF003F || cell == cells[y * kSide + x]);
         }
+    EXPECT_FALSE(memory_runs_out) << "once";
     EXPECT_GE(lost, 1);
     EXPECT_LE(lost, 16 - 8); // those in memory are safe
 }

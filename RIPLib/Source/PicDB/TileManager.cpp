@@ -1,7 +1,9 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 
+#include "Platform/Basics/MachineMemory.h"
 #include "Platform/Basics/Process.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/PicDB/SpareBuffers.h"
 #include "RIPLib/Source/PicDB/TileMemory.h"
 #include "RIPLib/Source/PicDB/UseOrder.h"
 
@@ -9,7 +11,6 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <new>
 
 #include <fcntl.h>
@@ -27,6 +28,7 @@ constexpr uint32_t kLostDyes = 0x3FF000FF;
 struct {
     bool is_full = false;
     int passed_over = 0;
+    bool has_told = false;  // that memory runs out
     bool costs_undo = true; // whether the host may drop steps of undo for it
     bool IsWorthAsking() {
         constexpr int kApart = 16;
@@ -50,16 +52,6 @@ UseOrder& use_order() {
     static UseOrder* order = new UseOrder; // lives as long as the manager
     return *order;
 }
-
-uint64_t MemoryFigure(std::string_view name) {
-    std::ifstream info("/proc/meminfo");
-    std::string word;
-    while (info >> word)
-        if (uint64_t kilobytes; word == name && info >> kilobytes) return kilobytes * 1024;
-    return 0;
-}
-// What the machine can still give without swapping, its file cache included.
-uint64_t AvailableMemory() { return MemoryFigure("MemAvailable:"); }
 
 // The share for tiles counts the whole machine. Where other programs have taken theirs, the file gets what the share
 // would still allow: that is quicker than swapping, and nobody has to be ended for want of memory.
@@ -101,7 +93,26 @@ int OpenNamelessFile(const std::string& folder, const std::string& name) {
     if (file >= 0) unlink(path.c_str());
     return file;
 }
+
+// The least recently used, written out first when they must be.
+void give_back_buffers(uint64_t count) {
+    constexpr int32_t kInUse = 64; // somebody may hold the latest
+    ITileManager* manager = ITileManager::instance();
+    const int64_t most = manager->get_n_tiles() - kInUse;
+    // With a full disk the clean ones are all that there is to read into.
+    if (changes_running > 0 || disk.is_full || most <= 0) return;
+    manager->free_mem(std::min<int64_t>(most, static_cast<int64_t>(count)) * kTileAccountedBytes);
+    release_spare_cells();
+}
 } // namespace
+
+bool memory_runs_out = false;
+
+void give_back_spare_buffers() {
+    constexpr int32_t kForNextPicture = 200;
+    const int32_t spare = ITileManager::instance()->free_tiles() - kForNextPicture;
+    if (spare > 0) give_back_buffers(static_cast<uint64_t>(spare));
+}
 
 char HostInfoStorage::tempFileLocation[256] = {};
 bool (*HostInfoStorage::pfnAppFreeMemCallback)() = nullptr;
@@ -178,6 +189,7 @@ bool ITileManager::init_tiles() {
         constexpr int64_t kSome = 16 * kTileAccountedBytes;
         if (changes_running > 0 || instance()->free_mem(kSome) <= 0) throw std::bad_alloc();
     });
+    SetMemoryGiver([](uint64_t bytes) { give_back_buffers(bytes / kTileAccountedBytes + 1); });
     return true;
 }
 
@@ -290,14 +302,18 @@ ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
         const auto made_from = [this](uint64_t available, uint64_t to_keep) {
             return available >= kTileBytes && available - kTileBytes >= to_keep ? AddTileBeyondBudget() : nullptr;
         };
-        if (kind == gft_load)
-            if (ITile* made = made_from(AvailableMemory(), memory_to_keep_)) return made;
+        if (kind == gft_load) {
+            const uint64_t available = AvailableMemory();
+            const bool runs_out = disk.is_full && available / 2 < memory_to_keep_;
+            if (runs_out && !std::exchange(disk.has_told, true)) memory_runs_out = true;
+            if (ITile* made = made_from(available, memory_to_keep_)) return made;
+        }
         if (ITile* clean = FindOldest(kind, value, true)) {
             Reclaim(clean);
             best = clean;
         } else if (kind != gft_load) {
             return nullptr;
-        } else if (ITile* made = made_from(AvailableMemory() + MemoryFigure("SwapFree:"), memory_to_keep_ / kComfort)) {
+        } else if (ITile* made = made_from(AvailableMemoryWithSwap(), memory_to_keep_ / kComfort)) {
             return made;
         } else if (!Reclaim(best)) {
             if (disk_error_) return nullptr;
@@ -366,6 +382,8 @@ int64_t ITileManager::free_mem(int64_t bytes) {
 }
 
 bool ITileManager::memory_prep(uint64_t bytes) {
+    constexpr uint64_t kLarge = 8 << 20;
+    if (bytes >= kLarge && !HasRoomFor(bytes)) return false;
     const auto free = static_cast<uint64_t>(GetFreeMem());
     if (n_tiles_ == 0 || free >= bytes) return true;
     const uint64_t needed = bytes - free;
@@ -420,7 +438,7 @@ bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
     if (WriteAll(file_, tile->GetData(), kTileBytes, control->GetDiskAddr())) {
         tile->ClearFlag(kTileDirty);
         use_order().MayBeClean(tile);
-        disk.is_full = false;
+        disk.is_full = disk.has_told = false;
         return !disk_error_;
     }
     // Whatever the disk refuses stays in memory. One that fails says so once: nobody could work between the messages.

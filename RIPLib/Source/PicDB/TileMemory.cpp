@@ -6,12 +6,14 @@
 #include <set>
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 #ifdef __SANITIZE_ADDRESS__
 
 // The checker guards only blocks of their own.
 uint32_t* new_tile_cells() { return static_cast<uint32_t*>(std::aligned_alloc(64, kTileBytes)); }
 void dispose_tile_cells(uint32_t* cells) { std::free(cells); }
+void release_spare_cells() {}
 
 #else
 
@@ -61,6 +63,15 @@ void dispose_tile_cells(uint32_t* cells) {
     if (std::distance(first, end) < kTilesInAPage) return;
     spare.erase(first, end);
     munmap(page, kPageBytes);
+}
+
+void release_spare_cells() {
+    const auto small_page = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE));
+    for (const uint32_t* cells : spare_cells()) {
+        const auto start = reinterpret_cast<uintptr_t>(cells), first = (start + small_page - 1) & ~(small_page - 1);
+        const uintptr_t end = (start + kTileBytes) & ~(small_page - 1);
+        madvise(reinterpret_cast<void*>(first), end - first, MADV_DONTNEED);
+    }
 }
 
 #endif

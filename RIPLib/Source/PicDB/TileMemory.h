@@ -6,3 +6,5 @@
 
 uint32_t* new_tile_cells(); // null when memory is short
 void dispose_tile_cells(uint32_t* cells);
+// Pages in which there still are others keep the memory of what was disposed; this gives it back.
+void release_spare_cells();

@@ -18,6 +18,7 @@
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FilePart.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
 #include "Source/FileIO/Photoshop/PsdPaths.h"
@@ -39,27 +40,26 @@ enum Mode : int16_t { kGrey = 1, kRgb = 3, kCmyk = 4, kMultichannel = 7 };
 class Plane {
 public:
     Plane() = default;
-    Plane(std::span<const uint8_t> rows, std::span<const uint8_t> sizes, bool packed)
-        : rows(rows), sizes(sizes), packed(packed) {}
+    Plane(FilePart rows, std::span<const uint8_t> sizes, bool packed)
+        : rows(std::move(rows)), sizes(sizes.begin(), sizes.end()), packed(packed) {}
     // A channel of a layer, which says itself how it is packed.
-    Plane(std::span<const uint8_t> data, int64_t height) {
-        BigReader in(data);
-        const uint16_t compression = in.UShort();
-        packed = compression == 1;
-        if (packed) sizes = in.Bytes(2 * static_cast<size_t>(height));
-        if (compression <= 1) rows = in.Bytes(in.Left());
+    Plane(FilePart data, int64_t height) : packed(data.Fields(2).UShort() == 1) {
+        if (packed) {
+            const auto table = data.Take(2 * static_cast<size_t>(std::clamp<int64_t>(height, 0, 3 * kLargestSide)));
+            sizes.assign(table.begin(), table.end());
+        }
+        rows = std::move(data);
     }
 
+    bool HasEnded() const { return rows.Left() == 0; }
     // Samples that the file lacks are 0.
     const std::vector<uint8_t>& Next(size_t width, bool& damaged) {
         size_t size = width;
         if (packed) {
-            size = sizes.size() < 2 ? 0 : GetBig<uint16_t>(sizes.data());
-            sizes = sizes.subspan(std::min<size_t>(2, sizes.size()));
+            size = next_size + 2 > sizes.size() ? 0 : GetBig<uint16_t>(&sizes[next_size]);
+            next_size += 2;
         }
-        const auto part = rows.first(std::min(size, rows.size()));
-        rows = rows.subspan(part.size());
-        row = unpack_strip(packed ? TiffCompression::PackBits : TiffCompression::None, part, 1, width,
+        row = unpack_strip(packed ? TiffCompression::PackBits : TiffCompression::None, rows.Take(size), 1, width,
                            static_cast<int>(width));
         damaged |= row.size() < width;
         row.resize(width);
@@ -67,10 +67,14 @@ public:
     }
 
 private:
-    std::span<const uint8_t> rows, sizes;
+    FilePart rows;
+    std::vector<uint8_t> sizes;
+    size_t next_size = 0;
     bool packed = false;
     std::vector<uint8_t> row;
 };
+
+bool HaveData(const std::vector<Plane>& planes) { return !std::ranges::all_of(planes, &Plane::HasEnded); }
 
 struct LayerRecord {
     struct Channel {
@@ -115,21 +119,27 @@ std::string UnicodeName(BigReader in) {
     return UTF8FromUTF16(letters);
 }
 
-bool ReadRecord(BigReader& in, LayerRecord& r) {
-    r.area = GetLongRect(in);
-    const int count = in.UShort();
-    for (int i = 0; i < count && in.Good(); ++i) {
-        const int16_t id = in.Short();
-        r.channels.push_back({id, in.UInt()});
+bool ReadRecord(FilePart& in, LayerRecord& r) {
+    constexpr size_t kStart = 18, kChannel = 6, kLook = 16;
+    BigReader place = in.Fields(kStart);
+    r.area = GetLongRect(place);
+    const int count = place.UShort();
+    BigReader channels = in.Fields(kChannel * static_cast<size_t>(count));
+    for (int i = 0; i < count && channels.Good(); ++i) {
+        const int16_t id = channels.Short();
+        r.channels.push_back({id, channels.UInt()});
     }
-    if (in.UInt() != '8BIM') return false;
-    r.blend_key = in.UInt();
-    r.opacity = in.Byte();
-    in.Skip(1);
-    r.flags = in.Byte();
-    in.Skip(1);
+    BigReader look = in.Fields(kLook);
+    if (look.UInt() != '8BIM') return false;
+    r.blend_key = look.UInt();
+    r.opacity = look.Byte();
+    look.Skip(1);
+    r.flags = look.Byte();
+    look.Skip(1);
 
-    BigReader extra(in.Bytes(in.UInt()));
+    const uint32_t size = look.UInt();
+    if (size > in.Left()) return false;
+    BigReader extra = in.Fields(size);
     BigReader mask(extra.Bytes(extra.UInt()));
     r.has_mask = mask.Left() > 0;
     if (r.has_mask) {
@@ -154,11 +164,11 @@ bool ReadRecord(BigReader& in, LayerRecord& r) {
         }
         if (key == 'lsct') r.section = block.UInt();
     }
-    return in.Good() && r.section <= kPsdGroupStart;
+    return r.section <= kPsdGroupStart;
 }
 
 struct Header {
-    explicit Header(BigReader& in) {
+    explicit Header(BigReader in) {
         known = in.UInt() == '8BPS';
         version = in.UShort();
         in.Skip(6);
@@ -168,6 +178,7 @@ struct Header {
         depth = in.UShort();
         mode = in.UShort();
     }
+    static constexpr size_t kSize = 26;
 
     int Colours() const { return mode == kRgb ? 3 : mode == kCmyk ? 4 : 1; }
 
@@ -178,12 +189,7 @@ struct Header {
 
 class PsdReader {
 public:
-    PsdReader(std::istream& in, const read_request& wishes) : wishes(wishes) {
-        in.seekg(0, std::ios::end);
-        bytes.resize(static_cast<size_t>(std::max<std::streamoff>(in.tellg(), 0)));
-        in.seekg(0);
-        in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-    }
+    PsdReader(std::istream& in, const read_request& wishes) : wishes(wishes), file(in) {}
     canvas* Read();
 
 private:
@@ -192,32 +198,35 @@ private:
         return nullptr;
     }
     bool Accepts(const Header& head, bool whole) const;
-    bool ReadRecords(BigReader& in);
-    bool HasZippedLayers(BigReader in) const;
+    bool ReadRecords(FilePart& in);
+    bool HasZippedLayers(FilePart in) const;
     bool AcceptsRecords() const;
     bool ReadPaths(int height, int width, queue& paths) const;
     void ReadResources(BigReader in);
     void UseResources();
-    void ReadLayers(BigReader& in);
+    void ReadLayers(FilePart& in);
     void ReadGroupMarker(const LayerRecord& r, Plane mask);
-    layer* ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency);
+    layer* ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* cover);
     void ReadMask(cruiser& item, const LayerRecord& r, Plane values);
-    void ReadMerged(BigReader in);
+    void ReadMerged(FilePart in);
+    bool GoesOn(const Rect& area, int row, bool has_data);
     void ReadDocumentRows(std::vector<Plane>& planes);
     void ReadRow(std::vector<Plane>& planes, std::vector<uint32_t>& pixels);
     void ReadChannel(Plane plane, std::string_view name, BigReader& look);
 
     const read_request& wishes;
-    std::vector<uint8_t> bytes;
+    FilePart file;
     int channels = 0, colours = 0;
     canvas* doc = nullptr;
     bool manages_colours = false;
     std::optional<StandardInks> inks; // of a file that has them
-    bool damaged = false;
+    bool damaged = false, stopped = false;
+    double parts_read = 0;
 
     // From the image resources
     float resolution = 72;
     bool metric = false;
+    std::vector<uint8_t> resources;
     std::span<const uint8_t> channel_names, channel_looks, profile;
     std::vector<std::pair<Fixed, bool>> guides; // their places, and whether they are vertical
     std::optional<std::pair<int32_t, int32_t>> grid;
@@ -276,18 +285,18 @@ void PsdReader::ReadResources(BigReader in) {
     }
 }
 
-bool PsdReader::ReadRecords(BigReader& in) {
-    const int count = in.Short();
+bool PsdReader::ReadRecords(FilePart& in) {
+    const int count = in.Fields(2).Short();
     merged_is_clear = count < 0;
     records.resize(static_cast<size_t>(std::abs(count)));
     return std::ranges::all_of(records, [&](LayerRecord& r) { return ReadRecord(in, r); });
 }
 
-bool PsdReader::HasZippedLayers(BigReader in) const {
+bool PsdReader::HasZippedLayers(FilePart in) const {
     for (const LayerRecord& r : records)
         for (const LayerRecord::Channel& channel : r.channels) {
-            BigReader data(in.Bytes(channel.size));
-            if (data.UShort() > 1 && data.Left()) return true;
+            FilePart data = in.Part(channel.size);
+            if (data.Fields(2).UShort() > 1 && data.Left()) return true;
         }
     return false;
 }
@@ -332,9 +341,18 @@ void PsdReader::ReadRow(std::vector<Plane>& planes, std::vector<uint32_t>& pixel
     if (inks && !converted) inks->ToColours(pixels);
 }
 
+// Whether there are more rows to read. A few bytes may promise millions of them.
+bool PsdReader::GoesOn(const Rect& area, int row, bool has_data) {
+    if (row == area.bottom) return false;
+    damaged |= !has_data;
+    const double share = static_cast<double>(row - area.top) / RectHeightOf(area);
+    stopped = stopped || wk_fraction((parts_read + share) / (static_cast<double>(records.size()) + 1), true);
+    return has_data && !stopped;
+}
+
 void PsdReader::ReadDocumentRows(std::vector<Plane>& planes) {
     std::vector<uint32_t> pixels(static_cast<size_t>(doc->width));
-    for (int y = 0; y < doc->height; ++y) {
+    for (int y = 0; GoesOn(doc->bounds, y, HaveData(planes)); ++y) {
         ReadRow(planes, pixels);
         for (uint32_t& pixel : pixels)
             pixel = (pixel & ~kClearPixel) | (wishes.placing ? 0 : kClearPixel);
@@ -385,12 +403,12 @@ void PsdReader::ReadMask(cruiser& item, const LayerRecord& r, Plane values) {
     if (r.mask_area.bottom <= r.mask_area.top || r.mask_area.right <= r.mask_area.left) return;
     const Rect full = mask.GetFullRect();
     const int width = RectWidthOf(area);
-    for (int y = area.top; y < area.bottom; ++y)
+    for (int y = area.top; GoesOn(area, y, !values.HasEnded()); ++y)
         mask.pixels->pb_put_mask_packed(y - full.top, area.left - full.left, width,
                                         values.Next(static_cast<size_t>(width), damaged).data());
 }
 
-layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency) {
+layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* cover) {
     layer* item = make_layer_over(doc, area);
     if (!item) {
         damaged = true;
@@ -407,19 +425,19 @@ layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<
 
     std::vector<uint32_t> pixels(RectWidthOf(area));
     const bool is_empty = r.area.bottom <= r.area.top || r.area.right <= r.area.left;
-    for (int y = area.top; y < area.bottom && !is_empty; ++y) {
+    for (int y = area.top; !is_empty && GoesOn(area, y, HaveData(planes) || (cover && !cover->HasEnded())); ++y) {
         ReadRow(planes, pixels);
-        const uint8_t* cover = transparency ? transparency->Next(pixels.size(), damaged).data() : nullptr;
+        const uint8_t* opaque = cover ? cover->Next(pixels.size(), damaged).data() : nullptr;
         for (size_t x = 0; x < pixels.size(); ++x)
-            pixels[x] = (pixels[x] & ~kClearPixel) | (cover ? uint32_t{255} - cover[x] : 0) << 24;
+            pixels[x] = (pixels[x] & ~kClearPixel) | (opaque ? uint32_t{255} - opaque[x] : 0) << 24;
         item->color_plane->pb_put(y - item->offset_v, area.left - item->offset_h, RectWidthOf(area), pixels.data());
     }
     return item;
 }
 
-void PsdReader::ReadLayers(BigReader& in) {
+void PsdReader::ReadLayers(FilePart& in) {
     groups = {doc};
-    for (size_t i = 0; i < records.size(); ++i) {
+    for (size_t i = 0; i < records.size() && !stopped; parts_read = static_cast<double>(++i)) {
         const LayerRecord& r = records[i];
         Rect area;
         const bool fits = ToRect(r.area, *doc, area);
@@ -427,14 +445,14 @@ void PsdReader::ReadLayers(BigReader& in) {
         std::vector<Plane> planes(static_cast<size_t>(colours));
         Plane transparency, mask;
         for (const LayerRecord::Channel& channel : r.channels) {
-            const std::span<const uint8_t> data = in.Bytes(channel.size);
+            FilePart data = in.Part(channel.size);
             const int rows = RectHeightOf(area);
             if (channel.id == kPsdLayerMask)
-                mask = Plane(data, int64_t{r.mask_area.bottom} - r.mask_area.top);
+                mask = Plane(std::move(data), int64_t{r.mask_area.bottom} - r.mask_area.top);
             else if (channel.id == kPsdTransparency && fits)
-                transparency = Plane(data, rows);
+                transparency = Plane(std::move(data), rows);
             else if (channel.id >= 0 && channel.id < colours && fits)
-                planes[static_cast<size_t>(channel.id)] = Plane(data, rows);
+                planes[static_cast<size_t>(channel.id)] = Plane(std::move(data), rows);
         }
         if (r.section != kPsdLayer) {
             ReadGroupMarker(r, std::move(mask));
@@ -447,7 +465,6 @@ void PsdReader::ReadLayers(BigReader& in) {
             if (r.has_mask) ReadMask(*item, r, std::move(mask));
             normalize_orphan_layer_border(item, doc->height, doc->width);
         }
-        wk_fraction(static_cast<double>(i + 1) / static_cast<double>(records.size() + 1), false);
     }
     for (cruiser* item : listed<cruiser>(doc->children))
         if (item->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(item));
@@ -476,23 +493,26 @@ void PsdReader::ReadChannel(Plane plane, std::string_view name, BigReader& look)
         channel->view_masked = look.Byte() == 0;
         look.Skip(1);
     }
-    for (int y = 0; y < doc->height; ++y)
+    for (int y = 0; GoesOn(doc->bounds, y, !plane.HasEnded()); ++y)
         channel->pixels->pb_put_mask_packed(y, 0, doc->width,
                                             plane.Next(static_cast<size_t>(doc->width), damaged).data());
 }
 
-void PsdReader::ReadMerged(BigReader in) {
+void PsdReader::ReadMerged(FilePart in) {
     constexpr int kMostChannels = 32;
-    const uint16_t compression = in.UShort();
+    const bool packed = in.Fields(2).UShort() != 0;
     const size_t height = static_cast<size_t>(doc->height), width = static_cast<size_t>(doc->width);
-    const std::span<const uint8_t> tables = compression ? in.Bytes(2 * height * channels) : std::span<const uint8_t>();
+    const size_t table_size = packed ? 2 * height : 0;
+    const auto head = in.Take(table_size * static_cast<size_t>(channels));
+    std::vector<uint8_t> tables(head.begin(), head.end());
+    tables.resize(table_size * static_cast<size_t>(channels));
     std::vector<Plane> planes;
     for (int i = 0; i < std::min(channels, colours + merged_is_clear + kMostChannels); ++i) {
-        const auto sizes = tables.empty() ? tables : tables.subspan(2 * height * i, 2 * height);
-        size_t size = compression ? 0 : height * width;
+        const auto sizes = std::span(tables).subspan(table_size * static_cast<size_t>(i), table_size);
+        int64_t size = packed ? 0 : static_cast<int64_t>(height * width);
         for (size_t row = 0; row < sizes.size(); row += 2)
             size += GetBig<uint16_t>(&sizes[row]);
-        planes.emplace_back(in.Bytes(std::min(size, in.Left())), sizes, compression == 1);
+        planes.emplace_back(in.Part(std::min(size, in.Left())), sizes, packed);
     }
 
     std::vector<Plane> others(planes.begin() + colours, planes.end());
@@ -540,19 +560,25 @@ bool PsdReader::Accepts(const Header& head, bool whole) const {
 }
 
 canvas* PsdReader::Read() {
-    BigReader file(bytes);
-    const Header head(file);
-    file.Skip(file.UInt());
-    const std::span<const uint8_t> resources = file.Bytes(file.UInt());
-    BigReader layers(file.Bytes(file.UInt()));
-    if (!Accepts(head, file.Good())) return nullptr;
+    const Header head(file.Fields(Header::kSize));
+    bool whole = true;
+    const auto section = [&] {
+        BigReader length = file.Fields(4);
+        const int64_t size = length.UInt();
+        whole = whole && length.Good() && size <= file.Left();
+        return file.Part(size);
+    };
+    section(); // the palette of kinds that aren't read
+    FilePart about = section(), layers = section();
+    if (!Accepts(head, whole)) return nullptr;
     channels = head.channels;
     colours = head.Colours();
-    BigReader info(layers.Left() ? layers.Bytes(std::min<size_t>(layers.UInt(), layers.Left()))
-                                 : std::span<const uint8_t>());
+    const int64_t info_size = layers.Fields(4).UInt();
+    FilePart info = layers.Part(std::min(info_size, layers.Left()));
     if (info.Left() && !ReadRecords(info)) return Fail(kDamaged);
-    const BigReader merged(file.Bytes(file.Left()));
-    if (BigReader(merged).UShort() > 1 || HasZippedLayers(info)) return Fail(kZipped);
+    if (FilePart(file).Fields(2).UShort() > 1 || HasZippedLayers(info)) return Fail(kZipped);
+    const auto all = about.Take(static_cast<size_t>(about.Left()));
+    resources.assign(all.begin(), all.end());
     ReadResources(BigReader(resources));
     owned_paths paths;
     const auto height = static_cast<int16_t>(head.height), width = static_cast<int16_t>(head.width);
@@ -567,8 +593,9 @@ canvas* PsdReader::Read() {
     {
         const ProgressScope progress(kReading);
         ReadLayers(info);
-        if (records.empty() || channels > colours + merged_is_clear) ReadMerged(merged);
+        if (!stopped && (records.empty() || channels > colours + merged_is_clear)) ReadMerged(file);
     }
+    if (stopped) return dispose_picture(doc), nullptr;
     convert_frisket_q_to_shapes(&paths, doc);
     if (damaged) {
         read_in_part = true;

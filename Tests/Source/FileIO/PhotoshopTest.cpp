@@ -220,6 +220,26 @@ TEST_F(PhotoshopFile, WithZippedLayersIsRefusedAndWithTooWideOnesOpensInPart) {
     EXPECT_TRUE(read_in_part);
 }
 
+// A few bytes can promise millions of rows.
+TEST_F(PhotoshopFile, EndsALayerWhereItsDataDoes) {
+    constexpr uint32_t kSide = 1000;
+    canvas* doc = Open(kSide, kSide);
+    doc->uncompressed = true;
+    AddLayer({3, 5, 7, 11}, 0x414243);
+    std::string bytes = Save(doc);
+    const size_t area = bytes.find(std::string("\0\0\0\3\0\0\0\5\0\0\0\7\0\0\0\13", 16));
+    ASSERT_NE(area, std::string::npos);
+    for (const size_t end : {area + 8, area + 12})
+        PutBig<uint32_t>(&bytes[end], kSide);
+    ASSERT_TRUE(Read(bytes));
+    EXPECT_TRUE(read_in_part);
+    const picture_database& plane = static_cast<layer*>(read->children.next)->color_plane;
+    int made = 0;
+    for (int i = 0; i < plane->GetXTiles() * plane->GetYTiles(); ++i)
+        made += !plane->GetTileControl(i)->IsConstant();
+    EXPECT_LE(made, 6) << "of a row or two";
+}
+
 TEST_F(PhotoshopFile, HasWhatFloatsOnALayerInThatLayer) {
     canvas* doc = Open(60, 90, 0x80C0E0);
     layer* below = AddLayer({10, 10, 40, 40}, 0x204060);
