@@ -45,16 +45,13 @@ int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed sca
     if (!SectRect(area, &bounds, &inside)) return 0;
     const double step = factor;
     std::vector<uint32_t> line(document->width), shown(width);
-    composite_start();
+    CompositedRows rows(*document);
     for (int y = inside.top; y < inside.bottom; ++y) {
         uint32_t* const row = row_at(y);
         const bool has_pixels = y >= top && y - top < height;
         if (has_pixels)
             reduce_row(y - top, shown, {step, document->height}, {step, document->width}, document->paper_color, line,
-                       [document](int from, std::span<uint32_t> out) {
-                           pb_get_composited(document, static_cast<int16_t>(from), 0, document->width, out.data(),
-                                             false);
-                       });
+                       [&](int from, std::span<uint32_t> out) { std::ranges::copy(rows.At(from), out.begin()); });
         for (int x = inside.left; x < inside.right; ++x) {
             if (has_pixels && x >= left && x - left < width) row[x] = shown[x - left];
             row[x] &= kColourBits;

@@ -220,8 +220,9 @@ void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint
     composite_depth(doc, {out, span}, {.stop = stop, .previewed = previewed, .preview_row = preview_row});
 }
 
-void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out) {
-    composite_depth(doc, {out, {false, area.top, area.left, RectWidthOf(area)}, RectHeightOf(area)}, {.drag = drag});
+void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out, cruiser* stop) {
+    composite_depth(doc, {out, {false, area.top, area.left, RectWidthOf(area)}, RectHeightOf(area)},
+                    {.stop = stop, .drag = drag});
 }
 
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out) {
@@ -282,20 +283,23 @@ void level_relief(picture& pixels, const Span& at, const uint32_t* paint) {
 // Whether what lies below the layer's paint within an area is so high anywhere, or so deep.
 static bool lies_on_relief(canvas& doc, layer& item, Rect area, int height) {
     const int flat = Renderer::stacked_depth(kNeutralDepth);
-    constexpr int kRows = 64; // at once: shapes and texts below are drawn anew for each part
     const Rect page = doc.whole();
     if (!SectRect(&area, &page, &area)) return false;
-    const int width = RectWidthOf(area);
-    std::vector<uint32_t> colors(static_cast<size_t>(width) * kRows), depth(colors.size());
-    for (int top = area.top; top < area.bottom; top += kRows) {
-        const SpanBlock part{depth.data(), {false, top, area.left, width}, std::min(kRows, area.bottom - top)};
-        const std::span shown = std::span(colors).first(static_cast<size_t>(width) * part.lines);
-        for (int i = 0; i < part.lines; ++i)
-            read_shown(item, part.line_at(i), &shown[static_cast<size_t>(width) * i]);
-        if (std::ranges::all_of(shown, [](uint32_t color) { return color >> 24 == 255; })) continue;
-        composite_depth(&doc, part, {.stop = &item});
-        for (size_t i = 0; i < shown.size(); ++i)
-            if (shown[i] >> 24 < 255 && std::abs(Renderer::stacked_depth(depth[i]) - flat) >= height) return true;
+    std::vector<uint32_t> colors(kTileCells), depth(kTileCells);
+    const auto end_of_part = [](int at, int end) { return std::min(end, (at / kTileSide + 1) * kTileSide); };
+    for (int top = area.top, bottom; top < area.bottom; top = bottom) {
+        bottom = end_of_part(top, area.bottom);
+        for (int left = area.left, right; left < area.right; left = right) {
+            right = end_of_part(left, area.right);
+            const SpanBlock part{depth.data(), {false, top, left, right - left}, bottom - top};
+            const std::span shown = std::span(colors).first(static_cast<size_t>(part.rows()) * part.columns());
+            for (int i = 0; i < part.lines; ++i)
+                read_shown(item, part.line_at(i), &shown[static_cast<size_t>(part.columns()) * i]);
+            if (std::ranges::all_of(shown, [](uint32_t color) { return color >> 24 == 255; })) continue;
+            composite_depth(&doc, part, {.stop = &item});
+            for (size_t i = 0; i < shown.size(); ++i)
+                if (shown[i] >> 24 < 255 && std::abs(Renderer::stacked_depth(depth[i]) - flat) >= height) return true;
+        }
     }
     return false;
 }

@@ -24,8 +24,9 @@ void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint3
 // come from an effect's preview row, which starts where the span does.
 void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed = nullptr,
                              const uint32_t* preview_row = nullptr);
-// The depth of all layers in a part of the document, while the selected ones are being dragged by so much.
-void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out);
+// The depth of all layers in a part of the document, or of those below an item, while the selected ones are being
+// dragged by so much.
+void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out, cruiser* stop = nullptr);
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);
 
 // How the relief of a layer lies on what is below: not at all when it has none.

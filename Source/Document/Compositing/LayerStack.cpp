@@ -183,12 +183,27 @@ void composite_colors(canvas* doc, const SpanBlock& target, const Pass& pass) {
     lay_items(doc, target, pass);
 }
 
+// The depth comes at once, too, with the line above and the column to the left.
+void light_block(canvas* doc, const SpanBlock& target, const Pass& pass) {
+    const Rect area = target.rect();
+    const int up = area.top > 0, lead = area.left > 0, stride = target.line.count + lead;
+    std::vector<uint32_t> depth(static_cast<size_t>(target.lines + up) * stride);
+    composite_depth(
+        doc, {static_cast<int16_t>(area.top - up), static_cast<int16_t>(area.left - lead), area.bottom, area.right}, {},
+        depth.data(), pass.stop);
+    for (int i = 0; i < target.lines; ++i) {
+        const uint32_t* line = depth.data() + static_cast<ptrdiff_t>(i + up) * stride + lead;
+        Renderer::apply_impasto(doc->impasto, target.pixels_at(i), line, i + up > 0 ? line - stride : line,
+                                target.line.count, area.left == 0);
+    }
+}
+
 void composite(canvas* doc, const SpanBlock& target, const Pass& pass) {
     composite_colors(doc, target, pass);
     if (!is_lit(doc)) return;
-    for (int i = 0; i < target.lines; ++i)
-        light(doc, target.pixels_at(i), target.line_at(i),
-              [&](const Span& span, uint32_t* out) { pb_get_depth_composited(doc, pass.stop, span, out); });
+    if (target.lines > 1) return light_block(doc, target, pass);
+    light(doc, target.pixels, target.line,
+          [&](const Span& span, uint32_t* out) { pb_get_depth_composited(doc, pass.stop, span, out); });
 }
 
 } // namespace
@@ -254,13 +269,26 @@ void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uin
     composite(doc, {out, {false, row, col, count}}, {.marked_only = marked_only});
 }
 
-void for_composited_rows(canvas& doc, const std::function<void(int16_t y, std::span<uint32_t> row)>& take) {
-    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-    composite_start();
-    for (int16_t y = 0; y < doc.height; ++y) {
-        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
-        take(y, row);
+std::span<uint32_t> CompositedRows::At(int y) {
+    const auto width = static_cast<size_t>(doc_.width);
+    const int top = y / kTileSide * kTileSide, lines = std::min(kTileSide, doc_.height - top);
+    if (std::exchange(top_, top) != top) {
+        rows_.resize(width * lines);
+        block_.resize(static_cast<size_t>(kTileSide) * lines);
+        for (int left = 0; left < doc_.width; left += kTileSide) {
+            const SpanBlock block{block_.data(), {false, top, left, std::min(kTileSide, doc_.width - left)}, lines};
+            composite(&doc_, block, {});
+            for (int i = 0; i < lines; ++i)
+                std::copy_n(block.pixels_at(i), block.line.count, &rows_[width * i + left]);
+        }
     }
+    return std::span(rows_).subspan(width * (y - top), width);
+}
+
+void for_composited_rows(canvas& doc, const std::function<void(int16_t y, std::span<uint32_t> row)>& take) {
+    CompositedRows rows(doc);
+    for (int16_t y = 0; y < doc.height; ++y)
+        take(y, rows.At(y));
 }
 
 void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out) {

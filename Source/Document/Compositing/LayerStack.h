@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <span>
+#include <vector>
 
 #include "Platform/Basics/Types.h"
 
@@ -25,7 +26,20 @@ bool canvas_counts(const canvas& doc);
 
 // One row. With marked_only, shapes and text come only when they carry the raster mark.
 void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
-// All rows, from the top.
+// The rows of a whole document, which doesn't change meanwhile. They are made tile by tile, layer after layer: when
+// memory is short, the tiles that a single row needs of all layers aren't there together, and would be read for each
+// row.
+class CompositedRows {
+public:
+    explicit CompositedRows(canvas& doc) : doc_(doc) {}
+    std::span<uint32_t> At(int y);
+
+private:
+    canvas& doc_;
+    int top_ = -1;
+    std::vector<uint32_t> rows_, block_;
+};
+// All of them, from the top.
 void for_composited_rows(canvas& doc, const std::function<void(int16_t y, std::span<uint32_t> row)>& take);
 // The row may reach beyond the document, where the window background shows.
 void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out);

@@ -159,14 +159,13 @@ int16_t create_Bitmap(const write_request& wishes) {
     if (!out) return kWriteFailed;
 
     Write(*out, header);
-    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
     std::vector<uint8_t> bytes(header.RowSize());
+    CompositedRows rows(doc);
     {
         const ProgressScope progress(kSaving);
         for (int row = doc.height - 1; row >= 0; --row) {
-            pb_get_composited(&doc, static_cast<int16_t>(row), 0, doc.width, pixels.data(), false);
             uint8_t* byte = bytes.data();
-            for (const uint32_t pixel : pixels)
+            for (const uint32_t pixel : rows.At(row))
                 for (const int shift : {0, 8, 16})
                     *byte++ = static_cast<uint8_t>(pixel >> shift);
             out->write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));

@@ -78,11 +78,9 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
 bool write_JPEG_pixels(std::ostream& out, canvas& doc, const jpeg_quality& wanted) {
     JpegWriter file(out, doc.width, doc.height, wanted, RoundHalfAway(std::max(doc.resolution, 0.0f)),
                     GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb));
-    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
-    composite_start();
+    CompositedRows rows(doc);
     for (int row = 0; row < doc.height; ++row) {
-        pb_get_composited(&doc, static_cast<int16_t>(row), 0, doc.width, pixels.data(), false);
-        if (!file.WriteRow(pixels.data())) return false;
+        if (!file.WriteRow(rows.At(row).data())) return false;
         wk_fraction(double(row) / doc.height, false);
     }
     return file.Finish();

@@ -10,6 +10,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/TileParts.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -115,20 +116,6 @@ struct coded_plane {
     std::function<void(int from, int rows, const TakeRow&)> for_rows;
 };
 
-struct row_part {
-    int from, rows;
-};
-
-// They end where a row of tiles does.
-std::vector<row_part> parts_of(int rows, int top) {
-    std::vector<row_part> parts;
-    for (int from = 0; from < rows; from += parts.back().rows) {
-        const int within = ((top + from) % kTileSide + kTileSide) % kTileSide;
-        parts.push_back({from, std::min(kTileSide - within, rows - from)});
-    }
-    return parts;
-}
-
 class document_writer {
 public:
     document_writer(SavedFile& file, canvas& doc) : file(file), out(*file), doc(doc) {}
@@ -148,7 +135,7 @@ private:
 
     // The rows of a section. Those that a file has already are copied.
     void WriteRows(riff_writer& section, const RIFF_Header& head, int top, const std::vector<coded_plane>& planes);
-    const coded_rows* BeginRows(riff_writer& section, const coded_plane& first, std::span<const row_part> parts,
+    const coded_rows* BeginRows(riff_writer& section, const coded_plane& first, std::span<const tile_part> parts,
                                 const row_digest& layout, std::span<const uint64_t> bands);
     bool CopyBand(int64_t place, int64_t size);
     // Hands some rows of a part of a plane to a function.
@@ -166,7 +153,6 @@ private:
     SavedFile& file;
     std::ostream& out;
     canvas& doc;
-    std::vector<uint32_t> row;
     saved_rows earlier;
     int64_t rows_done = 0;
     int64_t rows_to_do = 1;
@@ -183,16 +169,16 @@ void document_writer::NoteProgress(int rows) {
 
 // Begins the section with the code of rows that a file has already, when they are much the same; null when none has.
 const coded_rows* document_writer::BeginRows(riff_writer& section, const coded_plane& first,
-                                             std::span<const row_part> parts, const row_digest& layout,
+                                             std::span<const tile_part> parts, const row_digest& layout,
                                              std::span<const uint64_t> bands) {
     const TakeRow count = [&](const void* row) { section.ro_compute(static_cast<const uint32_t*>(row)); };
     if (const coded_rows* known = earlier.Find(layout.Value(), bands)) {
         for (size_t i = 0; i < parts.size(); ++i)
-            if (known->bands[i].rows != bands[i]) first.for_rows(parts[i].from, parts[i].rows, count);
+            if (known->bands[i].rows != bands[i]) first.for_rows(parts[i].from, parts[i].count, count);
         if (section.BeginLike(*known)) return known;
     }
-    for (const row_part& part : parts)
-        first.for_rows(part.from, part.rows, count);
+    for (const tile_part& part : parts)
+        first.for_rows(part.from, part.count, count);
     section.Begin();
     return nullptr;
 }
@@ -215,15 +201,15 @@ void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, i
         }
         return;
     }
-    const std::vector<row_part> parts = parts_of(head.rows, top);
+    const std::vector<tile_part> parts = tile_parts(top, head.rows);
     row_digest layout;
-    layout.Note(head.rows, head.columns, static_cast<uint16_t>(head.flags & kRiffNoLevelTable), parts[0].rows);
+    layout.Note(head.rows, head.columns, static_cast<uint16_t>(head.flags & kRiffNoLevelTable), parts[0].count);
     std::vector<uint64_t> bands;
     for (const coded_plane& plane : planes) {
         layout.Note(plane.kind, plane.index);
-        for (const row_part& part : parts) {
+        for (const tile_part& part : parts) {
             row_digest rows;
-            plane.digest(rows, part.from, part.rows);
+            plane.digest(rows, part.from, part.count);
             bands.push_back(rows.Value());
         }
     }
@@ -234,16 +220,16 @@ void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, i
     for (const coded_plane& plane : planes) {
         section.ro_chunk(plane.kind, plane.index);
         bool copied = false, same_above = true; // a row is coded by what sets it apart from the one above
-        for (const row_part& part : parts) {
+        for (const tile_part& part : parts) {
             const coded_band old = known ? known->bands[band] : coded_band();
             const bool same = known && old.rows == bands[band];
             section.ro_band(bands[band++]);
             const bool copied_above = std::exchange(copied, same && same_above && CopyBand(place, old.size));
             if (copied) {
-                NoteProgress(part.rows);
+                NoteProgress(part.count);
             } else {
                 if (copied_above) plane.for_rows(part.from - 1, 1, [&](const void* row) { section.ro_pass(row); });
-                plane.for_rows(part.from, part.rows, write);
+                plane.for_rows(part.from, part.count, write);
             }
             same_above = same;
             place += old.size;
@@ -254,16 +240,17 @@ void document_writer::WriteRows(riff_writer& section, const RIFF_Header& head, i
 
 void document_writer::ForRows(const picture_database& plane, int top, int left, int columns, int rows,
                               const TakeRow& take) {
-    row.resize(std::max<size_t>(row.size(), columns));
     const bool stale_selection = &plane == &doc.color_plane && HasStaleSelection();
-    for (int y = top; y < top + rows; ++y) {
-        plane->pb_get_extended(y, left, columns, row.data());
-        if (stale_selection)
-            for (uint32_t& pixel : row)
-                pixel &= kColourBits;
-        take(row.data());
-        NoteProgress(1);
-    }
+    rows_by_tiles(
+        top, left, rows, columns,
+        [&](int y, int x, int count, uint32_t* out) { plane->pb_get_extended(y, x, count, out); },
+        [&](std::span<uint32_t> row) {
+            if (stale_selection)
+                for (uint32_t& pixel : row)
+                    pixel &= kColourBits;
+            take(row.data());
+            NoteProgress(1);
+        });
 }
 
 // A section with all planes of a picture, from a place in them on.

@@ -1,6 +1,7 @@
 #include "Source/FileIO/Photoshop/PsdWriter.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/MachineMemory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -15,6 +16,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/Compositing/TileParts.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/PictureCreation.h"
@@ -39,6 +41,20 @@ void Write(std::ostream& out, std::span<const uint8_t> bytes) {
     out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
 }
 
+// Rows of samples that wait for those of the plane before.
+struct WaitingRows {
+    std::vector<uint8_t> bytes;
+    std::vector<size_t> ends;
+
+    void Add(std::span<const uint8_t> row, bool packs) {
+        if (packs)
+            psd_pack_row(row, bytes);
+        else
+            bytes.insert(bytes.end(), row.begin(), row.end());
+        ends.push_back(bytes.size());
+    }
+};
+
 // Rows of samples. When they are packed, a table of their sizes stands before them, which is filled in at the end.
 class PlaneWriter {
 public:
@@ -47,11 +63,16 @@ public:
         Write(out, BigWriter().Short(packs).Bytes(sizes.Data()).Data());
     }
     void Row(std::span<const uint8_t> row) {
-        if (!packs) return Write(out, row);
-        packed.clear();
-        psd_pack_row(row, packed);
-        sizes.PatchAt<uint16_t>(2 * rows_written++, static_cast<uint16_t>(packed.size()));
-        Write(out, packed);
+        next.bytes.clear(), next.ends.clear();
+        next.Add(row, packs);
+        Add(next);
+    }
+    void Add(const WaitingRows& rows) {
+        for (size_t begin = 0; const size_t end : rows.ends) {
+            if (packs) sizes.PatchAt<uint16_t>(2 * rows_written++, static_cast<uint16_t>(end - begin));
+            begin = end;
+        }
+        Write(out, rows.bytes);
     }
     uint32_t Close() {
         const std::streamoff end = out.tellp();
@@ -68,8 +89,18 @@ private:
     const std::streamoff start;
     BigWriter sizes;
     size_t rows_written = 0;
-    std::vector<uint8_t> packed;
+    WaitingRows next;
 };
+
+// The planes of a picture come from one pass over its pixels. All but the first wait in memory; where there is no room
+// for them, none do, and each takes a pass of its own.
+void let_planes_wait(std::vector<WaitingRows>& waiting, int planes, size_t samples) {
+    waiting.resize(HasAmpleRoomFor(static_cast<uint64_t>(planes) * samples) ? static_cast<size_t>(planes) : 0);
+    for (WaitingRows& rows : waiting) {
+        rows.bytes.clear(), rows.ends.clear();
+        rows.bytes.reserve(samples);
+    }
+}
 
 // --- Image resources
 
@@ -164,14 +195,14 @@ private:
     void AddRecord(BigWriter& to, record& r) const;
     static BigWriter Extra(const record& r);
     void WriteChannels(const record& r, BigWriter& head);
-    std::vector<uint8_t> Row(const record& r, int16_t channel, int y);
+    void WriteMask(const record& r, BigWriter& head);
 
     std::ostream& out;
     canvas& doc;
     std::vector<record> records;
     std::vector<layer*> rendered; // for this file only
     uint32_t next_id = 2;
-    std::vector<uint32_t> pixels;
+    std::vector<WaitingRows> waiting;
 };
 
 // A copy of a layer as it shows, its mask applied, with what floats on it and shows dropped.
@@ -186,7 +217,7 @@ layer* LayerWriter::AsShown(layer& item) {
     copy->method = item.method;
     copy->opacity = item.opacity;
     const auto width = static_cast<int16_t>(RectWidthOf(item.bounds));
-    pixels.resize(static_cast<size_t>(width));
+    std::vector<uint32_t> pixels(static_cast<size_t>(width));
     composite_start();
     for (int y = item.bounds.top; y < item.bounds.bottom; ++y) {
         pb_get_layer_rendered(&doc, &item, static_cast<int16_t>(y - item.offset_v),
@@ -343,37 +374,62 @@ void LayerWriter::AddRecord(BigWriter& to, record& r) const {
     to.Int(static_cast<uint32_t>(extra.Size())).Bytes(extra.Data());
 }
 
-std::vector<uint8_t> LayerWriter::Row(const record& r, int16_t channel, int y) {
-    if (channel == kPsdLayerMask) {
-        std::vector<uint8_t> values(RectWidthOf(r.Mask()->GetFullRect()));
-        r.Mask()->pixels->pb_get_mask_packed(y, 0, static_cast<int>(values.size()), values.data(), false);
-        return values;
-    }
-    picture& p = r.pixels ? static_cast<picture&>(*r.pixels) : doc;
-    const Rect area = r.Area();
-    pixels.resize(RectWidthOf(area));
-    pb_get_layer_rendered(&doc, &p, static_cast<int16_t>(area.top - p.offset_v + y),
-                          static_cast<int16_t>(area.left - p.offset_h), static_cast<int16_t>(pixels.size()),
-                          pixels.data());
+// The samples of a row: 3 is the transparency.
+static std::vector<uint8_t> SamplesOf(const record& r, int plane, std::span<const uint32_t> pixels) {
+    constexpr int kTransparency = 3;
     std::vector<uint8_t> values(pixels.size(), 255);
-    if (channel == kPsdTransparency && !r.pixels->mask_on) return values;
-    const int shift = channel == kPsdTransparency ? 24 : 16 - 8 * channel;
-    const uint32_t inverted = channel == kPsdTransparency && !r.pixels->mask_inverted ? 255 : 0;
+    if (plane == kTransparency && !r.pixels->mask_on) return values;
+    const int shift = plane == kTransparency ? 24 : 16 - 8 * plane;
+    const uint32_t inverted = plane == kTransparency && !r.pixels->mask_inverted ? 255 : 0;
     std::ranges::transform(pixels, values.begin(),
                            [&](uint32_t pixel) { return static_cast<uint8_t>(pixel >> shift ^ inverted); });
     return values;
 }
 
 void LayerWriter::WriteChannels(const record& r, BigWriter& head) {
-    for (int i = 0; i < r.Channels(); ++i) {
-        const auto channel = static_cast<int16_t>(i < 3 ? i : 2 - i); // 0, 1, 2, -1, -2
-        const int rows = RectHeightOf(channel == kPsdLayerMask ? r.Mask()->GetFullRect() : r.Area());
-        PlaneWriter plane(out, !doc.uncompressed && !r.IsGroup(), static_cast<size_t>(rows));
+    const Rect area = r.Area();
+    const int rows = RectHeightOf(area), columns = RectWidthOf(area);
+    const bool packs = !doc.uncompressed && !r.IsGroup();
+    const auto begin = [&] { return PlaneWriter(out, packs, static_cast<size_t>(rows)); };
+    const auto end = [&](PlaneWriter& plane, int number) {
+        head.PatchAt<uint32_t>(r.lengths + 6 * static_cast<size_t>(number), plane.Close());
+    };
+    const int planes = r.kind == record::Background ? 3 : 4;
+    picture& p = r.pixels ? static_cast<picture&>(*r.pixels) : doc;
+    for (int number = 0; number < planes; ++number) {
+        let_planes_wait(waiting, planes - number - 1, static_cast<size_t>(rows) * columns);
+        PlaneWriter plane = begin();
         composite_start();
-        for (int y = 0; y < rows; ++y)
-            plane.Row(Row(r, channel, y));
-        head.PatchAt<uint32_t>(r.lengths + 6 * static_cast<size_t>(i), plane.Close());
+        rows_by_tiles(
+            area.top - p.offset_v, area.left - p.offset_h, rows, columns,
+            [&](int y, int x, int length, uint32_t* to) {
+                pb_get_layer_rendered(&doc, &p, static_cast<int16_t>(y), static_cast<int16_t>(x),
+                                      static_cast<int16_t>(length), to);
+            },
+            [&](std::span<const uint32_t> pixels) {
+                plane.Row(SamplesOf(r, number, pixels));
+                for (int other = number; WaitingRows & others : waiting)
+                    others.Add(SamplesOf(r, ++other, pixels), packs);
+            });
+        end(plane, number);
+        for (const WaitingRows& others : waiting) {
+            PlaneWriter next = begin();
+            next.Add(others);
+            end(next, ++number);
+        }
     }
+    if (r.Mask()) WriteMask(r, head);
+}
+
+void LayerWriter::WriteMask(const record& r, BigWriter& head) {
+    const Rect area = r.Mask()->GetFullRect();
+    std::vector<uint8_t> values(RectWidthOf(area));
+    PlaneWriter plane(out, !doc.uncompressed && !r.IsGroup(), RectHeightOf(area));
+    for (int y = 0; y < RectHeightOf(area); ++y) {
+        r.Mask()->pixels->pb_get_mask_packed(y, 0, static_cast<int>(values.size()), values.data(), false);
+        plane.Row(values);
+    }
+    head.PatchAt<uint32_t>(r.lengths + 6 * static_cast<size_t>(r.Channels() - 1), plane.Close());
 }
 
 // The records go before the pixels, and once more when the sizes of these are known.
@@ -410,11 +466,21 @@ void LayerWriter::Write() {
 void WriteMerged(std::ostream& out, canvas& doc, const std::vector<const user_mask*>& channels) {
     PlaneWriter planes(out, !doc.uncompressed, (3 + channels.size()) * static_cast<size_t>(doc.height));
     std::vector<uint8_t> row(static_cast<size_t>(doc.width));
-    for (const int shift : {16, 8, 0})
+    std::vector<WaitingRows> waiting;
+    for (int shift = 16; shift >= 0; shift -= 8) {
+        const auto take = [&](std::span<const uint32_t> pixels, int from) -> std::span<const uint8_t> {
+            std::ranges::transform(pixels, row.begin(), [=](uint32_t pixel) { return uint8_t(pixel >> from); });
+            return row;
+        };
+        let_planes_wait(waiting, shift / 8, row.size() * static_cast<size_t>(doc.height));
         for_composited_rows(doc, [&](int16_t, std::span<uint32_t> pixels) {
-            std::ranges::transform(pixels, row.begin(), [&](uint32_t p) { return static_cast<uint8_t>(p >> shift); });
-            planes.Row(row);
+            planes.Row(take(pixels, shift));
+            for (int other = shift; WaitingRows & others : waiting)
+                others.Add(take(pixels, other -= 8), !doc.uncompressed);
         });
+        for (const WaitingRows& others : waiting)
+            planes.Add(others), shift -= 8;
+    }
     for (const user_mask* channel : channels)
         for (int y = 0; y < doc.height; ++y) {
             channel->pixels->pb_get_mask_packed(y, 0, doc.width, row.data(), false);

@@ -44,8 +44,20 @@ protected:
         return pixel;
     }
 
+    static std::vector<uint32_t> ByTiles(canvas& doc) {
+        std::vector<uint32_t> pixels;
+        for_composited_rows(
+            doc, [&](int16_t, std::span<uint32_t> row) { pixels.insert(pixels.end(), row.begin(), row.end()); });
+        return pixels;
+    }
+
     static bool AddRelief(picture* p, uint32_t depth) {
         return picture_database::new_database(p->depth_plane, p, p->width, p->height, depth, kLongData, false, 0, 0);
+    }
+    static bool TurnOnLight(canvas* doc) {
+        doc->impasto = new emap_impasto;
+        doc->impasto->init_lightvec();
+        return doc->impasto_shown = doc->impasto->compute_map();
     }
 };
 
@@ -63,6 +75,7 @@ TEST_F(CompositingTest, RowsColumnsAndBitmapsAgree) {
         pb_get_composited_bitmap(doc, bitmap.data(), kHeight, kWidth, &doc->bounds);
         EXPECT_EQ(rows, columns);
         EXPECT_EQ(rows, bitmap);
+        EXPECT_EQ(rows, ByTiles(*doc));
     }
 }
 
@@ -194,13 +207,29 @@ TEST_F(CompositingTest, PaintOpensAndClosesTheLighting) {
     EXPECT_EQ(row, std::vector<uint32_t>(10, 0xFF000000 | canvas_depth));
 }
 
+TEST_F(CompositingTest, TheLightOnThickPaintHasNoSeamsWhereTilesMeet) {
+    canvas* doc = Open(kHeight, kWidth, 0x808080);
+    ASSERT_TRUE(AddRelief(doc, Renderer::kFlatDepth) && TurnOnLight(doc));
+    layer* item = AddLayer({200, 200, 255, 280}, 0x204060);
+    ASSERT_TRUE(AddRelief(item, Renderer::kFlatDepth));
+    item->depth_method = Renderer::kAddDepth;
+    for (picture* p : {static_cast<picture*>(doc), static_cast<picture*>(item)})
+        for (int y = 190; y < 250; ++y) {
+            std::vector<uint32_t> heights(90);
+            for (uint32_t& height : heights)
+                height = Renderer::kFlatDepth + random() % 300;
+            p->depth_plane->pb_put(y - p->offset_v, 190 - p->offset_h, 90, heights.data());
+        }
+    std::vector<uint32_t> rows(kHeight * kWidth);
+    composite_start();
+    for (int16_t y = 0; y < kHeight; ++y)
+        pb_get_composited(doc, y, 0, kWidth, &rows[y * kWidth], false);
+    EXPECT_EQ(rows, ByTiles(*doc));
+}
+
 TEST_F(CompositingTest, ImpastoLightsSlopesInRowsAndColumns) {
     canvas* doc = Open(40, 40, 0x808080);
-    ASSERT_TRUE(AddRelief(doc, Renderer::kFlatDepth));
-    doc->impasto = new emap_impasto;
-    doc->impasto->init_lightvec();
-    ASSERT_TRUE(doc->impasto->compute_map());
-    doc->impasto_shown = true;
+    ASSERT_TRUE(AddRelief(doc, Renderer::kFlatDepth) && TurnOnLight(doc));
     std::vector<uint32_t> ridge(40, Renderer::kFlatDepth + 200);
     for (int y = 15; y < 25; ++y)
         doc->depth_plane->pb_put(y, 15, 10, ridge.data());
