@@ -70,6 +70,12 @@ static bool LockNamed(int file, const std::string& path) {
            mine.st_ino == named.st_ino;
 }
 
+// In a shared folder somebody may have put a file of his in that place, or another name of one of ours.
+static bool IsOwnAlone(int file) {
+    struct stat found {};
+    return fstat(file, &found) == 0 && found.st_uid == geteuid() && found.st_nlink <= 1;
+}
+
 FileTurn::FileTurn(const std::string& path) {
     constexpr int kTries = 100, kPause = 10000; // in microseconds
     for (int i = 0; i < kTries; ++i) {
@@ -114,10 +120,11 @@ bool FileReplacement::OpenBeside() {
     beside_ = folder + kReplacementPrefix + target_.substr(slash, end - slash);
     for (int attempt = 0; attempt < 3; ++attempt) {
         file_ = open(beside_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
-        if (file_ < 0) return false;
-        if (LockNamed(file_, beside_) && ftruncate(file_, 0) == 0) return true;
-        close(file_); // another program updates the same file right now
-        file_ = -1;
+        if (file_ < 0) break;
+        const bool is_own = IsOwnAlone(file_);
+        if (is_own && LockNamed(file_, beside_) && ftruncate(file_, 0) == 0) return true;
+        close(std::exchange(file_, -1));
+        if (!is_own) break; // otherwise another program updates the same file right now
     }
     beside_ = folder + kReplacementPrefix + "XXXXXX";
     file_ = mkostemp(beside_.data(), O_CLOEXEC);

@@ -46,8 +46,8 @@ std::string FolderPath(OSType folderType, bool create) {
     };
     std::string path;
     switch (folderType) {
-    case kTemporaryFolderType:
-        path = CleanPath(SystemTemporaryFolder()) + "/umbrane-" + std::to_string(getuid());
+    case kTemporaryFolderType: // in the common one others could have made it first
+        path = choose("XDG_CACHE_HOME", "/.cache") + "/umbrane/temporary";
         break;
     case kDocumentsFolderType:
         path = UserFolder(home, "DOCUMENTS", "Documents");

@@ -1,12 +1,15 @@
 #include "Platform/Printing/Jobs.h"
 
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
 
-#include <filesystem>
+#include <fcntl.h>
 #include <fstream>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -61,13 +64,13 @@ bool ConvertToPDF(const std::string& from, const std::string& to, const std::str
 }
 
 bool PutInPlace(const std::string& from, const std::string& to) {
-    const std::string beside = to + "~printing";
-    std::error_code error;
-    std::filesystem::copy_file(from, beside, std::filesystem::copy_options::overwrite_existing, error);
-    if (!error) std::filesystem::rename(beside, to, error);
-    if (!error) return true;
-    std::filesystem::remove(beside, error);
-    return false;
+    const int pages = open(from.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat found {};
+    if (pages < 0 || fstat(pages, &found) != 0) return false;
+    FileReplacement out(to);
+    out.CopyFrom(pages, 0, static_cast<uint64_t>(found.st_size));
+    close(pages);
+    return out.Commit() == noErr;
 }
 
 // A file beside another, for as long as the scope lasts.

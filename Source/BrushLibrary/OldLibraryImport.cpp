@@ -99,8 +99,9 @@ void import_icon(std::span<const uint8_t> data, const std::string& path) {
     };
     ImagePixels icon{.width = side(2, 6), .height = side(0, 4)};
     if (icon.width <= 0 || icon.height <= 0) return;
-    icon.pixels.resize(static_cast<size_t>(icon.width) * icon.height);
-    if (data.size() - kPixels < icon.pixels.size() * 4) return;
+    const size_t count = static_cast<size_t>(icon.width) * icon.height;
+    if (data.size() - kPixels < count * 4) return;
+    icon.pixels.resize(count);
     std::memcpy(icon.pixels.data(), &data[kPixels], icon.pixels.size() * 4);
     WriteJPEG(path, icon);
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/FileAccess.h"
+#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
@@ -190,6 +191,19 @@ TEST_F(FilesTest, WaitForNoPipe) {
     std::vector<uint8_t> bytes;
     ASSERT_EQ(mkfifo(At("x.jpg").c_str(), 0600), 0);
     EXPECT_EQ(ReadFile(At("x.jpg"), &bytes), notAFileErr);
+}
+
+// Where others may write, they can lay a link in the place of what is being written.
+TEST_F(FilesTest, WhatOthersLayInTheWayIsNotWrittenOver) {
+    Put("diary", "my only copy");
+    const std::string beside = At(kReplacementPrefix + std::string("page"));
+    for (const auto lay : {link, symlink}) {
+        unlink(beside.c_str());
+        ASSERT_EQ(lay(At("diary").c_str(), beside.c_str()), 0);
+        Put("page", "printed");
+        EXPECT_EQ(TextIn(At("page")), "printed");
+        EXPECT_EQ(TextIn(At("diary")), "my only copy");
+    }
 }
 
 // One table has a disk whose name nobody can look up, and a network folder that isn't there: nobody may ask it.

@@ -10,6 +10,7 @@
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <cstring>
+#include <sys/resource.h>
 
 namespace {
 
@@ -42,10 +43,21 @@ TEST_F(UserContent, TakesInOldBrushLibraries) {
     AddVariant(129, "Wet/Dry", "Fan 1/2", 12, 1);
     Handle damaged = NewHandleClear(100);
     AddResource(damaged, 'KVVG', 130, PStr("Broken"));
+    Handle icon = NewHandleClear(16);
+    const int16_t sides[] = {0, 0, 15000, 15000}; // 900 MB
+    std::memcpy(*icon, sides, sizeof sides);
+    AddResource(icon, 'KVBI', 128, PStr("Wet/Dry"));
     CloseResFile(resources);
+    const auto most_memory = [] {
+        rusage used;
+        getrusage(RUSAGE_SELF, &used);
+        return used.ru_maxrss;
+    };
+    const auto before = most_memory();
 
     EXPECT_EQ(import_brush_library(file), "Oils Brushes");
     EXPECT_EQ(import_brush_library(file), "Oils Brushes 1");
+    EXPECT_LT(most_memory() - before, 100000) << "for an icon that the file doesn't have";
     EXPECT_TRUE(open_brush_library("Oils Brushes 1", false, false));
     const std::string library = compute_library_path("Oils Brushes 1", ContentDomain::User);
     EXPECT_EQ(folders_in(library), std::vector<std::string>{"Wet-Dry"});
