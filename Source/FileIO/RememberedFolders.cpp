@@ -7,6 +7,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/UserFolders.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Shell/RecentDocuments.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -68,14 +69,16 @@ void get_stdfile_location(int16_t* volume, int32_t* folder) {
     *folder = LMGetCurDirStore();
 }
 
-void forget_folders_of_settings(const std::string& path) {
+void forget_places_of_settings(const std::string& path) {
     FSSpec file;
     if (SpecFromPath(path, &file) != noErr) return;
     const int16_t settings = FSpOpenResFile(&file, fsRdWrPerm);
     if (settings == -1) return;
     {
         const ResFileScope current(settings);
-        if (Handle record = Get1Resource(kType, 0)) DestroyResourceAndHandle(record);
+        for (const auto& [type, id] :
+             {std::pair(kType, int16_t{0}), std::pair(kRecentDocumentsType, kRecentDocumentsID)})
+            if (Handle record = Get1Resource(type, id)) DestroyResourceAndHandle(record);
     }
     CloseResFile(settings);
 }

@@ -8,8 +8,9 @@
 void set_stdfile_location(int16_t volume, int32_t folder, AEDesc* location = nullptr);
 void get_stdfile_location(int16_t* volume, int32_t* folder);
 
-// Takes the folders out of a settings file from another computer, where their numbers meant others.
-void forget_folders_of_settings(const std::string& path);
+// Takes these folders, and the pictures that were opened last, out of a settings file that comes from another computer
+// or goes to one: there their numbers mean others.
+void forget_places_of_settings(const std::string& path);
 
 class SavedSFState {
 public:

@@ -25,8 +25,6 @@ int16_t first_item = 0; // in the File menu, a line; 0 while the list is not sho
 // --- The stored list, big-endian: how many, then the folders, then the names. A name that Mac Roman lacks letters for
 // stands once more behind its short form, in UTF-8.
 
-constexpr ResType kListType = 'K2RD';
-constexpr int16_t kListID = 2;
 constexpr size_t kFolders = 2, kFolderSize = 36, kVolumeSize = 32, kNames = 182, kNameSize = 255, kListSize = 1458;
 
 void ReadList() {
@@ -34,7 +32,7 @@ void ReadList() {
     const auto is_lost = [](const RecentDocument& document) {
         return PathOfNode(static_cast<uint32_t>(document.folder.folder)).empty();
     };
-    const std::vector<uint8_t> record = LoadRecord(kListType, kListID, kListSize);
+    const std::vector<uint8_t> record = LoadRecord(kRecentDocumentsType, kRecentDocumentsID, kListSize);
     const size_t count = record.empty() ? 0 : GetBig<uint16_t>(record.data());
     if (count > kMostDocuments) return;
     for (size_t i = 0; i < count; ++i) {
@@ -66,7 +64,7 @@ void WriteList() {
         if (documents[i].full_name.size() < room && documents[i].full_name != UTF8FromMacRoman(documents[i].name))
             SetPascal(name + 1 + name[0], documents[i].full_name, room - 1);
     }
-    WriteRecord(kListType, kListID, record, "Recent Documents");
+    WriteRecord(kRecentDocumentsType, kRecentDocumentsID, record, "Recent Documents");
 }
 
 // --- The menu

@@ -20,6 +20,8 @@ bool find_recent_document(size_t index, FSSpec* file);
 // From a choice in the File menu; -1 for other items.
 int16_t recent_document_of_item(int16_t menuItem);
 
+inline constexpr ResType kRecentDocumentsType = 'K2RD'; // where the settings have them
+inline constexpr int16_t kRecentDocumentsID = 2;
 // Reads the list from the settings and shows it. Once the File menu has been built.
 void add_recent_documents_list_to_menu();
 

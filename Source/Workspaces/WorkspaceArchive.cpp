@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/RecentDocuments.h"
@@ -29,7 +30,23 @@ bool is_link(zip_t* archive, zip_uint64_t index) {
     return system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16);
 }
 
-bool extract(zip_t* archive, zip_uint64_t index, const fs::path& destination) {
+// How much of an archive is unpacked. False when the user stops it, or when there is more than it says itself.
+struct UnpackingProgress {
+    uint64_t size = 0, done = 0;
+    bool Add(zip_int64_t bytes) {
+        done += static_cast<uint64_t>(bytes);
+        return done <= size && !wk_fraction(static_cast<double>(done) / static_cast<double>(size), true);
+    }
+};
+
+uint64_t unpacked_size(zip_t* archive) {
+    uint64_t size = 0;
+    for (zip_int64_t i = 0; i < zip_get_num_entries(archive, 0); ++i)
+        if (zip_stat_t entry; zip_stat_index(archive, static_cast<zip_uint64_t>(i), 0, &entry) == 0) size += entry.size;
+    return size;
+}
+
+bool extract(zip_t* archive, zip_uint64_t index, const fs::path& destination, UnpackingProgress& progress) {
     const char* stored = zip_get_name(archive, index, 0);
     if (!stored || is_link(archive, index)) return false;
     const fs::path name = stored;
@@ -42,7 +59,7 @@ bool extract(zip_t* archive, zip_uint64_t index, const fs::path& destination) {
     std::ofstream out(destination / name, std::ios::binary);
     char block[1 << 16];
     zip_int64_t got = 0;
-    while (out && (got = zip_fread(entry.get(), block, sizeof block)) > 0)
+    while (out && (got = zip_fread(entry.get(), block, sizeof block)) > 0 && progress.Add(got))
         out.write(block, got);
     return got == 0 && out.flush();
 }
@@ -57,7 +74,7 @@ fs::path place_aside(const fs::path& folder) {
 
 } // namespace
 
-bool Compression::Compress(const fs::path& source, const fs::path& path) {
+bool Compression::Compress(const fs::path& source, const fs::path& path, const fs::path& in_place_of_same_name) {
     Archive archive(zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr), zip_discard);
     if (!archive) return false;
     std::error_code error;
@@ -67,7 +84,8 @@ bool Compression::Compress(const fs::path& source, const fs::path& path) {
             if (zip_dir_add(archive.get(), name.c_str(), ZIP_FL_ENC_GUESS) < 0) return false;
             continue;
         }
-        zip_source_t* file = zip_source_file(archive.get(), entry->path().c_str(), 0, 0);
+        const fs::path& from = name == in_place_of_same_name.filename() ? in_place_of_same_name : entry->path();
+        zip_source_t* file = zip_source_file(archive.get(), from.c_str(), 0, 0);
         if (!file || zip_file_add(archive.get(), name.c_str(), file, ZIP_FL_ENC_GUESS) < 0)
             return zip_source_free(file), false;
     }
@@ -77,10 +95,16 @@ bool Compression::Compress(const fs::path& source, const fs::path& path) {
 }
 
 bool Compression::Decompress(const fs::path& path, const fs::path& destination) {
+    constexpr int16_t kUnpacking = 846;
+    const ProgressScope scope(kUnpacking);
     const Archive archive(zip_open(path.c_str(), ZIP_RDONLY, nullptr), zip_discard);
     if (!archive) return false;
+    UnpackingProgress progress{unpacked_size(archive.get())};
+    std::error_code error;
+    const fs::space_info room = fs::space(destination, error);
+    if (!error && room.capacity > 0 && room.available < progress.size) return false;
     for (zip_int64_t i = 0; i < zip_get_num_entries(archive.get(), 0); ++i)
-        if (!extract(archive.get(), static_cast<zip_uint64_t>(i), destination)) return false;
+        if (!extract(archive.get(), static_cast<zip_uint64_t>(i), destination, progress)) return false;
     return true;
 }
 
@@ -106,9 +130,15 @@ void CWorkspaceManager::ExportWorkspace() {
         !PSaveFileDialog(&file, PStr(IndexedString(kPrompts, kExportPrompt)), PStr(std::string(current) + ".uws"),
                          DoUpdateEvent, nullptr, kArchiveType, &SavedSFState::GetInstance()->WorkspaceArchives))
         return;
+    // The archive is for others, who need not know which pictures its painter has, and where.
+    const std::string settings = ContentsManager::DefaultFileName(ContentType::Settings);
+    const std::string folder = PathOf(current.UTF8()), shared = FolderPath(kTemporaryFolderType) + '/' + settings;
+    const bool is_ready = CopyFile(folder + '/' + settings, shared) == noErr;
+    if (is_ready) forget_places_of_settings(shared);
     const FileOfUser archive(PathFromSpec(file));
-    if (!archive || !Compression::Compress(PathOf(current.UTF8()), PathFromSpec(file)))
+    if (!is_ready || !archive || !Compression::Compress(folder, PathFromSpec(file), shared))
         workspace_alert(WorkspaceMessage::NotExported);
+    DeleteFile(shared);
 }
 
 bool CWorkspaceManager::ImportWorkspace(std::string& name, const FSSpec* archive) {
@@ -127,9 +157,11 @@ bool CWorkspaceManager::ImportWorkspace(std::string& name, const FSSpec* archive
     std::error_code error;
     for (int number = 1; number <= kMostAlike && fs::exists(PathOf(name), error); ++number)
         name = base + std::to_string(number);
-    if (!make_whole_folder(PathOf(name), [&](const fs::path& place) { return Compression::Decompress(path, place); }))
-        return workspace_alert(WorkspaceMessage::NotImported), false;
-    forget_folders_of_settings(PathOf(name) + '/' + ContentsManager::DefaultFileName(ContentType::Settings));
+    if (!make_whole_folder(PathOf(name), [&](const fs::path& place) { return Compression::Decompress(path, place); })) {
+        if (!aborted) workspace_alert(WorkspaceMessage::NotImported);
+        return false;
+    }
+    forget_places_of_settings(PathOf(name) + '/' + ContentsManager::DefaultFileName(ContentType::Settings));
     BuildMenu();
     return true;
 }

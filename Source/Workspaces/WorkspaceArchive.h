@@ -5,9 +5,12 @@
 #include <functional>
 
 struct Compression {
-    // What is in the folder stands at the archive's top. An older archive stays when this fails.
-    static bool Compress(const std::filesystem::path& source, const std::filesystem::path& archive);
-    // Refuses archives with links, and with entries that lead out of the destination.
+    // What is in the folder stands at the archive's top, but for one file: another takes its place. An older archive
+    // stays when this fails.
+    static bool Compress(const std::filesystem::path& source, const std::filesystem::path& archive,
+                         const std::filesystem::path& in_place_of_same_name);
+    // Refuses archives with links, with entries that lead out of the destination, and those that there is no room for.
+    // The user can stop it.
     static bool Decompress(const std::filesystem::path& archive, const std::filesystem::path& destination);
 };
 

@@ -9,6 +9,7 @@ import shutil
 import subprocess
 import sys
 import tempfile
+import zipfile
 
 COFFEE = os.path.join(os.path.dirname(os.path.abspath(__file__)), "coffee.jpg")
 CHOICES = """
@@ -101,6 +102,19 @@ def recent_after(place):
         return run.returncode == 0
 
 
+def shares_names():
+    """Whether an exported workspace, which is for others, names the pictures of its painter."""
+    with tempfile.TemporaryDirectory() as folder:
+        environment = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")}
+        with open(f"{folder}/run.scenario", "w") as file:
+            file.write('new 60 60\nmenu "File" "Save As…"\ntype "my secret"\nkey return\ndiscard\n'
+                       'menu "Window" "Workspace" "Export Workspace…"\ntype "mine"\nkey return\n')
+        subprocess.run([os.path.abspath(sys.argv[1]), "run.scenario"], cwd=folder, env=dict(environment, HOME=folder),
+                       check=True)
+        with zipfile.ZipFile(f"{folder}/Documents/mine.uws") as archive:
+            return any(b"my secret" in archive.read(name) for name in archive.namelist())
+
+
 def manages_colours():
     """The command is there while a workspace has a profile for the screen; what it switched on goes with that."""
     plain, managed = 'expect front "Untitled-1 @ 100%"\n', 'expect front "Untitled-1 @ 100% (colour managed)"\n'
@@ -139,5 +153,7 @@ if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
 if not recent_after("home") or recent_after("temporary/browser"):
     sys.exit("the recent pictures are not those that can be found again")
+if shares_names():
+    sys.exit("an exported workspace names the painter's pictures")
 if not manages_colours():
     sys.exit("the colour-managed display can't be switched on where there is a profile, or stays on without one")
