@@ -40,6 +40,13 @@ void suit_source_to_dab() {
         set_brush_source(BrushSource::Color);
 }
 
+// Sprayed as thinly as the paint of an airbrush, no drop would be high enough.
+void let_ink_show() {
+    constexpr float kLeast = 0.6f, kUsual = 1.2f, kMost = 5;
+    if (bdef.opacity <= 0 || bdef.opacity * bdef.volume >= kLeast) return;
+    set_brush_slider(slider_of_parameter(parameter_volume_slider), to_fixed(std::min(kUsual / bdef.opacity, kMost)));
+}
+
 // A brush that was saved as another kind may hold nothing of what this one needs, and would leave no paint.
 void suit_settings_to_kind() {
     constexpr struct {
@@ -52,6 +59,7 @@ void suit_settings_to_kind() {
         if (const BrushSlider& slider = slider_of_parameter(parameter);
             brush_uses(slider.used_by) && *slider.value == 0)
             set_brush_slider(slider, to_fixed(usual));
+    if (bdef.dab_type == DabType::LiquidInkAirbrush) let_ink_show();
 }
 
 void tip_changed() {
