@@ -249,8 +249,11 @@ WaterPass::WaterPass(const WaterSettings& s, uint8_t n)
     soaking = kForGrain * as_share(s.grain_soak_in) / 255;
     const int step = 16 / neighbours;
     const std::array<float, 16> winds = wind_table(s.wind_direction, step);
-    for (int k = 0; k < neighbours; ++k)
-        offsets[k] = {kRing[k * step].dy / step, kRing[k * step].dx / step}, wind[k] = winds[k * step];
+    for (int k = 0; k < neighbours; ++k) {
+        // Into its corners the ring would reach farther, and a flood become a box.
+        const int part = std::abs(kRing[k * step].dy) == std::abs(kRing[k * step].dx) ? 2 : step;
+        offsets[k] = {kRing[k * step].dy / part, kRing[k * step].dx / part}, wind[k] = winds[k * step];
+    }
     // Half of them are enough, as both sides exchange: those to the right and below.
     mixes_with = offsets[Chance(seed, 0).Next16Bits() % (neighbours / 2)];
     if (mixes_with.dy < 0) mixes_with = {-mixes_with.dy, -mixes_with.dx};
