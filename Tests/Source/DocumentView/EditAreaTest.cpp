@@ -220,13 +220,15 @@ TEST_F(EditArea, LeavesTheMaximisedPlaceOnlyOnPurpose) {
     UmbrDocWindow::MaximizeAllWindows(true);
     Rect start;
     GetWindowBounds(window.GetWindowRef(), kWindowContentRgn, &start);
-    const auto dragged = [&](int by) {
+    const auto dragged = [&](int corner, int edge) {
         Rect r = start;
-        OffsetRect(&r, by, 0);
+        r.left = static_cast<int16_t>(r.left + corner);
+        r.right = static_cast<int16_t>(r.right + edge);
         return window.ConstrainBounds(start, r);
     };
-    EXPECT_EQ(dragged(14), start);
+    EXPECT_EQ(dragged(100, 100), start) << "by its title";
+    EXPECT_EQ(dragged(0, -14), start);
     EXPECT_TRUE(UmbrDocWindow::IsMaximizedMode());
-    EXPECT_EQ(dragged(15).left, start.left + 15);
+    EXPECT_EQ(dragged(0, -15).right, start.right - 15);
     EXPECT_FALSE(UmbrDocWindow::IsMaximizedMode());
 }
