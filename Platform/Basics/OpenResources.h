@@ -41,6 +41,7 @@ struct ResourceFile {
     bool readOnly = false;
     bool changed = false; // the file on disk is behind
     int file = -1;
+    int64_t written = 0; // when, in nanoseconds; another program may write into the same file
     std::vector<std::unique_ptr<Resource>> resources;
     std::vector<StoredResource> onDisk; // what the file held when it was last read or written
     std::optional<ResourceIndex> index; // made when it is needed; gone after a change
@@ -75,8 +76,8 @@ OSErr ReadStored(const Resource& resource, uint32_t offset, std::span<uint8_t> t
 void Detach(Resource& resource); // its handle lives on by itself
 
 // Another program has written the file since: what it changed holds wherever this one changed nothing. Takes the new
-// file, which holds `theirs`.
-void TakeInChanges(ResourceFile& file, int newFile, std::vector<StoredResource> theirs);
+// file, which holds `theirs`. When it is the old one, written in place, nothing tells any more what was there before.
+void TakeInChanges(ResourceFile& file, int newFile, std::vector<StoredResource> theirs, bool inPlace);
 
 // Puts the handle's data aside, in stored order, for the next update. What the file cannot hold stays in the handle
 // alone, so that it keeps nothing else from being written.

@@ -109,21 +109,28 @@ void WriteWhole(FileReplacement& out, const ResourceFile& file, const ResourceLa
     out.Write(layout.map);
 }
 
+int64_t WrittenAt(int file) {
+    struct stat found {};
+    return fstat(file, &found) == 0 ? int64_t{found.st_mtim.tv_sec} * 1'000'000'000 + found.st_mtim.tv_nsec : 0;
+}
+
 // Only libraries and settings, whose own data are resources, are shared with other programs.
-void ReadAgain(ResourceFile& file, const std::string& path) {
+OSErr ReadAgain(ResourceFile& file, const std::string& path) {
     struct stat ours {
     }, theirs{};
-    if (file.inCompanion || fstat(file.file, &ours) != 0 || stat(path.c_str(), &theirs) != 0 ||
-        (ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev))
-        return;
+    if (file.inCompanion || fstat(file.file, &ours) != 0 || stat(path.c_str(), &theirs) != 0) return noErr;
+    const bool inPlace = ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev;
+    if (inPlace && WrittenAt(file.file) == file.written) return noErr;
     OpenedMap now;
-    if (OpenMap(path, true, &now) == noErr) TakeInChanges(file, now.file, std::move(now.resources));
+    const OSErr error = OpenMap(path, true, &now);
+    if (error == noErr) TakeInChanges(file, now.file, std::move(now.resources), inPlace);
+    return inPlace ? error : OSErr{noErr}; // the old contents are gone, too
 }
 
 OSErr WriteToDisk(ResourceFile& file) {
     const std::string path = PathOfOpenFile(file.refNum);
     const FileTurn turn(path);
-    ReadAgain(file, path);
+    if (const OSErr error = ReadAgain(file, path)) return error;
     FInfo info;
     if (!file.inCompanion) GetFileInfo(path, &info);
     const auto [kept, places, dataSize, layout] = MakePlan(file, info);
@@ -145,6 +152,7 @@ OSErr WriteToDisk(ResourceFile& file) {
     }
     close(file.file);
     file.file = newFile;
+    file.written = WrittenAt(newFile);
     for (size_t i = 0; i < kept.size(); ++i) {
         kept[i]->stored.offset = base + places[i].offset;
         kept[i]->isStored = true;
@@ -217,6 +225,7 @@ int16_t Open(const std::string& path, int8_t permission, bool dataOnly) {
     if (Result(OpenMap(path, dataOnly, &map)) != noErr) return -1;
     auto file = std::make_unique<ResourceFile>();
     file->file = map.file;
+    file->written = WrittenAt(map.file);
     file->inCompanion = map.inCompanion;
     file->readOnly = permission == fsRdPerm || !writable;
     file->refNum = GiveFileNumber(path);

@@ -55,7 +55,7 @@ int RoomFor(const Records& added, const ResourceFile& file) {
 
 namespace OpenResources {
 
-void TakeInChanges(ResourceFile& file, int newFile, Records theirs) {
+void TakeInChanges(ResourceFile& file, int newFile, Records theirs, bool inPlace) {
     const Records before = std::exchange(file.onDisk, theirs);
     std::set<const StoredResource*> held;
     const auto merge = [&](const std::unique_ptr<Resource>& ours) { // true when it has to go
@@ -63,8 +63,10 @@ void TakeInChanges(ResourceFile& file, int newFile, Records theirs) {
         if (!ours->isStored || old == before.end()) return false;
         held.insert(&*old);
         const auto there = Find(theirs, *old);
-        const std::vector<uint8_t> was = BytesOf(file.file, *old);
-        if (!SameNumber(*old, ours->stored) || old->name != ours->stored.name || Present(*ours, was) != was) {
+        const bool isChanged = ours->changed || ours->waiting;
+        const std::vector<uint8_t> was = inPlace ? Present(*ours, {}) : BytesOf(file.file, *old);
+        if (!SameNumber(*old, ours->stored) || old->name != ours->stored.name ||
+            (inPlace ? isChanged : Present(*ours, was) != was)) {
             if (!ours->waiting) ours->waiting = was;
             ours->isStored = false;
         } else if (there == theirs.end()) {

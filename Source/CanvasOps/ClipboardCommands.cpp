@@ -159,7 +159,9 @@ cruiser* layer_to_copy(canvas* doc) {
 // False when the current layer is to stay as it is.
 bool may_change(canvas* doc) {
     cruiser* current = layer_to_copy(doc);
-    if (current && is_held(current)) return show_hint(LayerHint::Locked), false;
+    const bool leaves_pieces = is_selection(doc, nullptr); // which float on the layer
+    if (current && (leaves_pieces ? is_locked(current) || group_has_lock(current) : is_held(current)))
+        return show_hint(LayerHint::Locked), false;
     return !is_reference_layer(current) || !is_selection(doc, nullptr) || commit_to_floater_dialog(current);
 }
 

@@ -17,6 +17,7 @@ struct DialogHooks {
     void (*update_window)(WindowRef) = [](WindowRef) {};
     WindowRef (*document_window)() = []() -> WindowRef { return nullptr; }; // the current one
     bool (*script_plays)() = [] { return false; };
+    bool (*file_gives_way)(const std::string& path) = [](const std::string&) { return true; }; // to a new one
     std::string (*with_keys)(std::string_view) = [](std::string_view text) { return std::string(text); }; // in force
 };
 extern DialogHooks dialog_hooks;

@@ -272,6 +272,7 @@ bool get_resource_filename(const unsigned char* title, unsigned char* name, int1
         GetIndString(prompt, kMessageList, 7);
         GetIndString(defaultName, kMessageList, kUntitledMessage);
         if (!PSaveFileDialog(&file, prompt, defaultName, DoUpdateEvent, nullptr, type1, remembered)) return false;
+        if (!dialog_hooks.file_gives_way(PathFromSpec(file))) return false;
         FSpDelete(&file);
         if (create_resource_file(file.name, file.vRefNum, file.parID, type1, creator, true, nullptr) != noErr)
             return false;

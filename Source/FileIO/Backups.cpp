@@ -11,6 +11,7 @@
 #include <charconv>
 #include <filesystem>
 #include <map>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -159,8 +160,10 @@ bool keep_replaced_file(const std::string& given, bool wanted) {
     constexpr int16_t kOthersStays = 378;
     const std::string path = RealPath(given);
     const std::optional<FileVersion> version = version_on_disk(path);
-    const bool is_others = version && IsOfOthers(path, *version);
-    if (!version || !(wanted || is_others)) return true;
+    if (!version) return true;
+    if (access(path.c_str(), W_OK) != 0) return false;
+    const bool is_others = IsOfOthers(path, *version);
+    if (!wanted && !is_others) return true;
     const std::string backup = BackupPath(path, is_others);
     if (backup.empty()) return !is_others;
     // Where there is no room for a copy, the file itself goes there.

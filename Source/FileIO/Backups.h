@@ -24,8 +24,8 @@ std::string name_with_room(const std::string& folder, const std::string& name, s
 // What the names of the file's backups begin with.
 std::string backup_stem(const std::string& path);
 // To be called before another file takes this one's place. It stays as a backup when that is wanted, and always when it
-// is somebody else's version; only a backup of the program's own gives way to another. False when that one can't be
-// kept.
+// is somebody else's version; only a backup of the program's own gives way to another. False when the file must stay:
+// that version can't be kept, or the file may only be read.
 bool keep_replaced_file(const std::string& path, bool wanted);
 
 // Lives while a file is written that the user has named in a dialog, and that isn't a document.

@@ -67,7 +67,13 @@ canvas* open_already(const std::string& path, const canvas* but) {
     };
     const std::string wanted = real(path);
     Mounts(true); // one may have come since
-    const auto is_wanted = [&](const std::string& name) { return !LeadsAway(path, name) && real(name) == wanted; };
+    // Where the case of letters doesn't matter, a file has several names without being linked.
+    std::error_code none;
+    const bool has_one_name = std::filesystem::hard_link_count(path, none) == 1;
+    const auto is_wanted = [&](const std::string& name) {
+        if (LeadsAway(path, name)) return false;
+        return real(name) == wanted || (has_one_name && std::filesystem::equivalent(name, path, none));
+    };
     const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
         if (doc == but) return false;
         if (doc->frame_stack) return is_wanted(doc->frame_stack->path);

@@ -14,6 +14,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shapes/ShapeTools.h"
@@ -63,6 +64,7 @@ const uint8_t* marquee_patterns = nullptr;
             return area ? area->GetWindow() : nullptr;
         },
         .script_plays = [] { return global_pbs != nullptr; },
+        .file_gives_way = [](const std::string& path) { return keep_replaced_file(path, false); },
         .with_keys = WithKeysInForce,
     };
     return true;

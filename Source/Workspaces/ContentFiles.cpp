@@ -58,8 +58,17 @@ OSErr UmbraneContents::Open(const unsigned char* name, ContentDomain domain, OST
     }
     if (domain != ContentDomain::User) return fnfErr;
     OSErr error = GetUserFolderInfo(name, found);
-    if (error == noErr && !IsSound(name, found) && put_damaged_aside(PathFromParts(found.vRefNum, found.dirID, name)))
+    if (error == noErr && !IsSound(name, found)) {
+        const std::string own = PathFromParts(found.vRefNum, found.dirID, name);
+        if (!put_damaged_aside(own)) {
+            constexpr int16_t kDamagedForGood = 1945;
+            say_of_file(kDamagedForGood, own.c_str());
+            const FSRef originals = ContentsManager::GetInstance()->GetFSRef(ContentDomain::Resources);
+            FolderFromPath(PathFromRef(originals), &found.vRefNum, &found.dirID);
+            return PrepareForUse(name, found, fsRdPerm);
+        }
         error = GetUserFolderInfo(name, found);
+    }
     if (error == fnfErr && fileType && !isFolder)
         error = create_resource_file(name, found.vRefNum, found.dirID, fileType, kUmbraneSignature, true, nullptr);
     if (error == noErr) return PrepareForUse(name, found, fsCurPerm);

@@ -11,6 +11,7 @@
 #include <random>
 #include <sys/resource.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -356,6 +357,34 @@ TEST_F(ResourcesTest, TwoProgramsKeepEachOthersChanges) {
     Reopen("papers");
     expect_all();
     EXPECT_EQ(Contents(Get1Resource('PAPR', 1)), "theirs");
+}
+
+// Some programs that bring files up to date write into the old one, whose records then lie elsewhere.
+TEST_F(ResourcesTest, TakesInWhatWasWrittenIntoTheOpenFile) {
+    const int16_t ours = Make("papers");
+    Add('PAPR', 1, "old", "Linen");
+    Add('PAPR', 2, "old", "Cotton");
+    UpdateResFile(ours);
+    std::filesystem::copy_file(At("papers"), At("theirs"));
+    const int16_t theirs = Reopen("theirs");
+    Add('PAPR', 3, std::string(500, 't'), "Hemp");
+    const Handle first = Get1Resource('PAPR', 1);
+    SetHandleSize(first, 700);
+    std::ranges::fill(HandleBytes(first), uint8_t{'t'});
+    ChangedResource(first);
+    CloseResFile(theirs);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // some clocks are coarse
+    std::filesystem::copy_file(At("theirs"), At("papers"), std::filesystem::copy_options::overwrite_existing);
+
+    UseResFile(ours);
+    Add('PAPR', 3, "captured here", "Jute");
+    CloseResFile(ours);
+    Reopen("papers");
+    const auto named = [](const char* name) { return Contents(Get1NamedResource('PAPR', PStr(name))); };
+    EXPECT_EQ(named("Linen"), std::string(700, 't'));
+    EXPECT_EQ(named("Cotton"), "old");
+    EXPECT_EQ(named("Hemp"), std::string(500, 't'));
+    EXPECT_EQ(named("Jute"), "captured here");
 }
 
 // A program that is killed while it updates leaves the old or the new file whole.

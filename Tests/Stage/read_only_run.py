@@ -1,11 +1,13 @@
 #!/usr/bin/env python3
 """Plays a scenario as a user who may read the program's files but not write them, as in an installation for all.
 Then the folder of the current workspace and a picture are closed to him: he is told, and the program starts all the
-same. At last the home folder can't be written either: the program starts with the settings that are there, and says at
-the end that it can't save them.
+same. A picture and a colour set that he may only read stay as they are, though he may replace them in their folder. At
+last the home folder can't be written either: the program starts with the settings that are there, and says at the end
+that it can't save them. Even when they are damaged, too, it starts.
 
 read_only_run.py UMBRANE_ON_STAGE RESOURCES SCENARIO
 """
+import filecmp
 import os
 import shutil
 import subprocess
@@ -32,6 +34,28 @@ key return
 item "OK"
 new 100 100
 discard
+"""
+OTHERS_FILES = """
+open Documents/closed.rif
+colour #e01d2d
+drag page 10 10 to 60 60
+key s with command
+item "OK" # it is write-protected
+key escape
+card "Colour Sets" menu "Save Colour Set…"
+key a with command
+type "~/Documents/closed.colors"
+key return
+item "Replace"
+item "OK"
+discard
+"""
+
+WHILE_PROTECTED = """
+new 100 100
+colour #e01d2d
+quit
+item "Go On Anyway"
 """
 
 program, resources, scenario = sys.argv[1:]
@@ -61,7 +85,19 @@ with tempfile.TemporaryDirectory() as folder:
     result = result or play_lines(WHILE_CLOSED, home)
     for path in workspace, picture:
         os.chmod(path, 0o700)
+    if os.getuid() == 0:
+        colours = home + "/Documents/closed.colors"
+        shutil.copy(picture, colours)
+        os.chown(picture, 0, 0)
+        os.chmod(picture, 0o644)
+        result = result or play_lines(OTHERS_FILES, home)
+        result = result or not filecmp.cmp(picture, colours, False) or os.stat(colours).st_uid != 0
     subprocess.run(["chmod", "-R", "a-w", home], check=True)
-    result = result or play_lines('new 100 100\ncolour #e01d2d\nquit\nitem "Go On Anyway"\n', folder)
+    result = result or play_lines(WHILE_PROTECTED, folder)
+    if os.getuid() == 0:
+        for name in "Umbrane Settings", "Umbrane Presets.rsrc":
+            with open(f"{os.path.dirname(workspace)}/Default/{name}", "wb") as damaged:
+                damaged.write(b"damaged")
+        result = result or play_lines('item "OK"\n' * 2 + WHILE_PROTECTED, folder)
     subprocess.run(["chmod", "-R", "u+w", installed, home], check=True)
 sys.exit(result)

@@ -315,7 +315,10 @@ bool group_has_real_pictures(cruiser* item) { return group_has(item, CruiserKind
 bool group_has_pfloaters(cruiser* item) { return group_has(item, CruiserKind::Plugin); }
 bool group_has_lock(cruiser* item) { return is_group(item) && any_member(as_container(item), is_locked); }
 bool is_locked(const cruiser* item) { return item->flags & kCruiserLocked; }
-bool is_held(cruiser* item) { return is_locked(item) || group_has_lock(item); }
+bool is_held(cruiser* item) {
+    cruiser_group* container = as_container(item);
+    return is_locked(item) || (container && any_member(container, is_locked));
+}
 
 bool consists_of_shapes(cruiser* item) {
     return item && (item->kind == CruiserKind::Shape || is_group_of_all_shapes(item));

@@ -85,7 +85,7 @@ bool group_has_real_pictures(cruiser* item);
 bool group_has_pfloaters(cruiser* item);
 bool group_has_lock(cruiser* item);
 bool is_locked(const cruiser* item);
-bool is_held(cruiser* item); // locked, or a group with something locked
+bool is_held(cruiser* item); // locked, or with something locked in it: a group's member, or a piece of a layer
 
 // The same for a single item too.
 bool consists_of_shapes(cruiser* item);

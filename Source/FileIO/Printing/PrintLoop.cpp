@@ -15,6 +15,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/Printing/BitmapPrint.h"
 #include "Source/FileIO/Printing/PostScriptPage.h"
 #include "Source/FileIO/Printing/Separation.h"
@@ -304,6 +305,8 @@ int16_t print_document(canvas& doc, PrintChoices& choices) {
     const PagePlace place = place_picture(doc, job);
     if (first_plate(job) == 0 && !fits(doc, place, job)) return kPageFailed;
     if (!name_printed_file(job.settings)) return 0;
+    const FileOfUser file(job.settings.file); // none for a printer
+    if (!file) return fail(kCannotPrint);
 
     const WaitCursor wait;
     const PrintingEngines engines(job.print_type);
