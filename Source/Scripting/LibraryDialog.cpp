@@ -16,6 +16,7 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -253,7 +254,8 @@ bool save_as_text(session_channel& session, const std::string& name, int16_t pro
     const PStr proposed((name.empty() ? std::string(TextOf(Message(kUntitledMessage))) : name) + ".txt");
     FSSpec file;
     if (!PSaveFileDialog(&file, Message(prompt), proposed, nullptr, nullptr, kText, TextFolder())) return false;
-    const bool written = export_session(session, PathFromSpec(file).c_str());
+    const FileOfUser place(PathFromSpec(file));
+    const bool written = place && export_session(session, PathFromSpec(file).c_str());
     written ? void(SetFiletypeAndCreator(&file, kText, 'ttxt')) : void(stop_alert(kNotWritten));
     return written;
 }
