@@ -1,6 +1,7 @@
 #include "Source/BrushLibrary/BrushCache.h"
 
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Memory.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/XmlMessages.h"
@@ -45,6 +46,16 @@ std::optional<HeldBrush> changed_brush(const BrushKeys& keys) {
 
 bool is_as_stored(const HeldBrush& held, const BrushDefinition& stored) {
     return !held.dab && with_colours_of(held.brush, stored) == stored;
+}
+
+// The captured dab in hand is the one that the user left with the brush.
+bool has_dab_as_left(const BrushKeys& brush) {
+    std::vector<uint8_t> file;
+    if (ReadFile(compute_variant_path(brush, VariantFile::CachedPicture, ContentDomain::User), &file) != noErr)
+        file = stored_dab_file(brush);
+    const PenPicture left = decode_pen_picture(file);
+    return left.pixels && left.columns == penpic_ncols &&
+           std::ranges::equal(HandleBytes(left.pixels.get()), HandleBytes(penpic_body));
 }
 
 bool save_copy(const BrushKeys& keys, HeldBrush held) {
@@ -111,5 +122,5 @@ void played_brush_is_taken() {
     const BrushKeys keys = CurrentBrushSelection::keys();
     const auto own = test_variant_exists(keys) ? open_variant_as_left(keys) : std::nullopt;
     const HeldBrush held = HeldBrush::now();
-    if (own && !held.dab && with_colours_of(held.brush, *own) == *own) brush_is_taken();
+    if (own && with_colours_of(held.brush, *own) == *own && (!held.dab || has_dab_as_left(keys))) brush_is_taken();
 }

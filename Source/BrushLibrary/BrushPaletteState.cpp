@@ -88,8 +88,8 @@ void init_brushes() {
     CBrushSelector& categories = *CBrushSelector::getInstance();
     categories.ResetData();
     Str255 last = {};
-    if (read_resource(SettingsFile(), sizeof last, last, kLastCategory, kLastCategoryID)) {
-        categories.SelectByKey(std::string(TextOf(last)));
+    const bool has_last = read_resource(SettingsFile(), sizeof last, last, kLastCategory, kLastCategoryID);
+    if (has_last && categories.SelectByKey(std::string(TextOf(last)))) { // that of a lent brush may not be here
         categories.OnSelectionChanged();
     } else {
         categories.SelectByKey(key_of(StandardBrush::firstCategory));

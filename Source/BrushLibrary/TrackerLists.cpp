@@ -74,9 +74,12 @@ int BLTrackerItem::getSize() const { return std::max(1, RoundHalfUp(2 * brush.pa
 
 const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {
     if (!picture) picture = GetBrushPreview({brush_library_name, brush_style, key});
-    // The user's own variants have none, and go by their category's.
+    if (picture) return picture.get();
+    // The user's own variants have none, and go by their category's; that of a lent brush may not be here.
     const CBrushSelector& categories = *CBrushSelector::getInstance();
-    return picture ? picture.get() : categories.GetPreview(categories.GetIndexByKey(brush_style));
+    const int category = categories.GetIndexByKey(brush_style);
+    return categories.GetPreview(category >= 0 ? category
+                                               : categories.GetIndexByKey(key_of(StandardBrush::firstCategory)));
 }
 
 // --- Lists
