@@ -125,12 +125,25 @@ void shift_mask(const canvas& doc, layer_mask& mask, int dx, int dy) {
     mask.pixels = made;
 }
 
+// How far an item goes that moves whole: the way round on which its middle stays on the page, as the colours there do.
+Point way_on_page(const picture& pattern, const Rect& item, int dx, int dy) {
+    const int width = pattern.width, height = pattern.height;
+    const int across = wrapped((item.left + item.right) / 2, width);
+    const int down = wrapped((item.top + item.bottom) / 2, height);
+    int h = across + nearest(dx, width), v = down + nearest(dy, height);
+    if (pattern.wrap_kind == kRowsShifted) h -= (v >= height ? 1 : v < 0 ? -1 : 0) * pattern.wrap_shift;
+    if (pattern.wrap_kind == kColumnsShifted) v -= (h >= width ? 1 : h < 0 ? -1 : 0) * pattern.wrap_shift;
+    return {static_cast<int16_t>(wrapped(v, height) - down), static_cast<int16_t>(wrapped(h, width) - across)};
+}
+
 // In a step of its own.
 void shift_the_rest(canvas& doc, int dx, int dy) {
     if (items_of(doc, false).empty() && items_of(doc, true).empty()) return;
     if (!init_operations_undo(token_shift_pattern)) return;
-    const Point by{static_cast<int16_t>(nearest(dy, doc.height)), static_cast<int16_t>(nearest(dx, doc.width))};
     for (cruiser* item : items_of(doc, false)) {
+        Rect covered;
+        compute_item_rect(item, &covered);
+        const Point by = way_on_page(doc, covered, dx, dy);
         move_floater(item, by.h, by.v);
         add_undo_trans(item, by.h, by.v);
     }

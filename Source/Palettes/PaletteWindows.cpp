@@ -7,6 +7,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/Browser.h"
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/Controls/Pictures.h"
 #include "Source/Palettes/Controls/Sliders.h"
@@ -203,6 +204,7 @@ void toggle_palette(palette* p) {
 
 static void bring_to_front(WindowRef window) {
     BringToFront(window);
+    browser_object::RaisePages(window);
     MoveForward(find_object(window));
 }
 

@@ -20,6 +20,11 @@ browser_object* browser_object::OfCard(int16_t number) {
     return found == browsers.end() || !(*found)->card ? nullptr : *found;
 }
 
+void browser_object::RaisePages(WindowRef palette) {
+    for (const browser_object* browser : browsers)
+        if (browser->host == palette && browser->web_control) BringToFront(browser->web_control->GetContainerWindow());
+}
+
 void browser_object::Navigate(const std::string& path) {
     url = path;
     if (web_control) web_control->Navigate(url);

@@ -9,6 +9,8 @@ struct browser_object : palette_obj {
     ~browser_object() override;
     static browser_object* OfCard(int16_t number); // null when it has none
 
+    static void RaisePages(WindowRef palette); // over that window, which has come to the front
+
     void Navigate(const std::string& path); // which lasts while the control is hidden
 
     bool draw(Handle pic, const Rect& area, int16_t pass) override;

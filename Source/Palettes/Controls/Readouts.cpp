@@ -4,6 +4,7 @@
 #include "Source/Palettes/Controls/Sliders.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -18,6 +19,14 @@ void Print(unsigned char* text, const char* format, double number) {
 
 void angle_report_proc(int32_t value, unsigned char* text, bool withUnit) {
     PascalFromUTF8(text, std::to_string(nearest_whole(int64_t{value} * 3754925 / 65536)) + (withUnit ? "°" : ""));
+}
+// A page is turned by less than a degree, too.
+void direction_report_proc(int32_t value, unsigned char* text, bool withUnit) {
+    constexpr double kDegrees = 180 / std::numbers::pi;
+    const double tenths = std::round(value / kOne * kDegrees * 10);
+    if (std::fmod(tenths, 10) == 0) return angle_report_proc(value, text, withUnit);
+    Print(text, "%.1f", tenths / 10);
+    if (withUnit) PascalFromUTF8(text, std::string(TextOf(text)) + "°");
 }
 void exp_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", 2 * std::exp(value / kOne)); }
 void int_report_proc(int32_t value, unsigned char* text, bool) { NumToString(nearest_whole(value), text); }
@@ -50,7 +59,7 @@ SliderReport sldr_reportproc_dispatcher(int16_t kind) {
                                          exp_report_proc_2,
                                          radius_log_report_proc,
                                          integer_pixels_report_proc,
-                                         angle_report_proc};
+                                         direction_report_proc};
     return kind >= Readout::Degrees && kind <= Readout::Direction ? kReports[kind - Readout::Degrees] : nullptr;
 }
 
