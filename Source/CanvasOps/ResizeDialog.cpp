@@ -109,7 +109,7 @@ private:
     // With the pixels kept, a length in inches and the like says how densely they lie.
     void TakeLength(bool of_width) {
         const int16_t item = of_width ? kWidth : kHeight, unit = of_width ? width_unit : height_unit;
-        const double value = QGetDoubleIText(ItemText(Dialog(), item)), whole = of_width ? doc.width : doc.height;
+        const double value = QGetLengthIText(ItemText(Dialog(), item), unit), whole = of_width ? doc.width : doc.height;
         if (value <= 0) return;
         const double pixels = units2pixels(value, unit, per_inch, whole);
         const bool relative = unit == kPixels || unit == kPercent;
@@ -144,8 +144,11 @@ private:
         constexpr int16_t kNewSize = 524;
         ShowMemory(kNewTitle, kNewSize, pixels_wide * pixels_high);
         RedrawItem(Dialog(), kNewBox);
-        const bool fits = pixels_wide >= 1 && pixels_high >= 1 && std::max(pixels_wide, pixels_high) <= kLargestSide;
-        HiliteControl(ItemControl(Dialog(), 1), fits ? kControlNoPart : kControlInactivePart);
+        const bool is_small = std::min(pixels_wide, pixels_high) < 1;
+        ok_allowed = !is_small && std::max(pixels_wide, pixels_high) <= kLargestSide;
+        constexpr int16_t kTooSmall = 45, kTooLarge = 46;
+        if (!ok_allowed) SetText(kNewTitle, PStr(message_text(is_small ? kTooSmall : kTooLarge)));
+        ok_allowed ? Enable(kStdOkItemIndex) : Disable(kStdOkItemIndex);
     }
     void ShowOld() {
         constexpr int16_t kOldSize = 523;

@@ -31,7 +31,7 @@ double PerInch(int16_t unit) {
     }
 }
 
-constexpr int16_t kInches = 2, kColumns = 6, kPercent = 7;
+constexpr int16_t kPixels = 1, kInches = 2, kColumns = 6, kPercent = 7;
 
 // The number at the beginning of a text; "inf" and "nan" are words here.
 double Scan(std::string_view text) {
@@ -40,6 +40,31 @@ double Scan(std::string_view text) {
     if (text.starts_with('+')) text.remove_prefix(1);
     std::from_chars(text.data(), text.data() + text.size(), value);
     return value;
+}
+
+// Whatever stands in the field; 0 for what is no number.
+double NumberIn(std::string number) {
+    std::ranges::replace(number, ',', '.'); // both signs, whichever is the user's
+    return number.starts_with('.') || number.starts_with('+') ? 0 : Scan(number);
+}
+
+std::string TypedIn(Handle item) {
+    Str255 text;
+    GetDialogItemText(item, text);
+    std::string typed(TextOf(text));
+    typed.erase(0, typed.find_first_not_of(' '));
+    return typed;
+}
+
+// "1,200" as "1200", and nothing else changed.
+std::string WithoutThousands(std::string number) {
+    constexpr size_t kGroup = 4; // with its sign
+    for (size_t sign = number.find_first_of(".,"); sign != std::string::npos; sign = number.find_first_of(".,", sign)) {
+        const size_t end = std::min(number.find_first_not_of("0123456789", sign + 1), number.size());
+        if (sign == 0 || end - sign != kGroup) break;
+        number.erase(sign, 1);
+    }
+    return number;
 }
 
 void SetText(Handle item, const std::string& text) { SetDialogItemText(item, PStr(text)); }
@@ -136,13 +161,10 @@ bool GetShortIText(Handle item, int16_t* value, int16_t minimum, int16_t maximum
     return GetWholeNumber(item, value, minimum, maximum);
 }
 
-double QGetDoubleIText(Handle item) {
-    Str255 text;
-    GetDialogItemText(item, text);
-    std::string number(TextOf(text));
-    number.erase(0, number.find_first_not_of(' '));
-    std::ranges::replace(number, ',', '.'); // both signs, whichever is the user's
-    return number.starts_with('.') || number.starts_with('+') ? 0 : Scan(number);
+double QGetDoubleIText(Handle item) { return NumberIn(TypedIn(item)); }
+
+double QGetLengthIText(Handle item, int16_t unit) {
+    return NumberIn(unit == kPixels ? WithoutThousands(TypedIn(item)) : TypedIn(item));
 }
 
 void PutDoubleIText(Handle item, double value) { SetText(item, WithDecimals(value, 1)); }
@@ -150,7 +172,7 @@ void PutDoubleITextPrec(Handle item, double value, int16_t decimals) { SetText(i
 void PutLongIText(Handle item, int32_t value) { SetText(item, std::to_string(value)); }
 
 void PutDoubleUText(Handle item, double value, int16_t unit) {
-    if (unit == 1) return PutLongIText(item, static_cast<int32_t>(std::lround(value)));
+    if (unit == kPixels) return PutLongIText(item, static_cast<int32_t>(std::lround(value)));
     std::string text = WithDecimals(value, 3);
     while (text.back() == '0' && text[text.size() - 2] != GetDecimalPoint())
         text.pop_back();
@@ -193,17 +215,19 @@ bool EditControlHelper::HandleEvent(int16_t item, const EventRecord& event) {
     const auto field = std::ranges::find(fields, item, &Field::item);
     if (field == fields.end()) return false;
 
-    const int16_t unit = field->unit && field->resolution ? *field->unit : int16_t{1};
+    const bool length = field->unit && field->resolution;
+    const int16_t unit = length ? *field->unit : kPixels;
     const double resolution = field->resolution ? *field->resolution : 1;
     const auto shown = [&](double pixels) { return pixels2units(pixels, unit, resolution, pixels); };
     const Handle text = ItemText(dialog, item);
     double value = 0;
     if (!GetDoubleIText(text, &value, shown(field->minimum), shown(field->maximum), false)) return false;
+    if (length) value = QGetLengthIText(text, unit);
     value = units2pixels(value, unit, resolution, value) + (key == kUp ? field->step : -field->step);
     value = shown(std::clamp(value, field->minimum, field->maximum));
     if (field->whole)
         PutLongIText(text, static_cast<int32_t>(value));
-    else if (field->unit && field->resolution)
+    else if (length)
         PutDoubleUText(text, value, unit);
     else
         PutDoubleIText(text, value);

@@ -20,6 +20,8 @@ bool GetDoubleIText(Handle item, double* value, double minimum, double maximum, 
 bool GetLongIText(Handle item, int32_t* value, int32_t minimum, int32_t maximum);
 bool GetShortIText(Handle item, int16_t* value, int16_t minimum, int16_t maximum);
 double QGetDoubleIText(Handle item); // whatever it holds; 0 for what is no number
+// The same for a length. Pixels are whole, so that "1,200" of them are a thousand and more.
+double QGetLengthIText(Handle item, int16_t unit);
 
 // --- Writing
 

@@ -52,8 +52,9 @@ private:
     }
 
     void ReadFields() {
+        constexpr int16_t kPixels = 1;
         const auto typed = [&](int16_t item) {
-            return std::clamp<int>(Truncate(QGetDoubleIText(GetHandle(item))), 0, kLargestSide);
+            return std::clamp<int>(Truncate(QGetLengthIText(GetHandle(item), kPixels)), 0, kLargestSide);
         };
         const int top = typed(kTop), left = typed(kLeft);
         SetRect(&rect, left, top, typed(kAcross) + (size_mode ? left : 0), typed(kDown) + (size_mode ? top : 0));

@@ -157,7 +157,7 @@ private:
                        length.unit);
     }
     double Pixels(const Length& length) const {
-        const double value = QGetDoubleIText(ItemText(dialog, length.item));
+        const double value = QGetLengthIText(ItemText(dialog, length.item), length.unit);
         return units2pixels(value, length.unit, picture.resolution, value);
     }
 
