@@ -11,6 +11,7 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Framework/Events.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/PaletteDrawing.h"
@@ -187,7 +188,9 @@ void add_square(ControlTables& t, std::string_view category, std::string_view fu
     t.programHit(
         function,
         [current](rect_program_object*, const EventRecord&) {
+            constexpr int16_t kBackground = 413;
             if (editing_current_color() != current) edit_color(current);
+            if (!current) show_hint_once(kBackground);
             return true;
         },
         [current] { color_dblclick(current); });

@@ -18,10 +18,10 @@ static std::map<int16_t, double> shown_at; // in seconds since the start
 
 bool hint_is_due(int16_t text) { return !dialog_hooks.script_plays() && !shown_at.contains(text); }
 
-void show_hint_once(int16_t text) {
+void show_hint_once(int16_t text, const std::vector<std::string>& names) {
     if (!hint_is_due(text)) return;
     shown_at[text] = SecondsSinceStart();
-    show_hint(text);
+    show_hint(text, names);
 }
 
 void show_hint_until_rest(int16_t text) {

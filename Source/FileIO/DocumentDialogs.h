@@ -21,7 +21,8 @@ extern int16_t so_savemask; // the selection goes into the file, where the forma
 extern int16_t so_append;   // the name gets the format's extension
 
 // Asks for the document's name, folder and format and gives them to it. first: begin with the document's own.
-bool get_save_file(canvas* doc, bool first);
+// The document's own file, when given, is replaced without a question.
+bool get_save_file(canvas* doc, bool first, const std::string& own_file = {});
 
 // Whether to go on reading a document that loses features of its layers. True when that question has no text.
 bool ContinueWithLayerConversionDialog(int16_t dialog);

@@ -626,8 +626,9 @@ struct MergedCopy {
 bool save_as(canvas* doc) {
     std::optional<MergedCopy> merged;
     const std::string kept_in = file_that_keeps(*doc);
+    const std::string own_file = doc->save_state ? doc->getFullPathPOSIX().UTF8() : std::string();
     SavingAttempt attempt(*doc);
-    for (bool first = true; get_save_file(doc, first); first = false) {
+    for (bool first = true; get_save_file(doc, first, merged ? own_file : std::string()); first = false) {
         ApplyUnderpainting();
         const bool is_kept = !kept_in.empty() && !doc->dirty;
         const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true,

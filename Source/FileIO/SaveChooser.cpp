@@ -279,7 +279,8 @@ NavDialogOptions OptionsWithKinds() {
         NavMenuItemSpec entry;
         entry.menuCreator = kKindEntry;
         entry.menuType = static_cast<OSType>(i);
-        SetPascal(entry.menuItemName, chooser_name(kinds[i]));
+        constexpr int16_t kForPhones = 650;
+        SetPascal(entry.menuItemName, kinds[i].type == 'JPEG' ? message_text(kForPhones) : chooser_name(kinds[i]));
         options.popupExtension.push_back(entry);
     }
     return options;
@@ -317,7 +318,7 @@ void TakeChoice(canvas* doc, const std::string& path) {
 
 } // namespace
 
-bool get_save_file(canvas* doc, bool first) {
+bool get_save_file(canvas* doc, bool first, const std::string& own_file) {
     if (first) {
         const int16_t kind = doc->file_type->GetFileType();
         sot = IsWritten(kind) ? kind : int16_t{UmbrFileType::Riff};
@@ -332,7 +333,7 @@ bool get_save_file(canvas* doc, bool first) {
     read_filesave_settings(&settings);
     SaveChooser chooser(settings);
     NavDialogOptions options = OptionsWithKinds();
-    if (doc->getFullPathPOSIX().UTF8() == doc->kept_in) options.ownFile = doc->kept_in;
+    options.ownFile = doc->getFullPathPOSIX().UTF8() == doc->kept_in ? doc->kept_in : own_file;
     options.savedFileName = chooser.NameAfterKind(doc->getNameOnDisk().UTF8());
     const ChooserPlace beside_the_usual = place_of_templates();
     const ModalMenus menus;

@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -21,6 +22,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
@@ -309,6 +311,13 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle) {
     return 0;
 }
 
+// By its small dot, which leaves no trace of it.
+static void tell_if_toolbox_closed(WindowRef window) {
+    constexpr int16_t kWayBack = 416;
+    const palette* p = find_palette(window);
+    if (p && p->number == PaletteNumber::Tools) show_hint_once(kWayBack);
+}
+
 void do_mouse_down(const EventRecord& event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(event.where, &window);
@@ -334,7 +343,10 @@ void do_mouse_down(const EventRecord& event) {
         break;
     case inGoAway:
         set_arrow_cursor();
-        if (TrackGoAway(window, event.where)) object->go_away();
+        if (TrackGoAway(window, event.where)) {
+            object->go_away();
+            tell_if_toolbox_closed(window);
+        }
         break;
     case inZoomIn:
     case inZoomOut:

@@ -457,7 +457,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 }
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
-    constexpr int16_t kWetPaint = 240, kHowToPaint = 257, kHowToChoose = 289, kHowToOpen = 343;
+    constexpr int16_t kWetPaint = 240, kHowToPaint = 257, kHowToChoose = 289, kHowToOpen = 343, kPaperItself = 417;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= LayerRows::count()) return false;
     const int16_t row = RowAt(area, where.v);
     cruiser* item = get_indexed_floating_picture(row);
@@ -466,10 +466,11 @@ bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text
     if (shows_kind(item) && PtInRect(where, &parts.kind))
         for (const auto& [icon, tip] : kKindTips)
             if (icon == icon_of(item)) return GetIndString(text, kTextList, tip), true;
-    const int16_t hint = dynamic_cast<const picture*>(item) ? kHowToPaint
-                         : item->kind == CruiserKind::Group ? kHowToOpen
-                                                            : kHowToChoose;
-    SetPascal(text, name_of(item) + (item->is_document ? "" : '\r' + IndexedString(kTextList, hint)));
+    const int16_t hint = item->is_document                    ? kPaperItself
+                         : dynamic_cast<const picture*>(item) ? kHowToPaint
+                         : item->kind == CruiserKind::Group   ? kHowToOpen
+                                                              : kHowToChoose;
+    SetPascal(text, name_of(item) + '\r' + IndexedString(kTextList, hint));
     return true;
 }
 

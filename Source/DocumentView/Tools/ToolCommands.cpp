@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 
 #include "Source/CanvasOps/Layers/LayerSettings.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
@@ -151,6 +152,9 @@ void new_mode(int16_t id) {
     if (pathsChanged) inval_frisket_commands();
     const auto editsText = [](int16_t tool) { return tool == ToolNumber::Text || tool == ToolNumber::ShapeSelection; };
     if (area && editsText(before) != editsText(now)) text_tool_changed(area->GetCanvas());
+    const bool paints = before != now && CToolSelector::GetCurrentTool()->IsBrushingTool();
+    constexpr int16_t kPageIsTurned = 414;
+    if (area && paints && area->GetCanvas()->angle != 0) show_hint_once(kPageIsTurned);
 }
 
 void set_tool_toolbox(int16_t position) {

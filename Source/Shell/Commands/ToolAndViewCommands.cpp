@@ -1,6 +1,8 @@
 // Commands that choose tools, change the view and go from document to document.
+#include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -82,7 +84,12 @@ void CMDNudgeSelectionDown(const CMDParams& params) { MoveByKey(params, 0, 1, fa
 
 // --- The view
 
-void CMDToggleScreenMode(const CMDParams&) { toggle_screen_mode(); }
+void CMDToggleScreenMode(const CMDParams&) {
+    constexpr int16_t kWayBack = 415;
+    toggle_screen_mode();
+    if (const UmbrDocWindow* window = UmbrDocWindow::GetCurrent(); window && window->isFullScreenMode())
+        show_hint_once(kWayBack);
+}
 
 void CMDEscapeMode(const CMDParams&) { escape_mode = !escape_mode; }
 
