@@ -35,7 +35,7 @@ int main(int argc, char** argv) {
     if (RingRunningProgram(files)) return 0;
     std::unique_ptr<Host> desktop = MakeDesktopHost(argc, argv, std::move(files));
     if (!desktop) {
-        std::fputs("Umbrane needs a desktop to show its window on, and there is none here.\n", stderr);
+        std::fputs("Umbrane needs a desktop with a screen of 16 bits or more, and there is none here.\n", stderr);
         return 1;
     }
     gShowWelcome = argc == 1; // never in the way of a file

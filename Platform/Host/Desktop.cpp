@@ -1,6 +1,7 @@
 #include "Platform/Host/Desktop.h"
 
 #include "Platform/Host/DesktopWindow.h"
+#include "Platform/Host/DisplaySettings.h"
 #include "Platform/Host/Doorbell.h"
 #include "Platform/Host/PenPointer.h"
 
@@ -16,6 +17,7 @@
 #include <QLibraryInfo>
 #include <QMimeData>
 #include <QPainter>
+#include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QStyleHints>
@@ -198,10 +200,15 @@ public:
         QObject::connect(
             qGuiApp, &QGuiApplication::saveStateRequest, window_.get(), [this] { sessionEnds_ = false; },
             Qt::DirectConnection);
+        ReadSettings();
+        QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, window_.get(), [this] { ReadSettings(); });
         AskForPlainRepeats();
         wake_.setSingleShot(true);
         wake_.setTimerType(Qt::PreciseTimer);
         window_->setVisible(true); // as show() does, but it stays maximised
+        // The desktop may give it another size. The program begins to draw in the right one.
+        constexpr double kPatience = 0.5;
+        WaitUntil([this] { return window_->isExposed(); }, kPatience);
     }
 
     std::optional<HostInput> Next(double seconds) override {
@@ -218,10 +225,13 @@ public:
         return input;
     }
 
-    HostRect ScreenSize() override { return {0, 0, window_->width(), window_->height()}; }
+    HostRect ScreenSize() override {
+        const QSize size = window_->PictureSize();
+        return {0, 0, size.width(), size.height()};
+    }
 
     void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) override {
-        const QRect whole(QPoint(), window_->size());
+        const QRect whole(QPoint(), window_->PictureSize());
         QRegion region;
         for (const HostRect& area : changed)
             region += QRect(area.left, area.top, area.right - area.left, area.bottom - area.top) & whole;
@@ -231,19 +241,22 @@ public:
         const QImage picture(reinterpret_cast<const uchar*>(pixels), stride, bounds.bottom() + 1, stride * qsizetype{4},
                              QImage::Format_RGB32);
         // On dense screens each pixel becomes a whole number of pixels, unsmoothed. Only who wishes a part more, by
-        // QT_SCALE_FACTOR, gets pixels that are mixed with their neighbours. Those change, too, and each is drawn
-        // whole: by edges in the middle of a pixel the parts of the picture would be seen.
-        const double scale = window_->devicePixelRatio();
-        const int neighbours = scale != std::floor(scale);
+        // QT_SCALE_FACTOR, and windows that are too small get pixels that are mixed with their neighbours. Those
+        // change, too, and each is drawn whole: by edges in the middle of a pixel the parts of the picture would be
+        // seen.
+        const double reduction = window_->Reduction(), scale = window_->devicePixelRatio() * reduction;
+        const int neighbours = scale == std::floor(scale) ? 0 : static_cast<int>(std::ceil(1 / scale));
         const auto grown = [&](const QRect& area, int by) { return area.adjusted(-by, -by, by, by) & picture.rect(); };
         if (neighbours)
             for (const QRect& area : QRegion(region))
                 region += grown(area, neighbours) & whole;
-        window_->store.beginPaint(neighbours ? QRegion() : region); // it would clear what only touches the region
+        const QRegion seen = window_->Reduced(region) + window_->ComposedPlace();
+        window_->store.beginPaint(neighbours ? QRegion() : seen); // it would clear what only touches the region
         const QRect lifted = penPointer_.Lift(Shown());
         {
             QPainter painter(window_->store.paintDevice());
             painter.setRenderHint(QPainter::SmoothPixmapTransform, neighbours);
+            painter.scale(reduction, reduction);
             for (const QRect& area : region) {
                 const QRect mixed = grown(area, 2 * neighbours);
                 if (neighbours) painter.setClipRect(area);
@@ -254,8 +267,11 @@ public:
             painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
             for (const QRect& area : region)
                 painter.fillRect(area, Qt::black);
+            painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+            painter.resetTransform();
+            window_->DrawComposed(painter);
         }
-        Flush(region + lifted + penPointer_.Draw(Shown(), PenTip()));
+        Flush(seen + lifted + penPointer_.Draw(Shown(), PenTip()));
     }
 
     void SetTitle(const std::string& title) override { window_->setTitle(QString::fromStdString(title)); }
@@ -263,18 +279,20 @@ public:
     void SetUnsaved(bool unsaved) override { unsaved_ = unsaved; }
 
     void SetCursor(const HostCursor& cursor) override {
-        if (cursor.pixels.empty()) {
-            penPointer_.SetPicture({}, {});
-            window_->setCursor(Qt::BlankCursor);
-            return;
-        }
+        const double density = window_->devicePixelRatio();
+        const std::pair news(cursor, density);
+        if (std::exchange(cursor_, news) == news) return; // the display would be sent the same picture again
         const QImage image(reinterpret_cast<const uchar*>(cursor.pixels.data()), cursor.width, cursor.height,
                            QImage::Format_ARGB32);
         if (drawsPenPointer_) penPointer_.SetPicture(image, {cursor.hotX, cursor.hotY});
-        const int scale = std::max(1, static_cast<int>(window_->devicePixelRatio()));
+        if (cursor.isArrow) return window_->setCursor(Qt::ArrowCursor);
+        if (cursor.pixels.empty()) return window_->setCursor(Qt::BlankCursor);
+        // An X server counts the size of pointers in the screen's own pixels, Wayland in the program's.
+        const int dense = std::max(1, static_cast<int>(density)), larger = PointerEnlargement();
+        const int scale = IsOnWayland() ? dense * larger : std::max(dense, larger);
         QPixmap pixmap = QPixmap::fromImage(image.scaled(image.size() * scale));
-        pixmap.setDevicePixelRatio(scale);
-        window_->setCursor(QCursor(pixmap, cursor.hotX, cursor.hotY));
+        pixmap.setDevicePixelRatio(dense);
+        window_->setCursor(QCursor(pixmap, cursor.hotX * scale / dense, cursor.hotY * scale / dense));
     }
 
     // Afterwards the window is as large as it was.
@@ -283,7 +301,9 @@ public:
     }
 
     void SetTextPlace(int x, int y, int height) override {
-        const QRect place = height > 0 ? QRect(x, y, 1, height) : QRect();
+        const double reduction = window_->Reduction();
+        const QRect place =
+            height > 0 ? QRectF(x * reduction, y * reduction, 1, height * reduction).toAlignedRect() : QRect();
         if (place == window_->textPlace) return;
         window_->textPlace = place;
         QGuiApplication::inputMethod()->update(Qt::ImEnabled | Qt::ImCursorRectangle);
@@ -293,12 +313,13 @@ public:
     std::unique_ptr<Camera> OpenCamera() override { return OpenVideoDevice(); }
     bool DarkDesktop() override { return !WishesLight(); }
 
-    // The library has no bell of its own.
+    // The library has no bell of its own, nor has Wayland.
     void Beep() override {
+        RingBell();
         if (isatty(STDERR_FILENO)) std::fputc('\a', stderr);
     }
 
-    double DoubleClickSeconds() override { return QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0; }
+    double DoubleClickSeconds() override { return doubleClick_ / 1000.0; }
 
     std::vector<std::string> ClipboardTypes() override {
         std::vector<std::string> types;
@@ -358,6 +379,12 @@ private:
         Flush(QRegion(lifted) + penPointer_.Draw(Shown(), PenTip()));
     }
 
+    // The user may have changed them while another program was in front.
+    void ReadSettings() {
+        doubleClick_ =
+            DisplaySetting("Net/DoubleClickTime").value_or(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    }
+
     void WaitUntil(const auto& condition, double seconds) {
         constexpr double kLongest = 3600;
         const auto milliseconds = static_cast<qint64>(std::ceil(std::clamp(seconds, 0.0, kLongest) * 1000));
@@ -408,6 +435,8 @@ private:
     Doorbell doorbell_;
     std::unique_ptr<QSocketNotifier> visitors_;
     QTimer wake_;
+    std::pair<HostCursor, double> cursor_; // that is shown, and for which density
+    int doubleClick_ = 0;                  // in ms
     double lastRepeat_ = 0;
     std::pair<int, std::vector<std::string>> lastOffer_;
     WaylandDesktop wayland_;
@@ -441,6 +470,8 @@ std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::s
     // On X11 the library would stretch a tablet over the monitors, the server does so over the whole desktop.
     qputenv("QT_XCB_TABLET_LEGACY_COORDINATES", "1");
     auto application = std::make_unique<QGuiApplication>(argc, argv);
+    constexpr int kLeastDepth = 15;
+    if (QGuiApplication::primaryScreen()->depth() < kLeastDepth) return nullptr;
     // Every sample of a movement counts. Connecting to the display turns these on.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
     QCoreApplication::setAttribute(Qt::AA_CompressTabletEvents, false);

@@ -22,7 +22,7 @@
 namespace {
 
 constexpr int kFirstWidth = 1440, kFirstHeight = 900;
-constexpr int kLeastWidth = 784, kLeastHeight = 400; // the longest tool bar has room
+constexpr int kLeastWidth = 784, kLeastHeight = 510; // the longest tool bar and the highest dialog have room
 constexpr int kKernelToServerCodes = 8;              // display servers count keys from there
 constexpr int kRest = 500;                           // milliseconds after which a still finger presses
 
@@ -157,6 +157,54 @@ DesktopWindow::~DesktopWindow() {
     WindowState{kept.width(), kept.height(), isMaximised}.Write();
 }
 
+double DesktopWindow::Reduction() const {
+    return std::min({1.0, width() / double{kLeastWidth}, height() / double{kLeastHeight}});
+}
+
+QSize DesktopWindow::PictureSize() const {
+    const double reduction = Reduction();
+    return {static_cast<int>(std::ceil(width() / reduction)), static_cast<int>(std::ceil(height() / reduction))};
+}
+
+QRegion DesktopWindow::Reduced(const QRegion& picture) const {
+    const double reduction = Reduction();
+    if (reduction == 1) return picture;
+    QRegion reduced;
+    for (const QRect& area : picture)
+        reduced += QTransform::fromScale(reduction, reduction).mapRect(QRectF(area)).toAlignedRect();
+    return reduced;
+}
+
+static QFont FontOfComposed(int height) {
+    QFont font;
+    font.setPixelSize(std::clamp(height * 3 / 4, 12, 48));
+    font.setUnderline(true);
+    return font;
+}
+
+QRect DesktopWindow::ComposedPlace() const {
+    if (composed.isEmpty() || textPlace.isEmpty()) return {};
+    const QFontMetrics metrics(FontOfComposed(textPlace.height()));
+    const int width = metrics.horizontalAdvance(composed), height = std::max(metrics.height(), textPlace.height());
+    return {std::clamp(textPlace.left(), 0, std::max(0, this->width() - width)), textPlace.top(), width, height};
+}
+
+void DesktopWindow::DrawComposed(QPainter& painter) const {
+    const QRect place = ComposedPlace();
+    if (place.isEmpty()) return;
+    painter.fillRect(place, Qt::white);
+    painter.setPen(Qt::black);
+    painter.setFont(FontOfComposed(textPlace.height()));
+    painter.drawText(place, Qt::AlignVCenter, composed);
+}
+
+void DesktopWindow::Add(HostInput input) {
+    const double reduction = Reduction();
+    input.x /= reduction;
+    input.y /= reduction;
+    inputs.push_back(std::move(input));
+}
+
 HostInput DesktopWindow::Make(Kind kind) const {
     HostInput input;
     input.kind = kind;
@@ -243,7 +291,12 @@ void DesktopWindow::keyReleaseEvent(QKeyEvent* event) {
 bool DesktopWindow::event(QEvent* event) {
     switch (event->type()) {
     case QEvent::InputMethod: {
-        const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
+        const auto* news = static_cast<QInputMethodEvent*>(event);
+        const QString text = news->commitString();
+        if (composed != news->preeditString()) {
+            composed = news->preeditString();
+            AddSize();
+        }
         if (!text.isEmpty()) {
             HostInput input = Make(Kind::keyDown);
             input.keyCode = 0xFF;
@@ -331,8 +384,8 @@ bool DesktopWindow::nativeEventFilter(const QByteArray& kind, void* event, qintp
 // The program shows its whole picture again, also when the size is the same.
 void DesktopWindow::AddSize() {
     HostInput input = Make(Kind::resize);
-    input.width = width();
-    input.height = height();
+    input.width = PictureSize().width();
+    input.height = PictureSize().height();
     Add(std::move(input));
 }
 

@@ -15,6 +15,7 @@
 
 class QInputEvent;
 class QMimeData;
+class QPainter;
 class QUrl;
 
 bool IsOnWayland();
@@ -29,11 +30,20 @@ public:
     std::deque<HostInput> inputs;
     QBackingStore store;
     QRect textPlace;
+    QString composed; // there, by an input method that has not handed it over yet
     Pointer pointer{IsOnWayland()};
     int presses = 0; // so far; on Wayland older libraries have no leave for the clipboard from a pen's
 
-    void Add(HostInput input) { inputs.push_back(std::move(input)); }
+    void Add(HostInput input);
     HostInput Make(Kind kind) const;
+    // What the program draws is never smaller than it needs. A smaller window, as some desktops make it all the same,
+    // shows it reduced to this share.
+    double Reduction() const;
+    QSize PictureSize() const;
+    QRegion Reduced(const QRegion& picture) const;
+    // Over the picture, until the input method hands the text over. Empty when there is nothing to show.
+    QRect ComposedPlace() const;
+    void DrawComposed(QPainter& painter) const;
     void NoticeDensity();
 
 protected:

@@ -66,6 +66,9 @@ struct HostRect {
 struct HostCursor {
     int width = 0, height = 0, hotX = 0, hotY = 0;
     std::vector<uint32_t> pixels;
+    bool isArrow = false; // the plain one, for which a desktop may have its own
+
+    friend bool operator==(const HostCursor&, const HostCursor&) = default;
 };
 
 class Host {

@@ -114,7 +114,7 @@ HostCursor arrowPicture() {
             CGContextStrokePath(context);
     }
     const auto* pixels = static_cast<const uint32_t*>(CGBitmapContextGetData(context));
-    HostCursor picture{kWidth, kHeight, 1, 1, {pixels, pixels + kWidth * kHeight}};
+    HostCursor picture{kWidth, kHeight, 1, 1, {pixels, pixels + kWidth * kHeight}, true};
     for (uint32_t& pixel : picture.pixels) // weighted greys back to plain ones
         if (uint32_t a = pixel >> 24) pixel = a << 24 | std::min(255u, (pixel & 0xFF) * 255 / a) * 0x010101;
     CGContextRelease(context);

@@ -41,6 +41,11 @@ protected:
         return {};
     }
 
+    QImage Shown() const {
+        const auto* picture = dynamic_cast<QImage*>(static_cast<DesktopWindow*>(window)->store.paintDevice());
+        return picture ? picture->convertToFormat(QImage::Format_ARGB32) : QImage();
+    }
+
     int argc = 1;
     char name[5] = "test";
     char* argv[2] = {name, nullptr};
@@ -394,6 +399,8 @@ TEST_F(DesktopHostTest, ADragEndsWhereThePointerIsTakenAway) {
 }
 
 TEST_F(DesktopHostTest, AHandThatRestsWhereTheWindowComesIsKnown) {
+    while (Next(Kind::pointerMove)) // where the window came
+        continue;
     QEnterEvent enter({20, 30}, {20, 30}, {20, 30});
     QCoreApplication::sendEvent(window, &enter);
     const auto move = Next(Kind::pointerMove);
@@ -446,7 +453,7 @@ TEST_F(DesktopHostTest, TheWindowIsOpaque) {
     for (const auto& file : std::filesystem::directory_iterator(folder.path))
         last = std::max(last, file.path().string());
     const QImage shown = QImage(QString::fromStdString(last)).convertToFormat(QImage::Format_ARGB32);
-    ASSERT_EQ(shown.size(), QSize(size.right, size.bottom));
+    ASSERT_FALSE(shown.isNull());
     QImage wanted(shown.size(), QImage::Format_ARGB32);
     wanted.fill(0xFF336699);
     EXPECT_EQ(shown, wanted);
@@ -461,6 +468,49 @@ TEST_F(DesktopHostTest, AFigureTypedTwiceCountsTwice) {
     }
     EXPECT_TRUE(Next(Kind::keyDown));
     EXPECT_TRUE(Next(Kind::keyDown));
+}
+
+// Where windows are tiled, one may become smaller than the program's dialogs.
+TEST_F(DesktopHostTest, AWindowThatIsTooSmallShowsAllOfThePicture) {
+    window->setMinimumSize({});
+    window->setWindowStates(Qt::WindowNoState);
+    window->resize(392, 300);
+    while (host->Next(0))
+        continue;
+    const HostRect size = host->ScreenSize();
+    EXPECT_EQ(std::pair(size.right, size.bottom), std::pair(784, 600));
+    QMouseEvent press(QEvent::MouseButtonPress, {196, 30}, {196, 30}, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(window, &press);
+    const auto told = Next(Kind::pointerDown);
+    ASSERT_TRUE(told);
+    EXPECT_EQ(std::pair(told->x, told->y), std::pair(392.0, 60.0));
+
+    std::vector<uint32_t> pixels(static_cast<size_t>(size.right) * size.bottom, 0x336699);
+    host->Show(pixels.data(), size.right, std::array{size});
+    std::ranges::fill(pixels, 0xCC9966);
+    host->Show(pixels.data(), size.right, std::array{HostRect{600, 400, 784, 600}});
+    const QImage shown = Shown();
+    EXPECT_EQ(shown.pixel(391, 299), 0xFFCC9966);
+    EXPECT_EQ(shown.pixel(290, 190), 0xFF336699);
+}
+
+TEST_F(DesktopHostTest, WhatAnInputMethodComposesIsSeen) {
+    const HostRect size = host->ScreenSize();
+    const std::vector<uint32_t> pixels(static_cast<size_t>(size.right) * size.bottom, 0x336699);
+    host->SetTextPlace(100, 200, 20);
+    const auto send = [&](const QString& composed, const QString& committed) {
+        QInputMethodEvent event(composed, {});
+        event.setCommitString(committed);
+        QCoreApplication::sendEvent(window, &event);
+        host->Show(pixels.data(), size.right, std::array{size});
+        return Shown().pixel(101, 201);
+    };
+    EXPECT_EQ(send("kana", {}), 0xFFFFFFFF);
+    EXPECT_TRUE(Next(Kind::resize)) << "the program is asked to show its picture";
+    EXPECT_EQ(send({}, "かな"), 0xFF336699);
+    const auto typed = Next(Kind::keyDown);
+    ASSERT_TRUE(typed);
+    EXPECT_EQ(typed->text, "かな");
 }
 
 } // namespace
