@@ -153,6 +153,11 @@ UmbrDocScaleSlider::Parts UmbrDocScaleSlider::GetParts() const {
     return {part(kGap, kNumberWidth), part(kTrack, kTrackWidth), part(kSize, kWidth - kSize)};
 }
 
+bool UmbrDocScaleSlider::IsUsedAt(Point local) const {
+    const Parts parts = GetParts();
+    return local.v >= parts.track.top - 1 && local.h < parts.size.left;
+}
+
 OSStatus UmbrDocScaleSlider::HandleControlEvent(EventRef event) {
     if (GetEventKind(event) == kEventControlDraw) {
         Draw();

@@ -57,6 +57,7 @@ public:
     void Create() override;
     void BoundsChanged() override;
     int32_t GetToolTipIndex() const override { return 9; }
+    bool IsUsedAt(Point local) const; // the picture's size is only read
 
     // Keys are for the number while it is being typed. Return takes it over; without apply it is forgotten.
     bool ProcessScaleEdit(const KeyEvent& key);

@@ -16,6 +16,7 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/Colour/Dropper.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
@@ -141,10 +142,16 @@ bool begins_beside_page(const DocEvent& e) {
     InsetRect(&near, -kReach, -kReach);
     const Point local = e.localPoint;
     if (!PtInRect(local, &near) || PtInRect(local, &view)) return false;
-    // A window that lies free is dragged by its title, and a page that goes on below a bar is scrolled by it.
-    if (local.v < view.top) return page.top >= view.top && UmbrDocWindow::IsMaximizedMode();
-    return (local.v < view.bottom || page.bottom <= view.bottom + 1) &&
-           (local.h < view.right || page.right <= view.right + 1);
+    WindowRef window = nullptr;
+    const WindowPartCode part = FindWindow(e.globalPoint, &window);
+    // Rulers give guides, and a window that lies free is dragged by its title.
+    const bool ruled = e.canvas->rulers && e.canvas->rulers->shown;
+    if (local.v < view.top) return part == inDrag && !ruled && page.top >= view.top && UmbrDocWindow::IsMaximizedMode();
+    if (part != inContent || local.h < view.left) return false;
+    // A page that goes on is scrolled by the bars.
+    InsetRect(&page, 1, 1);
+    const UmbrDocScaleSlider* zoom = e.GetDocWindow()->GetDocScaleSlider();
+    return common_part(page, view) == page && !(zoom && zoom->IsUsedAt(local));
 }
 
 void EDI__mouse_down_event(const DocEvent& e) {
