@@ -158,7 +158,8 @@ DesktopWindow::~DesktopWindow() {
 }
 
 double DesktopWindow::Reduction() const {
-    return std::min({1.0, width() / double{kLeastWidth}, height() / double{kLeastHeight}});
+    constexpr double kLeast = 0.25; // places in the picture have 16 bits
+    return std::clamp(std::min(width() / double{kLeastWidth}, height() / double{kLeastHeight}), kLeast, 1.0);
 }
 
 QSize DesktopWindow::PictureSize() const {

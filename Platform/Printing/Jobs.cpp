@@ -49,7 +49,7 @@ std::string PropertiesOf(const std::string& title) {
     for (const char16_t unit : UTF16FromUTF8(title))
         for (const int shift : {12, 8, 4, 0})
             hex += "0123456789ABCDEF"[unit >> shift & 15];
-    return "[/Title <" + hex + "> /DOCINFO pdfmark";
+    return "[/Title <" + hex + "> /Creator (Umbrane) /DOCINFO pdfmark";
 }
 
 bool ConvertToPDF(const std::string& from, const std::string& to, const std::string& title) {
@@ -58,9 +58,8 @@ bool ConvertToPDF(const std::string& from, const std::string& to, const std::str
         output += c == '%' ? "%%" : std::string(1, c);
     return RunProgram({"gs", "-q", "-dSAFER", "-dBATCH", "-dNOPAUSE", "-sDEVICE=pdfwrite", "-dAutoRotatePages=/None",
                        "-dAutoFilterColorImages=false", "-dColorImageFilter=/FlateEncode",
-                       "-dAutoFilterGrayImages=false", "-dGrayImageFilter=/FlateEncode",
-                       "-dParseDSCCommentsForDocInfo=false", "-sOutputFile=" + output, "-c", PropertiesOf(title), "-f",
-                       from}) == 0;
+                       "-dAutoFilterGrayImages=false", "-dGrayImageFilter=/FlateEncode", "-dParseDSCComments=false",
+                       "-sOutputFile=" + output, "-c", PropertiesOf(title), "-f", from}) == 0;
 }
 
 bool PutInPlace(const std::string& from, const std::string& to) {

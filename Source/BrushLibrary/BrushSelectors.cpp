@@ -295,7 +295,10 @@ const NativePicture* CVariantSelector::GetStrokePicture(int index) const {
 }
 
 std::vector<std::string> get_variants(const std::string& library, const std::string& category) {
-    std::set<std::string, decltype(&NameSortsBefore)> variants(NameSortsBefore);
+    const auto before = [](const std::string& a, const std::string& b) {
+        return NameSortsBefore(UTF8FromMacRoman(a), UTF8FromMacRoman(b));
+    };
+    std::set<std::string, decltype(before)> variants(before);
     for (const ContentDomain domain : kUsersThenShipped)
         for (std::string& variant : variants_in(compute_category_path({library, category, {}}, domain)))
             variants.insert(std::move(variant));

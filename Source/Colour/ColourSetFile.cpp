@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Text/Typing.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourSetWindow.h"
@@ -100,6 +101,7 @@ bool parse_color_rec(LineReader& line, color_set_contents::line& out) {
         color.variability = {fixed(shares[0]), fixed(shares[1]), fixed(shares[2])};
     }
     // Text editors write Unicode.
+    out.lacks_letters = IsValidUTF8(line.rest) && !FitsMacRoman(line.rest);
     out.name = (IsValidUTF8(line.rest) ? MacRomanFromUTF8(line.rest) : std::string(line.rest)).substr(0, 255);
     return true;
 }
@@ -218,6 +220,7 @@ std::optional<color_set_contents> contents_of(const std::string& path, bool appe
 std::optional<color_set_contents> read_contents(const std::string& path, bool appending) {
     auto set = contents_of(path, appending);
     if (!set) complain(kUnreadable, name_of(path));
+    if (set && std::ranges::any_of(set->colors, &color_set_contents::line::lacks_letters)) RefuseLetters(true);
     return set;
 }
 

@@ -9,6 +9,7 @@ struct color_set_contents {
     struct line {
         set_color color;
         std::string name;
+        bool lacks_letters = false; // that the file has
     };
     color_set_layout layout;
     bool modified = false;

@@ -141,7 +141,8 @@ public:
 private:
     void ListScripts() {
         scripts = all_sessions();
-        std::ranges::sort(scripts, NameSortsBefore, &named_session::name);
+        std::ranges::sort(scripts, NameSortsBefore,
+                          [](const named_session& script) { return UTF8FromMacRoman(script.name); });
         LSetDrawingMode(false, list);
         LDelRow(0, 0, list);
         LAddRow(static_cast<int16_t>(scripts.size()), 0, list);

@@ -17,6 +17,7 @@
 #include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -219,6 +220,7 @@ void floaters_rt_select_down(const DocEvent& e) {
     if (AreOnePlace(last, e.localPoint, kSlop)) return;
     ++box.right;
     ++box.bottom;
+    const SavedStateGuard guard(e.canvas);
     pick_floaters_within(e.canvas, box, e.modifiers & shiftKey);
     if (!e.canvas->current_layer) show_hint(LayerHint::CanvasStays);
 }

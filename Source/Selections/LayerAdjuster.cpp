@@ -247,8 +247,7 @@ void ptr_down(const DocEvent& e, bool copy) {
     bool on_shadow = false;
     cruiser* item = held.item = held.is_part ? doc->current_layer : floater_hit_test(e, &on_shadow);
     if (!item) {
-        const SavedStateGuard guard(doc);
-        if (!extend) activate_canvas(doc);
+        if (const SavedStateGuard guard(doc); !extend) activate_canvas(doc);
         return floaters_rt_select_down(e);
     }
     if (is_locked(item)) return show_hint(LayerHint::Locked);

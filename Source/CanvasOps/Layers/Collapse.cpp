@@ -138,18 +138,19 @@ int16_t method_of(const cruiser* item) {
 }
 
 // Glazes that become one layer stay a glaze, or their white would cover what is below. 0 when other paint is among
-// them.
-int16_t joint_glaze(cruiser_group* group) {
+// them, nothing when there is none.
+std::optional<int16_t> joint_glaze(cruiser_group* group) {
     std::optional<int16_t> joint;
     for (cruiser* item : listed<cruiser>(group->children)) {
         const auto* pixels = dynamic_cast<const layer*>(item);
         if (pixels && is_blank(*pixels)) continue;
-        const int16_t own =
+        const std::optional<int16_t> own =
             item->kind == CruiserKind::Group ? joint_glaze(static_cast<cruiser_group*>(item)) : method_of(item);
-        if ((own != kCombineDye && own != kCombineMultiply) || joint.value_or(own) != own) return 0;
+        if (!own) continue;
+        if ((own != kCombineDye && own != kCombineMultiply) || joint.value_or(*own) != *own) return 0;
         joint = own;
     }
-    return joint.value_or(0);
+    return joint;
 }
 
 // An empty layer over an item, which takes its place in the list.
@@ -267,7 +268,7 @@ layer* collapse_group(cruiser_group* group) {
         const ProgressScope progress(kMerging);
         collapse_proc(group, flat, true, true);
     }
-    flat->method = joint_glaze(group);
+    flat->method = joint_glaze(group).value_or(0);
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;

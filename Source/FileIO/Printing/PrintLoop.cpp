@@ -116,6 +116,14 @@ bool fits_without_marks(const canvas& doc, PrintChoices choices) {
     return lies_on_page(place_picture(doc, choices), choices);
 }
 
+// On some printer, or in a file.
+bool fits_on_paper(const canvas& doc, PrintChoices choices) {
+    PrintPaper& paper = choices.format.paper;
+    paper.left = paper.top = paper.right = paper.bottom = 0;
+    choices.format.resolution = kPointsPerInch;
+    return fits_without_marks(doc, choices);
+}
+
 // Says so when it does not. Plates are printed without their marks.
 bool fits(const canvas& doc, const PagePlace& place, const PrintChoices& choices) {
     const bool plates = choices.print_type == kSeparationsPrint;
@@ -340,9 +348,9 @@ int16_t printloop(bool ask) {
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
     if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
-    // What is larger than the page is offered smaller; the next picture isn't.
+    // What is larger than the paper is offered smaller; the next picture isn't.
     std::optional<ScopedValue<bool>> smaller;
-    if (ask && !choices.sizeToFit && !fits_without_marks(*doc, choices)) smaller.emplace(choices.sizeToFit, true);
+    if (ask && !choices.sizeToFit && !fits_on_paper(*doc, choices)) smaller.emplace(choices.sizeToFit, true);
     if (ask && !print_dialog(choices)) return 0;
     let_watercolour_dry(*doc);
 
