@@ -7,6 +7,7 @@
 #include <algorithm>
 
 constexpr uint32_t kPreviewTicks = 12; // the selection rests so long before a picture is read
+constexpr int kPreviewSide = 480;      // no more of it is kept, and no preview is larger
 
 struct ChooserPreview : Control {
     ChooserPreview(WindowRef owner, const Rect& place) : Control(owner, place) {}
@@ -68,10 +69,11 @@ void NavChooser::updatePreview() {
         const std::string path = files->pathOf(*chosen[0]);
         if (const auto pixels = own                         ? PixelsFromPicture(own)
                                 : IsTooLargeToPreview(path) ? std::nullopt
-                                                            : ReadImageFile(path)) {
+                                                            : ReadImageFile(path, kPreviewSide)) {
             image = CGImageFromPixels(pixels->pixels.data(), pixels->width, pixels->height, pixels->width);
             if (!own)
-                words += "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";
+                words += "\n" + std::to_string(pixels->wholeWidth) + " \u00D7 " + std::to_string(pixels->wholeHeight) +
+                         " pixels";
         }
         if (own) KillPicture(own);
     }

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/MachineMemory.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/PortDrawing.h"
 
@@ -25,15 +26,15 @@ QByteArray bytesOf(std::span<const uint8_t> data) {
     return QByteArray::fromRawData(reinterpret_cast<const char*>(data.data()), static_cast<qsizetype>(data.size()));
 }
 
-std::optional<ImagePixels> pixelsOf(const QImage& source) {
-    if (source.isNull()) return std::nullopt;
-    QImage image = source.convertToFormat(QImage::Format_ARGB32);
+std::optional<ImagePixels> pixelsOf(QImage image) {
     if (image.isNull()) return std::nullopt;
     ImagePixels result;
-    result.width = image.width();
-    result.height = image.height();
-    result.hasAlpha = source.hasAlphaChannel();
-    if (source.dotsPerMeterX() > 0) result.dotsPerInch = source.dotsPerMeterX() / kInchesPerMetre;
+    result.hasAlpha = image.hasAlphaChannel();
+    if (image.dotsPerMeterX() > 0) result.dotsPerInch = image.dotsPerMeterX() / kInchesPerMetre;
+    image = std::move(image).convertToFormat(QImage::Format_ARGB32); // in its place, where it can be
+    if (image.isNull()) return std::nullopt;
+    result.width = result.wholeWidth = image.width();
+    result.height = result.wholeHeight = image.height();
     result.pixels.reserve(static_cast<size_t>(result.width) * result.height);
     for (int y = 0; y < result.height; ++y) {
         const auto* row = reinterpret_cast<const uint32_t*>(image.constScanLine(y));
@@ -97,11 +98,19 @@ std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longes
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true); // a camera held upright
-    const QSize size = reader.size();
-    if (longestSide > 0 && std::max(size.width(), size.height()) > longestSide)
+    QSize size = reader.size(), held = size;
+    if (longestSide > 0 && std::max(size.width(), size.height()) > longestSide) {
         reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
-    if (reader.canRead()) return pixelsOf(reader.read());
-    return decodeDrawing(data);
+        if (reader.format() == "jpeg") held = reader.scaledSize(); // reduced while it is read
+    }
+    if (!reader.canRead()) return decodeDrawing(data);
+    constexpr uint64_t kBytes = 2 * sizeof(uint32_t); // the library's picture and ours
+    if (held.isValid() && !HasRoomFor(kBytes * static_cast<uint64_t>(held.width()) * held.height()))
+        return std::nullopt;
+    std::optional<ImagePixels> image = pixelsOf(reader.read());
+    if (reader.transformation() & QImageIOHandler::TransformationRotate90) size.transpose();
+    if (image && size.isValid()) image->wholeWidth = size.width(), image->wholeHeight = size.height();
+    return image;
 }
 
 std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide) {

@@ -18,6 +18,7 @@ struct ImagePixels {
     std::vector<uint32_t> pixels;
     double dotsPerInch = 72;
     bool hasAlpha = false;
+    int wholeWidth = 0, wholeHeight = 0; // of a picture from a file, before it was reduced
 };
 
 // PNG, JPEG, BMP, GIF, TIFF and PICT, told by their first bytes. Nothing for damaged or foreign data.
@@ -53,6 +54,7 @@ void ClosePicture();
 void KillPicture(PicHandle picture);
 // Plays the picture, scaled from its frame to the rectangle. Damaged ones end early and say so.
 OSErr DrawPicture(PicHandle picture, const Rect* rect);
+bool PictureWasStopped(); // whether the user pressed Escape while one was drawn, since this was last asked
 // A 'PICT' resource; null when missing.
 PicHandle GetPicture(int16_t id);
 // One direct copy of pixels as a picture, and the reverse at the frame's size; null without memory or for bad data.

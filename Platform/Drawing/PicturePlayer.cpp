@@ -1,8 +1,11 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Time.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Drawing/PortDrawing.h"
 #include "Platform/Drawing/StoredPixels.h"
+#include "Platform/Events/AppleEvents.h"
+#include "Platform/Events/EventQueue.h"
 
 namespace {
 
@@ -24,7 +27,11 @@ public:
             wide_ = in_.UShort() == 0x02FF;
             if (!wide_) return kDamagedPicture;
         }
+        const uint32_t began = TickCount();
         while (in_.Good()) {
+            // Each code may paint all of a large picture, and a small file has thousands.
+            constexpr uint32_t kLong = 60;
+            if (TickCount() - began > kLong && CheckEventQueueForUserCancel()) return userCanceledErr;
             if (wide_ && in_.Position() % 2) in_.Skip(1);
             int code = wide_ ? in_.UShort() : in_.Byte();
             if (in_.Good() && code == 0xFF) return noErr;
@@ -365,6 +372,9 @@ private:
 
 } // namespace
 
+static bool wasStopped = false;
+bool PictureWasStopped() { return std::exchange(wasStopped, false); }
+
 OSErr DrawPicture(PicHandle picture, const Rect* rect) {
     std::span<const uint8_t> bytes = HandleBytes(reinterpret_cast<Handle>(picture));
     if (bytes.size() < sizeof(Picture) + 2) return kDamagedPicture;
@@ -381,7 +391,8 @@ OSErr DrawPicture(PicHandle picture, const Rect* rect) {
     TextFont(0), TextSize(0), TextFace(normal), TextMode(srcOr);
     // Drawing may move the handle's block.
     std::vector<uint8_t> codes(bytes.begin() + sizeof(Picture), bytes.end());
-    OSErr result = Player(codes, frame, *rect).play();
+    const OSErr result = Player(codes, frame, *rect).play();
+    wasStopped |= result == userCanceledErr;
     port.bkPat = background;
     return result;
 }

@@ -47,6 +47,10 @@ public:
         ++row_;
         if (held_.size() == size_t{kBlock} * width_ || row_ == height_) PutBlock();
     }
+    // For files that have fewer rows than they say.
+    void End() {
+        if (!held_.empty()) PutBlock();
+    }
 
 private:
     static constexpr int kBlock = 240; // rows at a time become columns

@@ -120,7 +120,7 @@ canvas* open_BMP(std::istream& in, const read_request& wishes) {
     if (const int16_t problem = Read(in, header) ? ProblemWith(header) : kNoBmp) return stop_alert(problem), nullptr;
     const uint32_t unselected = wishes.placing ? 0 : kUnselectedBits;
     canvas* doc = make_picture(static_cast<int16_t>(header.height), static_cast<int16_t>(header.width), &wishes.file,
-                               unselected, true);
+                               unselected | kWhitePixel, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     const Palette palette = header.depth == 24 ? Palette{} : ReadPalette(in, header);
@@ -130,12 +130,11 @@ canvas* open_BMP(std::istream& in, const read_request& wishes) {
     {
         const ProgressScope progress(kReading);
         for (int row = header.height - 1; row >= 0; --row) { // the lowest comes first
-            in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+            if (!in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()))) break;
             for (int x = 0; x < header.width; ++x)
-                pixels[static_cast<size_t>(x)] =
-                    unselected | (in ? PixelOf(bytes.data(), x, header.depth, palette) : kWhitePixel);
+                pixels[static_cast<size_t>(x)] = unselected | PixelOf(bytes.data(), x, header.depth, palette);
             doc->color_plane->pb_put(row, 0, header.width, pixels.data());
-            wk_fraction(1 - double(row) / header.height, false);
+            if (wk_fraction(1 - double(row) / header.height, true)) return dispose_picture(doc), nullptr;
         }
     }
     if (header.across > 0) doc->resolution = static_cast<float>(header.across / kInchesPerMetre);

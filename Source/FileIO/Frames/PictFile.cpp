@@ -117,6 +117,7 @@ bool read_PICT_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& col
 
 canvas* open_PICT(std::istream&, const read_request& wishes) {
     std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(wishes.file));
+    if (PictureWasStopped()) return nullptr;
     if (!image || image->width > kLargestSide || image->height > kLargestSide) return stop_alert(kUnreadable), nullptr;
     canvas* doc = make_picture(static_cast<int16_t>(image->height), static_cast<int16_t>(image->width), &wishes.file,
                                kColourBits | (wishes.placing ? 0 : kUnselectedBits), true);

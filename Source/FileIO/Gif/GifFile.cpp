@@ -26,7 +26,7 @@
 
 namespace {
 
-enum Message : int16_t { kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged, kAnimation = 1924 };
+enum Message : int16_t { kSaving = 405, kReading = 406, kNoGif = 408, kOtherVersion, kDamaged, kAnimation = 1924 };
 enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
 
@@ -35,9 +35,9 @@ int Little(BigReader& in) {
     return low | in.Byte() << 8;
 }
 
-std::vector<uint8_t> ReadAll(std::istream& in) {
+std::vector<uint8_t> ReadFromStart(std::istream& in, int64_t most = INT64_MAX) {
     in.seekg(0, std::ios::end);
-    std::vector<uint8_t> bytes(static_cast<size_t>(std::max<std::streamoff>(in.tellg(), 0)));
+    std::vector<uint8_t> bytes(static_cast<size_t>(std::clamp<int64_t>(in.tellg(), 0, most)));
     in.seekg(0);
     in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
     return bytes;
@@ -202,7 +202,8 @@ OSErr ask_for_options(multiframe_file& frames) {
 } // namespace
 
 bool read_GIF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
-    const std::vector<uint8_t> bytes = ReadAll(in);
+    constexpr int64_t kNotesBeforeImage = 1 << 20;
+    const std::vector<uint8_t> bytes = ReadFromStart(in, kNotesBeforeImage);
     BigReader file(bytes);
     GifImage image;
     if (image.Read(file) != 0) return false;
@@ -212,7 +213,7 @@ bool read_GIF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& colu
 }
 
 canvas* open_GIF(std::istream& in, const read_request& wishes) {
-    const std::vector<uint8_t> bytes = ReadAll(in);
+    const std::vector<uint8_t> bytes = ReadFromStart(in);
     BigReader file(bytes);
     GifImage image;
     if (const int16_t problem = image.Read(file)) return stop_alert(problem), nullptr;
@@ -232,6 +233,7 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
 
     const auto width = static_cast<size_t>(image.width);
     const size_t count = width * static_cast<size_t>(image.height);
+    std::optional<ProgressScope> progress(kReading);
     const std::vector<uint8_t> pixels = unpack_indices(ReadBlocks(file), bits, count);
     std::vector<uint32_t> row(width);
     size_t at = 0;
@@ -240,7 +242,10 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
         for (uint32_t& pixel : row)
             pixel = image.colours[pixels[at++]];
         doc->color_plane->pb_put(y, 0, image.width, row.data());
+        if (wk_fraction(static_cast<double>(at) / static_cast<double>(count), true))
+            return dispose_picture(doc), nullptr;
     }
+    progress.reset();
     if (pixels.size() < count) {
         read_in_part = true;
         stop_alert(kDamaged);

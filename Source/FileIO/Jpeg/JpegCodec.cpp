@@ -1,5 +1,8 @@
 #include "Source/FileIO/Jpeg/JpegCodec.h"
 
+#include "Platform/Basics/MachineMemory.h"
+#include "Source/Dialogs/Progress.h"
+
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
@@ -55,39 +58,109 @@ struct Errors {
 struct JpegReader::Library {
     Errors errors;
     jpeg_decompress_struct info{};
-    std::vector<uint8_t> file, row;
-    bool unknown_colours = false;
+    std::vector<uint8_t> row;
+    State state = State::good;
+    int64_t file_size = 0;
+    int rows_since_end = 0;
+
+    // From the stream in blocks.
+    struct Source {
+        jpeg_source_mgr base{};
+        std::istream* in = nullptr;
+        bool has_ended = false;
+        JOCTET block[65536];
+
+        static Source& Of(j_decompress_ptr info) { return *reinterpret_cast<Source*>(info->src); }
+        static boolean Fill(j_decompress_ptr info) {
+            Source& from = Of(info);
+            from.in->read(reinterpret_cast<char*>(from.block), sizeof from.block);
+            from.base.bytes_in_buffer = static_cast<size_t>(from.in->gcount());
+            if (from.base.bytes_in_buffer == 0) { // or from where the disk can't be read
+                from.has_ended = true;
+                WARNMS(info, JWRN_JPEG_EOF);
+                from.block[0] = 0xFF, from.block[1] = JPEG_EOI;
+                from.base.bytes_in_buffer = 2;
+            }
+            from.base.next_input_byte = from.block;
+            return true;
+        }
+        static void Skip(j_decompress_ptr info, int64_t count) {
+            jpeg_source_mgr& base = Of(info).base;
+            while (count > static_cast<int64_t>(base.bytes_in_buffer)) {
+                count -= static_cast<int64_t>(base.bytes_in_buffer);
+                Fill(info);
+            }
+            const auto rest = static_cast<size_t>(std::max<int64_t>(count, 0));
+            base.next_input_byte += rest;
+            base.bytes_in_buffer -= rest;
+        }
+    } source;
+    jpeg_progress_mgr progress{};
 
     void Begin() {
         jpeg_create_decompress(&info);
-        jpeg_mem_src(&info, file.data(), file.size());
+        source.base.init_source = source.base.term_source = [](j_decompress_ptr) {};
+        source.base.fill_input_buffer = Source::Fill;
+        source.base.skip_input_data = [](j_decompress_ptr from, auto count) { Source::Skip(from, count); };
+        source.base.resync_to_restart = jpeg_resync_to_restart;
+        info.src = &source.base;
         for (const int marker : {kNotesMarker, kProfileMarker})
             jpeg_save_markers(&info, marker, 0xFFFF);
         jpeg_read_header(&info, true);
         const J_COLOR_SPACE colours = info.jpeg_color_space;
-        unknown_colours = colours != JCS_GRAYSCALE && colours != JCS_RGB && colours != JCS_YCbCr;
-        if (unknown_colours) return;
+        if (colours != JCS_GRAYSCALE && colours != JCS_RGB && colours != JCS_YCbCr) state = State::unknownColours;
         info.out_color_space = colours == JCS_GRAYSCALE ? JCS_GRAYSCALE : JCS_RGB;
+    }
+
+    // Of a file whose parts get finer the library holds all numbers at once.
+    void CheckMemory() {
+        if (!jpeg_has_multiple_scans(&info)) return;
+        uint64_t blocks = 0;
+        for (int i = 0; i < info.num_components; ++i)
+            blocks += uint64_t{info.comp_info[i].width_in_blocks} * info.comp_info[i].height_in_blocks;
+        constexpr uint64_t kMostInAByte = 64; // blocks, even of a blank picture
+        if (blocks / kMostInAByte > static_cast<uint64_t>(file_size)) ERREXIT(&info, JWRN_JPEG_EOF);
+        if (!HasRoomFor(blocks * sizeof(JBLOCK))) state = State::tooLarge;
+    }
+
+    void ReadAllScans() {
+        progress.progress_monitor = [](j_common_ptr common) {
+            const jpeg_progress_mgr& now = *common->progress;
+            const double done = static_cast<double>(now.pass_counter) / std::max(1.0, double(now.pass_limit));
+            if (wk_fraction((now.completed_passes + done) / std::max(now.total_passes, 1), true))
+                ERREXIT(common, JERR_CANT_SUSPEND);
+        };
+        info.progress = &progress;
         jpeg_start_decompress(&info);
+        info.progress = nullptr;
     }
 };
 
 JpegReader::JpegReader(std::istream& in) : library(std::make_unique<Library>()) {
     Library& l = *library;
-    in.seekg(0, std::ios::end);
-    l.file.resize(static_cast<size_t>(std::max<std::streamoff>(in.tellg(), 0)));
-    in.seekg(0).read(reinterpret_cast<char*>(l.file.data()), std::ssize(l.file));
-    l.file.resize(static_cast<size_t>(in.gcount())); // up to where the disk can't be read
+    l.file_size = in.seekg(0, std::ios::end).tellg();
+    in.seekg(0);
+    l.source.in = &in;
     l.info.err = l.errors.Install();
-    if (!l.errors.Run([&l] { l.Begin(); })) return;
-    l.row.resize(size_t{l.info.output_width} * static_cast<size_t>(l.info.output_components));
+    l.errors.Run([&l] { l.Begin(); });
 }
 
 JpegReader::~JpegReader() { jpeg_destroy_decompress(&library->info); }
 
+bool JpegReader::Start() {
+    Library& l = *library;
+    if (GetState() != State::good || !l.errors.Run([&l] { l.CheckMemory(); }) || GetState() != State::good)
+        return false;
+    if (!l.errors.Run([&l] { l.ReadAllScans(); })) {
+        if (l.info.err->msg_code == JERR_CANT_SUSPEND) l.state = State::stopped;
+        return false;
+    }
+    l.row.resize(size_t{l.info.output_width} * static_cast<size_t>(l.info.output_components));
+    return true;
+}
+
 JpegReader::State JpegReader::GetState() const {
-    if (library->errors.failed) return State::damaged;
-    return library->unknown_colours ? State::unknownColours : State::good;
+    return library->errors.failed && library->state == State::good ? State::damaged : library->state;
 }
 std::string JpegReader::Problem() const { return library->errors.text; }
 
@@ -122,6 +195,9 @@ std::vector<uint8_t> JpegReader::CameraNotes() const {
 bool JpegReader::ReadRow(uint32_t* pixels) {
     Library& l = *library;
     uint8_t* row = l.row.data();
+    // The library would go on in grey to the last row, however many a few bytes have promised.
+    constexpr int kRowsInWork = 64;
+    if (l.source.has_ended && !jpeg_has_multiple_scans(&l.info) && ++l.rows_since_end > kRowsInWork) return false;
     JDIMENSION read = 0;
     if (!l.errors.Run([&l, &row, &read] { read = jpeg_read_scanlines(&l.info, &row, 1); }) || read == 0) return false;
     const bool grey = l.info.out_color_space == JCS_GRAYSCALE;

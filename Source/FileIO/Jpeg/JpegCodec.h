@@ -10,10 +10,10 @@
 
 class JpegReader {
 public:
-    explicit JpegReader(std::istream& in); // from the beginning
+    explicit JpegReader(std::istream& in); // from the beginning; this reads no more than what it tells of itself
     ~JpegReader();
 
-    enum class State { good, damaged, unknownColours };
+    enum class State { good, damaged, unknownColours, tooLarge, stopped }; // the last but one for the machine's memory
     State GetState() const;
     std::string Problem() const; // what the library has to say about damage, also about what it could mend
 
@@ -23,6 +23,8 @@ public:
     std::vector<uint8_t> Profile() const;     // of its colours; empty when the file has none
     std::vector<uint8_t> CameraNotes() const; // laid out like a TIFF file
 
+    // Before the first row. Files that get finer as they come are read whole here, which the user can stop.
+    bool Start();
     // The next row from the top, 0x00RRGGBB; false when there is none.
     bool ReadRow(uint32_t* pixels);
 

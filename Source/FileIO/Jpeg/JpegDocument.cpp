@@ -43,6 +43,13 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
     if (file.GetState() == JpegReader::State::unknownColours) return stop_alert(kOtherColours), nullptr;
     const int width = file.Width(), height = file.Height();
     if (width > kLargestSide || height > kLargestSide) return stop_alert(kTooLargeFileMessage), nullptr;
+    std::optional<ProgressScope> progress(kReading);
+    if (!file.Start()) {
+        progress.reset();
+        if (file.GetState() == JpegReader::State::damaged) Tell(kDamaged, file.Problem());
+        if (file.GetState() == JpegReader::State::tooLarge) stop_alert(kNoMemoryMessage);
+        return nullptr;
+    }
     const int orientation = orientation_of_notes(file.CameraNotes());
     const auto [rows, columns] = is_on_its_side(orientation) ? std::pair(width, height) : std::pair(height, width);
     canvas* doc =
@@ -56,16 +63,15 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
         orientation, width, height, [doc](int row, int column, std::span<const uint32_t> piece) {
             doc->color_plane->pb_put(row, column, static_cast<int>(piece.size()), piece.data());
         });
-    {
-        const ProgressScope progress(kReading);
-        for (int row = 0; row < height && file.ReadRow(pixels.data()); ++row) {
-            colours.Convert(pixels);
-            for (uint32_t& pixel : pixels)
-                pixel = (pixel & 0xFFFFFF) | unselected;
-            upright.Add(pixels);
-            wk_fraction(double(row) / height, false);
-        }
+    for (int row = 0; row < height && file.ReadRow(pixels.data()); ++row) {
+        colours.Convert(pixels);
+        for (uint32_t& pixel : pixels)
+            pixel = (pixel & 0xFFFFFF) | unselected;
+        upright.Add(pixels);
+        if (wk_fraction(double(row) / height, true)) return dispose_picture(doc), nullptr;
     }
+    upright.End();
+    progress.reset();
     if (file.Resolution() > 0) doc->resolution = static_cast<float>(file.Resolution());
     doc->units[3] = 1;
     if (!file.Problem().empty()) {

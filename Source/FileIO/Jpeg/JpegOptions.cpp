@@ -24,7 +24,7 @@ void CJPEGPreviewCtrl::SetParams(const jpeg_quality& wanted) {
     canvas* to = Renew();
     JpegReader reader(file);
     std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-    const bool good = to && reader.GetState() == JpegReader::State::good;
+    const bool good = to && reader.Start();
     for (int y = 0; good && y < doc.height && reader.ReadRow(row.data()); ++y)
         to->color_plane->pb_put(y, 0, doc.width, row.data());
     UpdatePreview();

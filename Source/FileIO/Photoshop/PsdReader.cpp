@@ -1,6 +1,7 @@
 #include "Source/FileIO/Photoshop/PsdReader.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/MachineMemory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -439,6 +440,13 @@ void PsdReader::ReadLayers(FilePart& in) {
     groups = {doc};
     for (size_t i = 0; i < records.size() && !stopped; parts_read = static_cast<double>(++i)) {
         const LayerRecord& r = records[i];
+        // Even one without pixels takes some memory, and a small file may have thousands.
+        constexpr uint64_t kMostWithoutPixels = 1 << 20;
+        stopped = wk_fraction(parts_read / static_cast<double>(records.size()), true);
+        if (stopped || !HasRoomFor(kMostWithoutPixels)) {
+            damaged = true;
+            break;
+        }
         Rect area;
         const bool fits = ToRect(r.area, *doc, area);
         damaged |= !fits;

@@ -12,12 +12,12 @@ using Packed = std::span<const uint8_t>;
 
 // Strings are kept as places in what has been unpacked already.
 std::vector<uint8_t> UnpackLzw(Packed packed, size_t size) {
-    constexpr size_t kClear = 256, kEnd = 257, kFirst = 258, kMost = 4096;
+    constexpr size_t kClear = 256, kEnd = 257, kFirst = 258, kMost = 4096, kMostGrowth = 2 * kMost / 3;
     struct String {
         size_t place, length;
     };
     std::vector<uint8_t> out;
-    out.reserve(size);
+    out.reserve(std::min(size, kMostGrowth * packed.size()));
     std::vector<String> strings;
     strings.reserve(kMost);
     String last{};
@@ -59,8 +59,9 @@ std::vector<uint8_t> UnpackLzw(Packed packed, size_t size) {
 // --- Runs of bytes
 
 std::vector<uint8_t> UnpackBits(Packed packed, size_t size) {
+    constexpr size_t kMostGrowth = 64; // 128 bytes from two
     std::vector<uint8_t> out;
-    out.reserve(size);
+    out.reserve(std::min(size, kMostGrowth * packed.size()));
     for (size_t at = 0; at < packed.size() && out.size() < size;) {
         const int count = static_cast<int8_t>(packed[at++]);
         if (count >= 0) {

@@ -247,9 +247,8 @@ public:
         const size_t at = row++ % image.strip_rows * size;
         if (at + size <= strip.size()) return {strip.data() + at, size};
         damaged = true;
-        strip.resize(at);
-        strip.resize(at + size, image.photometric == kWhiteIsZero ? 0 : 255);
-        return {strip.data() + at, size};
+        missing.assign(size, image.photometric == kWhiteIsZero ? 0 : 255);
+        return missing;
     }
 
 private:
@@ -271,7 +270,7 @@ private:
     const Image& image;
     const uint32_t number;
     uint32_t row = 0;
-    std::vector<uint8_t> strip;
+    std::vector<uint8_t> strip, missing;
 };
 
 uint32_t Grey(uint32_t value) { return value * 0x010101; }

@@ -7,10 +7,10 @@
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Core/ByteSwappers.h"
+#include "Tests/MostMemory.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <cstring>
-#include <sys/resource.h>
 
 namespace {
 
@@ -48,16 +48,11 @@ TEST_F(UserContent, TakesInOldBrushLibraries) {
     std::memcpy(*icon, sides, sizeof sides);
     AddResource(icon, 'KVBI', 128, PStr("Wet/Dry"));
     CloseResFile(resources);
-    const auto most_memory = [] {
-        rusage used;
-        getrusage(RUSAGE_SELF, &used);
-        return used.ru_maxrss;
-    };
-    const auto before = most_memory();
+    const int64_t before = MostMemory();
 
     EXPECT_EQ(import_brush_library(file), "Oils Brushes");
     EXPECT_EQ(import_brush_library(file), "Oils Brushes 1");
-    EXPECT_LT(most_memory() - before, 100000) << "for an icon that the file doesn't have";
+    EXPECT_LT(MostMemory() - before, 100000) << "for an icon that the file doesn't have";
     EXPECT_TRUE(open_brush_library("Oils Brushes 1", false, false));
     const std::string library = compute_library_path("Oils Brushes 1", ContentDomain::User);
     EXPECT_EQ(folders_in(library), std::vector<std::string>{"Wet-Dry"});

@@ -12,6 +12,7 @@
 #include "Source/FileIO/Tiff/TiffReader.h"
 #include "Source/FileIO/Tiff/TiffWriter.h"
 #include "Tests/Basics/TestFolder.h"
+#include "Tests/MostMemory.h"
 #include "Tests/Source/Document/Support.h"
 
 #include <fstream>
@@ -221,6 +222,20 @@ TEST_F(PictureFiles, AsExcellentJpegKeepTheColourOfEachLine) {
         const int red = static_cast<int>(At(x, 16) >> 16), blue = static_cast<int>(At(x, 16) & 0xFF);
         EXPECT_GT(x % 2 ? red - blue : blue - red, 160) << x;
     }
+}
+
+TEST_F(PictureFiles, AsJpegTakeNoMemoryForPixelsThatTheyOnlyPromise) {
+    const jpeg_quality before = std::exchange(jpeg_options, {.progressive = true});
+    std::string bytes = Written(Open(32, 32), create_JPEG);
+    jpeg_options = before;
+    ASSERT_TRUE(Read(bytes));
+    const size_t frame = bytes.find("\xFF\xC2");
+    ASSERT_NE(frame, bytes.npos);
+    for (const size_t side : {frame + 5, frame + 7})
+        PutBig<uint16_t>(&bytes[side], 16000);
+    const int64_t memory = MostMemory();
+    EXPECT_FALSE(Read(bytes));
+    EXPECT_LT(MostMemory() - memory, 100000);
 }
 
 // Large enough for codes to start anew; black, white and greys near the middle of what is told apart stay themselves.
