@@ -266,7 +266,7 @@ bool composite_init() {
 void composite_start() { last_depth = {false, -1, -1, -1}; }
 
 void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {
-    composite(doc, {out, {false, row, col, count}}, {.marked_only = marked_only});
+    composite(doc, {out, {false, row, col, count}}, {.marked_only = marked_only, .as_masks = false});
 }
 
 std::span<uint32_t> CompositedRows::At(int y) {
@@ -277,7 +277,7 @@ std::span<uint32_t> CompositedRows::At(int y) {
         block_.resize(static_cast<size_t>(kTileSide) * lines);
         for (int left = 0; left < doc_.width; left += kTileSide) {
             const SpanBlock block{block_.data(), {false, top, left, std::min(kTileSide, doc_.width - left)}, lines};
-            composite(&doc_, block, {});
+            composite(&doc_, block, {.as_masks = false});
             for (int i = 0; i < lines; ++i)
                 std::copy_n(block.pixels_at(i), block.line.count, &rows_[width * i + left]);
         }
