@@ -31,7 +31,7 @@
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"

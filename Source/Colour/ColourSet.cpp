@@ -17,7 +17,6 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -216,7 +215,6 @@ void add_color_to_color_set(uint32_t color) {
     if (search_cset_by_color(color)) return SysBeep(1);
     if (!add_color_to_set({}, {.color = color, .variability = variability_of_brush()})) return;
     show_added_color();
-    if (play_paused && global_pbs) outermost(*global_pbs).users_swatches.push_back(color);
     rec_token(token_add_color_to_color_set);
 }
 

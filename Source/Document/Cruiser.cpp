@@ -14,7 +14,7 @@
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/Ownership.h"
 
 cruiser* cruiser::active_cruiser = nullptr;
 

@@ -14,7 +14,6 @@
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
@@ -41,14 +40,14 @@ void show_buttons(bool play, bool pause, bool step) {
 }
 
 void resume() {
-    if (play_paused) go_back_to_played_document();
+    if (play_paused) take_over_from_painter(true);
     playback_menus(true);
     play_paused = false;
     full_playback = true;
 }
 
 void hold() {
-    if (global_pbs) global_pbs->document = canvas::main_buffer;
+    hand_over_to_painter();
     playback_menus(false);
     play_paused = true;
     full_playback = single_stepping = false;
@@ -140,6 +139,7 @@ void session_stop() {
 
 void end_any_playback() {
     if (!full_playback && !play_paused) return;
+    if (play_paused) take_over_from_painter(false);
     playback_stop(true);
     session_finished();
 }

@@ -315,8 +315,8 @@ void paste_script_btn_proc() {
 }
 
 void scr_playback_paused() {
-    if (!global_pbs) return;
-    const session_channel* playing = global_pbs->channel.get();
+    if (!held_pbs) return;
+    const session_channel* playing = held_pbs->channel.get();
     if (current_script != playing->first_chunk_id) show_script(playing->first_chunk_id);
     const int32_t place = get_session_offset(playing);
     const auto next =

@@ -6,7 +6,6 @@
 #include "Source/BrushLibrary/BrushCache.h"
 #include "Source/CanvasOps/ClipboardCommands.h"
 #include "Source/CanvasOps/SystemClipboard.h"
-#include "Source/Colour/ColourSet.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
@@ -139,26 +138,6 @@ bool play_parameter(const token_header& header, playback_state& state) {
     return false;
 }
 
-// A script takes back, and fades, only what it has done. It may have been recorded on a picture with more steps to
-// undo; those that are passed over for them are passed over again on the way back.
-bool is_for_own_step(int16_t token, playback_state& whole) {
-    const canvas* doc = canvas::main_buffer;
-    int& passed_over = whole.passed_over[doc];
-    const bool redoes = token == token_redo;
-    const queue& steps = redoes ? doc->redo_queue : doc->undo_queue;
-    if (redoes && passed_over) return --passed_over, false;
-    const bool own = !emptyqueue(&steps) && whole.own_steps.contains(static_cast<undo_stack_entry*>(steps.next)->stamp);
-    if (token == token_undo) passed_over = own ? 0 : passed_over + 1;
-    return own;
-}
-
-void note_own_steps(playback_state& whole, const canvas& doc, uint32_t last_step) {
-    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue)) {
-        if (step->stamp <= last_step) return;
-        whole.own_steps.insert(step->stamp);
-    }
-}
-
 bool play_token(token_header header, playback_state& state) {
     if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
     if (state.kind == kBrushLookSession && !belongs_in_look(header)) return skip_token(state.channel.get(), &header);
@@ -167,7 +146,7 @@ bool play_token(token_header header, playback_state& state) {
     if (entry.conditions & kDocument && !has_recorded_document(state))
         return skip_token(state.channel.get(), &header) && !aborted;
     if ((header.token == token_undo || header.token == token_redo || header.token == token_fade) && state.document &&
-        !is_for_own_step(header.token, outermost(state)))
+        !is_for_own_step(header.token, state))
         return skip_token(state.channel.get(), &header);
     // What a lock keeps from being done was meant as work, too.
     if (entry.conditions & kFreeLayer && state.document && IsLayerLocked()) outermost(state).has_worked = true;
@@ -218,12 +197,11 @@ void end_top_playback() {
     global_pbs = state->previous;
     if (global_pbs) return;
     full_playback = false;
-    if (state->undo_levels && max_undo_vector == kMostUndoLevels) redo_max_undo_vector(state->undo_levels);
+    if (state->kind != kBrushLookSession) keep_all_undo_steps(false);
     put_back_played_sizes();
+    put_back_selections(*state);
     // Who plays a script that only chooses and sets wants that.
     if (state->own) state->own->PutBack(state->has_worked || !state->has_ended);
-    for (const uint32_t color : state->users_swatches)
-        if (!search_cset_by_color(color)) add_specific_color_to_set(color, {});
 }
 
 } // namespace
@@ -254,10 +232,7 @@ bool playback_init(int16_t id, int16_t kind) {
         global_pbs->saves_frames = outer->saves_frames;
         return true;
     }
-    if (kind != kBrushLookSession) {
-        global_pbs->undo_levels = max_undo_vector;
-        redo_max_undo_vector(kMostUndoLevels);
-    }
+    if (kind != kBrushLookSession) keep_all_undo_steps(true);
     if (!save_frames_on_playback) return true;
     if (!canvas::main_buffer)
         stop_alert(kNoDocument);
@@ -298,17 +273,19 @@ bool playback_step(playback_state* state, bool update_windows) {
         return state == global_pbs && state->previous && playback_stop(false);
     }
     follow_first_settings(*state, header.token);
+    if (auto& own = outermost(*state).own; own && state->settings == playback_state::Settings::Played)
+        own->HasPlayed(header);
     const auto newest_change = [] { return std::pair(newest_undo_stamp(canvas::main_buffer), open_undo_step); };
     const auto last_change = newest_change();
     const bool goes_on = play_token(header, *state);
     if (newest_change() != last_change) outermost(*state).has_worked = true;
-    if (doc && doc == canvas::main_buffer) note_own_steps(outermost(*state), *doc, last_step);
+    if (doc && doc == canvas::main_buffer) note_own_steps(*state, *doc, last_step);
     return goes_on;
 }
 
 bool playback_session(int16_t id, int16_t kind) {
     playback_state* outer = std::exchange(global_pbs, nullptr);
-    const ScopedValue held(held_pbs, outer);
+    const ScopedValue held(held_pbs, outer ? outer : held_pbs);
     const bool outer_full = full_playback;
     bool played = playback_init(id, kind);
     if (played) {

@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Files.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/Scripting/Ownership.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/SessionChannel.h"
 
@@ -44,22 +46,25 @@ struct playback_state {
     std::map<std::vector<uint8_t>, std::vector<uint8_t>> carried_records;
     std::set<const canvas*> own_documents;    // opened or made by it
     std::set<uint32_t> own_steps;             // of undo, by their stamps
-    int16_t undo_levels = 0;                  // the user's; a script needs as many as its recording had
+    std::set<uint32_t> undone_by_painter;     // of those
     std::map<const canvas*, int> passed_over; // steps to undo that aren't its own
     bool told_of_missing = false;             // documents
     std::set<std::vector<uint8_t>> told_of;   // the digests of items that are others here
 
+    std::optional<before_pause> pause; // while it is held, and what the painter has selected then
+    std::map<const canvas*, std::shared_ptr<frisket_backup>> painters_selections;
+
     std::map<std::string, canvas*> documents; // by the names that they had in the recording
     std::string missing_document;             // that the script has switched to, and that isn't open
-    std::set<const queue*> older_items;       // layers and channels that it doesn't count
+    std::vector<closed_document> closed;      // while it was held
+    std::set<const queue*> painters_items;    // layers and channels, which it doesn't count
     CarriedItemPtr brought;                   // for the next change of its name
     canvas* clone_source = nullptr;           // what brushes cloned from before, when that was a document
 
     // The user's, of the outermost playback.
     std::optional<OwnSettings> own;
-    std::vector<uint32_t> users_swatches; // that he has added while it was held
-    bool has_worked = false;              // on pictures
-    bool has_ended = false;               // by itself
+    bool has_worked = false; // on pictures
+    bool has_ended = false;  // by itself
 
     // Kept by the player of strokes.
     bool in_stroke = false;
@@ -68,8 +73,8 @@ struct playback_state {
     Fixed page_angle = 0; // of the next stroke, radians
 };
 
-extern playback_state* global_pbs; // the running playback; null when none runs
-extern playback_state* held_pbs;   // the one that waits while a look plays, which knows nothing of it
+extern playback_state* global_pbs; // the running playback; null when none runs, or while the painter holds it
+extern playback_state* held_pbs;   // the one that waits for him, or while a look plays, which knows nothing of it
 extern bool full_playback;         // a script plays at full speed, and the screen need not follow
 extern bool save_frames_on_playback;
 extern uint32_t frame_time_delta;     // ticks from one saved frame to the next

@@ -143,12 +143,9 @@ bool fail(int16_t message) {
 
 // Counted from the top. The lowest item of a group is number 0 as well.
 cruiser* numbered_item(cruiser_group& group, int number) {
-    int count = 0;
-    for (queue* at = group.children.prev; at && at != &group.children; at = at->prev) {
-        const bool lowest = at->prev == &group.children;
-        if (++count == number || (lowest && number == 0)) return static_cast<cruiser*>(at);
-    }
-    return nullptr;
+    const std::vector<cruiser*> items = items_in_script(group.children);
+    const auto place = items.size() - (number ? static_cast<size_t>(number) : items.size());
+    return place < items.size() ? items[place] : nullptr;
 }
 
 void select_item(canvas& document, cruiser& item) {

@@ -226,50 +226,67 @@ bool revert_recorded_document(playback_state& state) {
     return false;
 }
 
-void go_back_to_played_document() {
-    if (global_pbs && global_pbs->document && global_pbs->document != canvas::main_buffer)
-        make_buffer_active(global_pbs->document);
-}
-
 void document_was_closed(canvas* doc) {
     if (recorded_document == doc) recorded_document = nullptr;
     for (playback_state* playback : {global_pbs, held_pbs}) {
-        // By the user, while the script was held: it doesn't go on in another one.
-        const bool is_missed = play_paused && playback && playback->document == doc;
+        const bool is_held = playback && outermost(*playback).pause;
+        const bool is_missed = is_held && playback->document == doc; // the script doesn't go on in another one
+        if (is_held) outermost(*playback).pause->last_step.erase(doc);
         for (playback_state* state = playback; state; state = state->previous) {
+            const auto is_it = [doc](const auto& known) { return known.second == doc; };
+            if (is_held && doc->save_state) {
+                closed_document& closed = state->closed.emplace_back(doc->getFullPathPOSIX().UTF8(), is_missed);
+                for (const auto& known : state->documents)
+                    if (is_it(known)) closed.names.push_back(known.first);
+                closed.is_mapped = state->mapped.contains(doc);
+                closed.painters = painters_places(*state, *doc);
+            }
             if (is_missed) state->missing_document = doc->getFileName().StrGet();
             if (state->document == doc) state->document = nullptr;
             if (state->clone_source == doc) state->clone_source = nullptr;
             state->own_documents.erase(doc);
+            state->painters_selections.erase(doc);
             state->passed_over.erase(doc);
             state->mapped.erase(doc);
-            std::erase_if(state->documents, [doc](const auto& known) { return known.second == doc; });
+            std::erase_if(state->documents, is_it);
         }
     }
+}
+
+void find_reopened_documents(playback_state& state) {
+    std::erase_if(state.closed, [&state](const closed_document& closed) {
+        const auto found = std::ranges::find_if(buffers, [&closed](const canvas* doc) {
+            return doc->save_state && doc->getFullPathPOSIX().UTF8() == closed.path;
+        });
+        if (found == buffers.end()) return false;
+        for (const std::string& name : closed.names)
+            state.documents[name] = *found;
+        if (closed.is_mapped) state.mapped.insert(*found);
+        leave_to_painter(state, **found, closed.painters);
+        if (closed.is_missed) {
+            state.document = *found;
+            state.missing_document.clear();
+        }
+        return true;
+    });
 }
 
 void document_was_replaced(canvas* old, canvas* fresh) {
     if (recorded_document == old) recorded_document = fresh;
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
+            leave_to_painter(*state, *fresh, painters_places(*state, *old));
+            if (state->pause) state->pause->last_step.erase(old);
             if (state->document == old) state->document = fresh;
             if (state->clone_source == old) state->clone_source = fresh;
             if (state->own_documents.erase(old)) state->own_documents.insert(fresh);
             if (state->mapped.erase(old)) state->mapped.insert(fresh);
             state->passed_over.erase(old); // it begins without steps
+            state->painters_selections.erase(old);
             for (auto& [name, doc] : state->documents)
                 if (doc == old) doc = fresh;
         }
 }
-
-void item_was_replaced(const queue* old, const queue* fresh) {
-    for (playback_state* state : {global_pbs, held_pbs})
-        for (; state; state = state->previous)
-            if (state->older_items.contains(old))
-                fresh ? void(state->older_items.insert(fresh)) : void(state->older_items.erase(old));
-}
-
-bool counts_in_script(const queue* item) { return !global_pbs || !global_pbs->older_items.contains(item); }
 
 bool proc_document_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     document_name name;
@@ -277,11 +294,6 @@ bool proc_document_name(int16_t mode, session_channel* channel, token_header* he
     playback_state* state = mode == kPlayMode ? &played_state(cursor) : nullptr;
     if (!state || !canvas::main_buffer || !state->missing_document.empty()) return true;
     state->documents[std::string(TextOf(name.text))] = canvas::main_buffer;
-    const auto leave_out = [state](const queue& list) {
-        for (const queue* item : listed<const queue>(list))
-            state->older_items.insert(item);
-    };
-    if (name.without_layers) leave_out(canvas::main_buffer->children);
-    if (name.without_channels) leave_out(canvas::main_buffer->user_masks);
+    leave_to_painter(*state, *canvas::main_buffer, name.without_layers, name.without_channels);
     return true;
 }

@@ -5,10 +5,11 @@
 #include <cstddef>
 #include <functional>
 #include <map>
+#include <string>
+#include <vector>
 
 struct canvas;
 struct playback_state;
-struct queue;
 struct session_channel;
 struct token_header;
 
@@ -62,13 +63,15 @@ private:
 bool has_recorded_document(playback_state& state);
 // Closes the current document. The user is asked first when it isn't the script's own and has changes.
 bool close_recorded_document(playback_state& state);
-bool revert_recorded_document(playback_state& state); // likewise
-// The user may have gone to another one, or closed it, while the script was held.
-void go_back_to_played_document();
+bool revert_recorded_document(playback_state& state);   // likewise
 void document_was_replaced(canvas* old, canvas* fresh); // by the one that its file holds
 void document_was_closed(canvas* doc);
-
-// Scripts know layers and channels by their place in the list. One whose recording began on a picture without any means
-// its own, and counts only these on a picture that has others.
-bool counts_in_script(const queue* item);
-void item_was_replaced(const queue* old, const queue* fresh); // null: it is gone
+// The painter may have opened them again.
+struct closed_document {
+    std::string path;
+    bool is_missed = false; // the script was to go on in it
+    bool is_mapped = false;
+    std::vector<std::string> names = {}; // in the recording
+    std::vector<bool> painters = {};     // see painters_places
+};
+void find_reopened_documents(playback_state& state);

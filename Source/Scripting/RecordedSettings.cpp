@@ -1,5 +1,6 @@
 #include "Source/Scripting/RecordedSettings.h"
 
+#include "Platform/Basics/Endian.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -112,14 +113,14 @@ constexpr recorded_setting kSettings[] = {
     {"underpainting", rec_underpainting, keep_underpainting},
     {"paint bucket", rec_bucket_options, keep_bucket}, // the gradient and the pattern have become the fill
     {"magic wand", rec_wand_options, keep_wand},
-    {"duplicates", rec_duplicate_transform, keep<get_duplicate_transform, set_duplicate_transform>},
-    {"brush tracking", rec_brush_tracking, keep<read_brushtracking_settings, use_brush_tracking>},
-    {"colour set", rec_color_set, keep<current_color_set, take_color_set>},
+    {"duplicates", rec_duplicate_transform, keep<get_duplicate_transform, set_duplicate_transform>, false, true},
+    {"brush tracking", rec_brush_tracking, keep<read_brushtracking_settings, use_brush_tracking>, false, true},
+    {"colour set", rec_color_set, keep<current_color_set, take_color_set>, false, true},
     {"printable colours", record_printable_colours,
-     keep<[] { return printable_colors; }, use_printable_color_changeproc>},
-    {"colours", record_colours, keep_colours}, // after which playing knows that the recording has begun
-    {"next text", [] {}, keep_next_text},      // each text is recorded with its own
-    {"tool", record_tool, keep_tool},          // the colours have put erasing tools away; a text is left with its tool
+     keep<[] { return printable_colors; }, use_printable_color_changeproc>, false, true},
+    {"colours", record_colours, keep_colours},         // after which playing knows that the recording has begun
+    {"next text", [] {}, keep_next_text, false, true}, // each text is recorded with its own
+    {"tool", record_tool, keep_tool}, // the colours have put erasing tools away; a text is left with its tool
 };
 
 } // namespace
@@ -149,30 +150,98 @@ std::vector<uint8_t> as_recorded(const recorded_setting& setting) {
     return std::move(memory.data);
 }
 
-OwnSettings::OwnSettings() : colours_may_stay_([users = current_color_set()] { return color_set_may_stay(users); }) {
+namespace {
+
+// What it begins with is recorded whenever it is chosen, too.
+bool chooses(const token_header& played, const std::vector<uint8_t>& recorded) {
+    if (recorded.size() < kTokenHeaderSize) return false;
+    const auto word = [&](size_t at) { return GetBig<uint16_t>(&recorded[at]); };
+    const bool is_parameter = played.token == kLongParameterToken || played.token == kShortParameterToken;
+    return word(0) == played.token && (!is_parameter || (word(2) & 0xFF) == played.parameter());
+}
+
+// Sets without recording each step, and records what is another one then.
+void set_together(const std::function<void()>& set) {
+    std::vector<std::vector<uint8_t>> before;
+    if (is_recording()) std::ranges::transform(kSettings, std::back_inserter(before), as_recorded);
+    {
+        const RecordingPause pause;
+        set();
+    }
+    for (size_t i = 0; i < before.size(); ++i)
+        if (as_recorded(kSettings[i]) != before[i]) kSettings[i].record();
+}
+
+std::function<bool()> whether_colours_may_stay() {
+    return [users = current_color_set()] { return color_set_may_stay(users); };
+}
+
+} // namespace
+
+OwnSettings::OwnSettings() : colours_may_stay_(whether_colours_may_stay()) {
     for (const recorded_setting& setting : kSettings)
-        put_back_.push_back(setting.keep());
+        settings_.push_back({.painters = setting.keep(), .first = as_recorded(setting)});
 }
 
 void OwnSettings::RecordingHasBegun() {
-    for (const recorded_setting& setting : kSettings)
-        recording_.push_back(as_recorded(setting));
+    has_first_ = true;
+    for (size_t i = 0; i < settings_.size(); ++i)
+        settings_[i].first = as_recorded(kSettings[i]);
+}
+
+void OwnSettings::HasPlayed(const token_header& header) {
+    for (kept_setting& own : settings_)
+        own.chosen = own.chosen || chooses(header, own.first);
+}
+
+void OwnSettings::NoteChosen() {
+    for (size_t i = 0; i < settings_.size(); ++i)
+        settings_[i].chosen = settings_[i].chosen || as_recorded(kSettings[i]) != settings_[i].first;
 }
 
 void OwnSettings::PutBack(bool all) {
-    std::vector<std::vector<uint8_t>> scripts;
-    std::ranges::transform(kSettings, std::back_inserter(scripts), as_recorded);
-    {
-        const RecordingPause pause;
-        for (size_t i = 0; i < put_back_.size(); ++i) {
+    NoteChosen();
+    set_together([this, all] {
+        for (size_t i = 0; i < settings_.size(); ++i) {
             const recorded_setting& setting = kSettings[i];
-            const bool stays = !all && setting.keep != keep_clone_source && // which a pattern has only replaced
-                               setting.keep != keep_underpainting &&        // which the cards in sight decide
-                               (recording_.empty() || scripts[i] != recording_[i]) &&
+            const bool stays = !all && settings_[i].chosen &&
+                               setting.keep != keep_clone_source &&  // which a pattern has only replaced
+                               setting.keep != keep_underpainting && // which the cards in sight decide
                                (setting.record != rec_color_set || colours_may_stay_());
-            if (!stays) put_back_[i]();
+            if (!stays) settings_[i].painters();
         }
+    });
+}
+
+void OwnSettings::HandOver() {
+    NoteChosen();
+    for (size_t i = 0; i < settings_.size(); ++i)
+        settings_[i].scripts = has_first_ || settings_[i].chosen ? kSettings[i].keep() : nullptr;
+    set_together([this] {
+        for (size_t i = 0; i < settings_.size(); ++i)
+            if (kSettings[i].painters_in_pauses) settings_[i].painters();
+    });
+    for (size_t i = 0; i < settings_.size(); ++i)
+        settings_[i].in_pause = as_recorded(kSettings[i]);
+}
+
+void OwnSettings::TakeBack() {
+    colours_may_stay_ = whether_colours_may_stay();
+    for (size_t i = 0; i < settings_.size(); ++i) {
+        kept_setting& own = settings_[i];
+        own.changed = as_recorded(kSettings[i]) != own.in_pause;
+        if (own.changed || kSettings[i].painters_in_pauses) own.painters = kSettings[i].keep();
     }
-    for (size_t i = 0; is_recording() && i < scripts.size(); ++i)
-        if (as_recorded(kSettings[i]) != scripts[i]) kSettings[i].record();
+}
+
+void OwnSettings::GoOn() {
+    set_together([this] {
+        for (const kept_setting& own : settings_)
+            if (own.scripts) own.scripts();
+    });
+    for (size_t i = 0; i < settings_.size(); ++i) {
+        if (!settings_[i].changed) continue;
+        settings_[i].first = as_recorded(kSettings[i]);
+        settings_[i].chosen = false;
+    }
 }

@@ -2,7 +2,9 @@
 // has his own again.
 #pragma once
 
+#include "Source/Scripting/Recording.h"
 #include <cstdint>
+
 #include <functional>
 #include <span>
 #include <vector>
@@ -12,6 +14,8 @@ struct recorded_setting {
     void (*record)();                // as it is, not by a name alone that may mean another thing elsewhere
     std::function<void()> (*keep)(); // what this gives sets it again as it is now
     bool in_looks = false;           // brush looks have it, too
+    // While the painter holds a script he has his own. Others stay the script's, so that he can try them.
+    bool painters_in_pauses = false;
 };
 std::span<const recorded_setting> recorded_settings(); // in the order in which they are set
 
@@ -20,16 +24,32 @@ void record_tool();                                                // the one in
 void record_state_stuff();                                         // those of looks
 std::vector<uint8_t> as_recorded(const recorded_setting& setting); // now
 
-// The painter's own settings, as they are when this is made.
+// The painter's own settings, as they are when this is made, beside those of the script that plays.
 class OwnSettings {
 public:
     OwnSettings();
-    void RecordingHasBegun(); // the script that plays has set those of its recording
-    // All, or those that the script has left as its recording began.
+    void RecordingHasBegun();                   // the script has set those of its recording
+    void HasPlayed(const token_header& header); // since
+    // All, or those that the script has neither chosen nor changed.
     void PutBack(bool all);
 
+    // He goes on while the script is held, and what he changes then is his. After that the script has its own again.
+    void HandOver();
+    void TakeBack();
+    void GoOn();
+
 private:
-    std::vector<std::function<void()>> put_back_;
+    using Recorded = std::vector<uint8_t>;
+    struct kept_setting {
+        std::function<void()> painters, scripts; // set it again
+        Recorded first;                          // before the script chose anything but what its recording began with
+        bool chosen = false;                     // by the script since
+        Recorded in_pause = {};                  // as it was handed over
+        bool changed = false;                    // by the painter since
+    };
+    void NoteChosen();
+
+    std::vector<kept_setting> settings_;
     std::function<bool()> colours_may_stay_; // the script's, in the place of his set
-    std::vector<std::vector<uint8_t>> recording_;
+    bool has_first_ = false;                 // else the script works with what is in hand
 };

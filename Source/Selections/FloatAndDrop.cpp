@@ -329,10 +329,14 @@ void drop(canvas* doc, bool with_undo) {
 }
 
 void drop_all(canvas* doc) {
-    constexpr int16_t kDroppingAll = 346;
     std::vector<cruiser*> items;
     for (cruiser* item : listed<cruiser>(doc->children))
         items.push_back(item);
+    drop_layers(doc, items);
+}
+
+void drop_layers(canvas* doc, const std::vector<cruiser*>& items) {
+    constexpr int16_t kDroppingAll = 346;
     drop_items(doc, items, token_floatwin_dropall, kDroppingAll, true);
 }
 

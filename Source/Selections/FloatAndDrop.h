@@ -38,6 +38,7 @@ void name_floating_object(cruiser* item);                       // as one that f
 
 void drop(canvas* doc, bool with_undo); // the selected ones; without undo they are disposed of
 void drop_all(canvas* doc);
+void drop_layers(canvas* doc, const std::vector<cruiser*>& items); // from the bottom up
 // The current layer leaves its colours on what lies below and stays: on the layer over which it floats, or else on the
 // document. The first is false when it floats over none.
 bool imprint_on_layer(canvas* doc);

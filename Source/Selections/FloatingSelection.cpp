@@ -32,6 +32,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -444,10 +445,13 @@ cruiser* settle_floaters(canvas* doc, cruiser* item) {
 cruiser* find_next_floater(cruiser* item) {
     canvas* doc = canvas::main_buffer;
     if (!doc || item != doc->current_layer) return nullptr;
-    const cruiser_group* group = find_tightest_enclosing_group(doc, item);
-    if (!group) return nullptr;
-    return item->prev == &group->children ? undo_outermost_enclosing_group(doc, item)
-                                          : static_cast<cruiser*>(item->prev);
+    const std::vector<cruiser*> row = items_beside(doc, item);
+    const auto place = std::ranges::find(row, item);
+    if (place == row.end()) return nullptr;
+    if (place != row.begin()) return *(place - 1);
+    if (cruiser* holder = holder_of(doc, item)) return holder;
+    cruiser* group = undo_outermost_enclosing_group(doc, item);
+    return counts_in_script(group) ? group : nullptr;
 }
 
 void kill_floater(canvas* doc, cruiser* item, bool with_undo) {

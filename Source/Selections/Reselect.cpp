@@ -5,6 +5,7 @@
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
@@ -18,6 +19,8 @@ frisket_backup::frisket_backup(canvas* doc) : owner(doc) {
     had_paths = doc->selection_from_paths;
     had_pixels = doc->selection_pixels;
     had_rect = doc->rect_selection;
+    was_in_force = doc->selection_masks;
+    was_inverted = doc->selection_inverted;
     saved_bounds = doc->selection_bounds;
     copy_frisket_queue(&saved_paths, &doc->friskets);
     area = doc->whole();
@@ -54,6 +57,17 @@ bool show_again(canvas* doc) {
 void frisket_backup::RestoreAndActivate() {
     restore();
     if (owner && show_again(owner)) owner->selection_masks = false;
+}
+
+void frisket_backup::RestoreAsItWas() {
+    if (!owner) return;
+    restore();
+    if (had_rect) owner->effect_rect = owner->selection_bounds;
+    owner->selection_active = true;
+    owner->selection_masks = was_in_force;
+    owner->selection_inverted = was_inverted;
+    if (UmbrEditArea* area = owner->GetEditArea()) set_marquee_state(*area, true);
+    if (owner == canvas::main_buffer) external_set_pencil(get_pencil_value());
 }
 
 void do_selection_reselect(canvas* doc) {

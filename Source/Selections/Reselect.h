@@ -10,6 +10,8 @@ struct frisket_backup {
     bool had_paths = false;
     bool had_pixels = false;
     bool had_rect = false;
+    bool was_in_force = false; // paint kept to it, or out of it
+    bool was_inverted = false;
     Rect area; // the page as it was
     Rect saved_bounds;
     picture_database saved_mask; // four bytes to a cell
@@ -21,6 +23,7 @@ struct frisket_backup {
     bool can_reselect() const { return had_pixels || !emptyqueue(&saved_paths); }
     void restore();
     void RestoreAndActivate(); // shows it too, without keeping painting to it
+    void RestoreAsItWas();     // in force or not
 };
 
 // Whether the active document can have its last selection back.

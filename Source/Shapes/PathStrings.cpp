@@ -3,8 +3,8 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -91,9 +91,8 @@ bool levels_to(cruiser* from, const shape* target, std::string& text) {
 
 // Below all items that count; the head of the list when there are no others.
 queue* lowest_place(canvas& doc) {
-    for (cruiser* item : listed<cruiser>(doc.children))
-        if (counts_in_script(item)) return item->prev;
-    return &doc.children;
+    const std::vector<cruiser*> items = items_in_script(doc.children);
+    return items.empty() ? &doc.children : real_find_enclosing_group(&doc, items.front())->prev;
 }
 
 // Keeps the first thing that went wrong, and takes nothing from then on.
@@ -114,11 +113,9 @@ struct path_reader {
         return value;
     }
     cruiser* member(queue* list) {
-        size_t index = number();
-        if (list && !problem)
-            for (cruiser* item : listed<cruiser>(*list))
-                if (counts_in_script(item) && index-- == 0) return item;
-        return fail(kDoesNotFit), nullptr;
+        const size_t index = number();
+        const std::vector<cruiser*> items = list && !problem ? items_in_script(*list) : std::vector<cruiser*>();
+        return index < items.size() ? items[index] : (fail(kDoesNotFit), nullptr);
     }
     // After the opening bracket. `entry` gets each item, and whether it is chosen itself.
     void entries(queue* list, std::string_view closing, const std::function<void(cruiser*, bool)>& entry) {

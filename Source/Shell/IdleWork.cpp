@@ -43,6 +43,7 @@ void EraseBrushGhost() {
 water_color_layer* FlowingLayer() {
     constexpr uint32_t kRestAfterStroke = 30;
     water_color_layer* layer = global_pbs ? nullptr : layer_free_to_flow();
+    if (layer && water_rests(*canvas::main_buffer)) return nullptr;
     const bool rests = layer && layer->delayed && TickCount() - layer->last_output_ticks < kRestAfterStroke;
     return rests ? nullptr : layer;
 }

@@ -297,7 +297,7 @@ void CMDMemoryPrefs(const CMDParams&) { activate_prefs_dialog(3); }
 
 void CMDUndoPrefs(const CMDParams&) {
     constexpr int16_t kDialog = 1310, kMostLevels = 32;
-    int16_t levels = max_undo_vector;
+    int16_t levels = undo_levels();
     double size_step = prefs.brush_size_step * 2; // the radius grows by the one, the size shown by the other
     double magnified = (prefs.zoom_step - kFixedOne) * 100.0 / kFixedOne; // percent
     FormDialog asking(kDialog);

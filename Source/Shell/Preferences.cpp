@@ -287,7 +287,7 @@ static void WriteSettings() {
     const ResUpdateScope together;
     save_interface_data(2, "Palette Default Locations", 'PLOC');
     CThumbListSettings::GetThumbListSettings()->WriteSettings();
-    const auto levels = static_cast<uint8_t>(max_undo_vector);
+    const auto levels = static_cast<uint8_t>(undo_levels());
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
     update_color_prefs();
     save_chosen_script();

@@ -29,6 +29,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Controls.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Shell/AppleEventHandlers.h"
@@ -176,7 +177,10 @@ std::vector<std::string> CWorkspaceManager::GetWorkspaceNames() const {
     return names;
 }
 
-bool CWorkspaceManager::SerializeCurrentWorkspace() { return serialize_quit() && SaveCurrentWorkspaceSettings(); }
+bool CWorkspaceManager::SerializeCurrentWorkspace() {
+    end_any_playback(); // or the script's settings would be kept
+    return serialize_quit() && SaveCurrentWorkspaceSettings();
+}
 
 bool CWorkspaceManager::CreateNewWorkspace(const std::string& name, const std::string& base) {
     if (base == current.UTF8() && !SerializeCurrentWorkspace()) return false;

@@ -167,24 +167,15 @@ void set_up_new_brushes() {
     if (bdef.is_computed_brush() && globals && globals->current) globals->current->SetUp();
 }
 
-namespace {
-
-CRandom* brush_chance() {
-    const CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
-    return globals ? globals->random.get() : nullptr;
-}
-
-} // namespace
-
 int32_t get_new_brush_seed() {
-    CRandom* random = brush_chance();
+    CRandom* random = BrushChance();
     const int32_t seed = random ? random->Random() : 0;
     set_new_brush_seed(seed); // as playback does
     return seed;
 }
 
 void set_new_brush_seed(int32_t seed) {
-    CRandom* random = brush_chance();
+    CRandom* random = BrushChance();
     if (!random) return;
     random->SetSeed(seed);
     ResetBrushEngines(seed);

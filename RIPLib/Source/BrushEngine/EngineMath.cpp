@@ -168,6 +168,7 @@ int32_t& engine_state() {
 
 int32_t eng_rnd() { return engine_state() = next_random(engine_state()); }
 void seed_eng_rnd(int32_t value) { engine_state() = value > 0 ? value : kFirstSeed; }
+int32_t eng_rnd_seed() { return engine_state(); }
 float urand() { return static_cast<float>(eng_rnd()) * 0x1p-31f; }
 
 CRandom::CRandom() { Reset(seed_from_clock()); }

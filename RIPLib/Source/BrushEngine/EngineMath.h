@@ -83,6 +83,7 @@ double urand_local(int32_t& state); // from a generator of the caller's
 // The generator of the stroke brushes.
 int32_t eng_rnd();
 void seed_eng_rnd(int32_t);
+int32_t eng_rnd_seed(); // with which it would go on
 float urand();
 
 class IRandomInitializer {

@@ -69,6 +69,11 @@ void CBrushInit() {
     }
 }
 
+CRandom* BrushChance() {
+    const CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
+    return globals ? globals->random.get() : nullptr;
+}
+
 void ResetBrushEngines(int32_t seed) {
     seed_eng_rnd(seed);
     for (CBrushType type = 0; *glbUmbrane.fBrushes && type < kBrushTypes; ++type)

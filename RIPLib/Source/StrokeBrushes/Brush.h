@@ -16,6 +16,7 @@ struct CBrushGlobals {
     CBrush* current = nullptr; // the engine of the current variant, if it is a computed one
 };
 
+CRandom* BrushChance(); // that of the shared state; null before there is one
 // Creates the shared state and the engines; they live as long as the process. An engine that can't be had is null.
 void CBrushInit();
 // Puts the chance of all engines into the state that belongs to a seed.

@@ -26,6 +26,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -67,12 +68,13 @@ void restack(int16_t token, bool forwards, bool all_the_way) {
     canvas* doc = with_free_layers();
     if (!doc) return;
     cruiser* item = doc->current_layer;
-    cruiser_group* group = find_tightest_enclosing_group(doc, item);
-    if (!group) return;
-    queue *head = &group->children, *passed = item;
-    for (Rect common; (forwards ? passed->next : passed->prev) != head;) {
-        passed = forwards ? passed->next : passed->prev;
-        if (!all_the_way && SectRect(&item->bounds, &static_cast<cruiser*>(passed)->bounds, &common)) break;
+    std::vector<cruiser*> row = items_beside(doc, item);
+    if (!forwards) std::ranges::reverse(row);
+    cruiser* passed = item;
+    for (auto at = std::ranges::find(row, item); at != row.end(); ++at) {
+        passed = *at;
+        Rect common;
+        if (!all_the_way && passed != item && SectRect(&item->bounds, &passed->bounds, &common)) break;
     }
     constexpr int16_t kNoFurther = 300;
     const bool moves = passed != item;
@@ -167,8 +169,12 @@ void drop_btn_proc() {
 }
 
 void do_drop_all() {
-    if (!canvas::main_buffer || !GetAllLayersUnlocked()) return;
-    drop_all(canvas::main_buffer);
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    const std::vector<cruiser*> items = items_in_script(doc->children);
+    const auto is_held_somewhere = [](cruiser* item) { return std::ranges::any_of(with_members(item), is_locked); };
+    if (std::ranges::any_of(items, is_held_somewhere)) return;
+    drop_layers(doc, items);
     rec_token(token_floatwin_dropall);
 }
 

@@ -20,7 +20,7 @@
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/Ownership.h"
 
 #include <algorithm>
 #include <new>

@@ -24,6 +24,7 @@ constexpr int kEntries = kMostUndoLevels + 1;
 undo_stack_entry* undo_vector = nullptr; // made on first use
 queue undo_free_list;
 uint32_t last_stamp = 0;
+std::optional<int16_t> users_levels; // while all steps are kept
 
 void empty_entry(undo_stack_entry& entry) {
     entry = undo_stack_entry();
@@ -164,8 +165,12 @@ void dispose_redo_stack_entry(undo_stack_entry* entry) { dispose_undo_stack_entr
 
 bool dispose_oldest_undo() { return drop_oldest_step(); }
 
+int16_t undo_levels() { return users_levels.value_or(max_undo_vector); }
+
 void redo_max_undo_vector(int16_t levels) {
-    if (levels < 1 || levels > kMostUndoLevels || levels == max_undo_vector) return;
+    if (levels < 1 || levels > kMostUndoLevels) return;
+    if (users_levels) users_levels = levels;
+    if (users_levels || levels == max_undo_vector) return;
     init_undo_vector();
     for (int i = 0; i < kEntries && max_undo_vector < levels; ++i) {
         if (undo_vector[i].in_pool) continue;
@@ -178,6 +183,13 @@ void redo_max_undo_vector(int16_t levels) {
         empty_entry(*entry);
         --max_undo_vector;
     }
+}
+
+void keep_all_undo_steps(bool on) {
+    const int16_t levels = undo_levels();
+    users_levels.reset();
+    redo_max_undo_vector(on ? kMostUndoLevels : levels);
+    if (on) users_levels = levels;
 }
 
 bool undo_frame_has_ud(const undo_stack_entry* entry) {

@@ -126,7 +126,7 @@ struct undo_stack_entry : queue {
 };
 
 inline constexpr int kMostUndoLevels = 32;
-extern int16_t max_undo_vector;
+extern int16_t max_undo_vector; // steps that are kept now
 extern int32_t undo_errors_in_operation;
 extern undo_stack_entry* undo_plugin_limit;
 extern undo_stack_entry* redo_plugin_limit;
@@ -161,7 +161,9 @@ void dispose_undo_stack_entry(undo_stack_entry* entry);
 void dispose_redo_stack_entry(undo_stack_entry* entry);
 // The raster library's memory callback: may run inside any tile access.
 bool dispose_oldest_undo();
+int16_t undo_levels(); // that the user wishes
 void redo_max_undo_vector(int16_t levels);
+void keep_all_undo_steps(bool on); // while a script plays, which needs as many as its recording had
 
 bool undo_frame_has_ud(const undo_stack_entry* entry); // the kinds with a copy of the colour plane
 bool undo_frame_has_allocated_saved_picture(const undo_stack_entry* entry);

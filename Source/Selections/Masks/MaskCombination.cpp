@@ -8,7 +8,7 @@
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
@@ -177,7 +177,7 @@ int16_t get_mask_script_index(const mask_entry* entry) {
 mask_entry* get_scripted_mask(int16_t kind, int16_t index) {
     if (!canvas::main_buffer) return nullptr;
     for (mask_entry* entry : mask_lines(canvas::main_buffer))
-        if (index == 0 || (entry->kind == kind && counts_in_script(entry->mask) && --index == 0)) return entry;
+        if (index == 0 || (entry->kind == kind && counts_in_script(*entry) && --index == 0)) return entry;
     return nullptr;
 }
 

@@ -24,6 +24,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
@@ -169,6 +170,23 @@ void do_new_mask() {
     finish_mask_command(doc);
 }
 
+// The next one, or that before the last.
+static mask_entry* line_beside(const canvas* doc, const mask_entry* entry) {
+    mask_entry* before = nullptr;
+    bool passed = false;
+    for (mask_entry* other : mask_lines(doc)) {
+        if (other == entry)
+            passed = true;
+        else if (!counts_in_script(*other))
+            continue;
+        else if (passed)
+            return other;
+        else
+            before = other;
+    }
+    return before;
+}
+
 void do_delete_mask() { do_delete_this_mask(selected_entry()); }
 
 void do_delete_this_mask(mask_entry* entry) {
@@ -182,8 +200,7 @@ void do_delete_this_mask(mask_entry* entry) {
     open_undo_step->saved_mask = channel;
     open_undo_step->mask_position = channel->prev;
     record_mask(token_delete_mask, entry);
-    if (entry->selected)
-        select_mask(doc, static_cast<mask_entry*>(entry->next != &doc->masks ? entry->next : entry->prev));
+    if (entry->selected) select_mask(doc, line_beside(doc, entry));
     remqueue(channel);
     finish_mask_command(doc);
 }

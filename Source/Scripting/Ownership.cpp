@@ -1,0 +1,233 @@
+#include "Source/Scripting/Ownership.h"
+
+#include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/Channels.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/SavedStateGuard.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/Masks/ChannelList.h"
+#include "Source/Selections/Reselect.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PathStrings.h"
+
+#include <algorithm>
+#include <utility>
+
+// --- Layers and channels
+
+bool counts_in_script(const queue* item) { return !global_pbs || !global_pbs->painters_items.contains(item); }
+
+bool counts_in_script(const mask_entry& line) { return counts_in_script(line.mask) && counts_in_script(line.layer); }
+
+namespace {
+
+void find_counted(const queue& list, const cruiser* also, std::vector<cruiser*>& found) {
+    for (queue* at = list.next; at != &list; at = at->next) {
+        auto* item = static_cast<cruiser*>(at);
+        if (item == also || counts_in_script(item))
+            found.push_back(item);
+        else if (const cruiser_group* his = as_container(item))
+            find_counted(his->children, also, found);
+    }
+}
+
+void for_all_items(canvas& doc, const std::function<void(const queue* item, bool is_layer)>& use) {
+    CruiserIterator walk(&doc.children, true, true);
+    while (const cruiser* item = walk.next_item())
+        use(item, true);
+    for (const user_mask* channel : listed<user_mask>(doc.user_masks))
+        use(channel, false);
+}
+
+} // namespace
+
+std::vector<cruiser*> items_in_script(queue& list) {
+    std::vector<cruiser*> found;
+    find_counted(list, nullptr, found);
+    return found;
+}
+
+std::vector<cruiser*> items_beside(canvas* doc, cruiser* item) {
+    cruiser_group* group = find_tightest_enclosing_group(doc, item);
+    while (group && group != doc && group->kind == CruiserKind::Group && !counts_in_script(group))
+        group = find_tightest_enclosing_group(doc, group);
+    std::vector<cruiser*> found;
+    if (group) find_counted(group->children, item, found);
+    return found;
+}
+
+void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool channels) {
+    for_all_items(doc, [&](const queue* item, bool is_layer) {
+        if (is_layer ? layers : channels) state.painters_items.insert(item);
+    });
+}
+
+std::vector<bool> painters_places(const playback_state& state, canvas& doc) {
+    std::vector<bool> places;
+    for_all_items(doc, [&](const queue* item, bool) { places.push_back(state.painters_items.contains(item)); });
+    return places;
+}
+
+void leave_to_painter(playback_state& state, canvas& doc, const std::vector<bool>& places) {
+    std::vector<const queue*> items;
+    for_all_items(doc, [&](const queue* item, bool) { items.push_back(item); });
+    const bool are_same = items.size() == places.size();
+    const bool some = std::ranges::count(places, true);
+    for (size_t i = 0; i < items.size(); ++i)
+        if (are_same ? places[i] : some) state.painters_items.insert(items[i]);
+}
+
+void item_was_replaced(const queue* old, const queue* fresh) {
+    // The old one may come back with Undo, and stays listed until it is gone.
+    const auto follow = [=](std::set<const queue*>& items) {
+        if (items.contains(old)) fresh ? void(items.insert(fresh)) : void(items.erase(old));
+    };
+    for (playback_state* state : {global_pbs, held_pbs})
+        for (; state; state = state->previous) {
+            follow(state->painters_items);
+            if (state->pause) follow(state->pause->items);
+        }
+}
+
+// --- Steps of undo
+
+// The script's next Undo means a step that he has taken back meanwhile.
+static bool was_undone_by_painter(playback_state& whole, const canvas& doc) {
+    uint32_t newest = 0;
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.redo_queue))
+        if (whole.undone_by_painter.contains(step->stamp)) newest = std::max(newest, step->stamp);
+    return whole.undone_by_painter.erase(newest);
+}
+
+bool is_for_own_step(int16_t token, playback_state& state) {
+    const canvas* doc = canvas::main_buffer;
+    playback_state& whole = outermost(state);
+    int& passed_over = whole.passed_over[doc];
+    const bool redoes = token == token_redo;
+    const queue& steps = redoes ? doc->redo_queue : doc->undo_queue;
+    if (redoes && passed_over) return --passed_over, false;
+    if (token == token_undo && was_undone_by_painter(whole, *doc)) return false;
+    const bool own = !emptyqueue(&steps) && whole.own_steps.contains(static_cast<undo_stack_entry*>(steps.next)->stamp);
+    if (token == token_undo) passed_over = own ? 0 : passed_over + 1;
+    return own;
+}
+
+void note_own_steps(playback_state& state, const canvas& doc, uint32_t last_step) {
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue)) {
+        if (step->stamp <= last_step) return;
+        outermost(state).own_steps.insert(step->stamp);
+    }
+}
+
+// --- While the painter holds it
+
+void hand_over_to_painter() {
+    if (!global_pbs) return;
+    playback_state& whole = outermost(*global_pbs);
+    before_pause& before = whole.pause.emplace();
+    for (canvas* doc : buffers) {
+        for_all_items(*doc, [&](const queue* item, bool) { before.items.insert(item); });
+        before.last_step[doc] = newest_undo_stamp(doc);
+    }
+    if (canvas* doc = global_pbs->document = canvas::main_buffer) {
+        before.chosen = chosen_layers(doc);
+        before.current = doc->current_layer;
+        if (const mask_entry* line = doc->get_selected_mask()) before.channel = line->mask;
+        if (is_selection(doc, nullptr)) before.selection = std::make_shared<frisket_backup>(doc);
+    }
+    if (whole.own) whole.own->HandOver();
+    before.his_strokes = std::make_shared<StrokesBetween>();
+    held_pbs = std::exchange(global_pbs, nullptr);
+}
+
+namespace {
+
+// What the painter has added counts no more than what there was before, and a picture on which he has worked is his.
+void note_painters_work(playback_state& whole, canvas& doc, const before_pause& before) {
+    const auto then = before.last_step.find(&doc);
+    if (then == before.last_step.end()) return;
+    for_all_items(doc, [&](const queue* item, bool) {
+        if (before.items.contains(item)) return;
+        for (playback_state* state = global_pbs; state; state = state->previous)
+            state->painters_items.insert(item);
+    });
+    if (newest_undo_stamp(&doc) > then->second) whole.own_documents.erase(&doc);
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.redo_queue))
+        if (step->stamp <= then->second && whole.own_steps.contains(step->stamp))
+            whole.undone_by_painter.insert(step->stamp);
+}
+
+// The painter has his own selection again afterwards. False when it is still the script's.
+bool has_selected(playback_state& whole, canvas& doc, const before_pause& before) {
+    const bool selected = is_selection(&doc, nullptr);
+    bool changed = false;
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(doc.undo_queue))
+        changed |= step->stamp > before.last_step.at(&doc) && step->kind == kUndoFriskets;
+    if (selected == (before.selection != nullptr) && (!selected || !changed)) return false;
+    whole.painters_selections.erase(&doc);
+    if (selected) whole.painters_selections[&doc] = std::make_shared<frisket_backup>(&doc);
+    return true;
+}
+
+// The script paints on where it was, not on what the painter has chosen since.
+void choose_as_before(canvas& doc, const before_pause& before) {
+    const SavedStateGuard guard(&doc);
+    if (chosen_layers(&doc) != before.chosen || doc.current_layer != before.current) {
+        const auto is_there = [&](cruiser* item) { return real_find_enclosing_group(&doc, item) != nullptr; };
+        deselect_floater(&doc, false);
+        deselect_all_floaters(&doc);
+        for (cruiser* item : before.chosen)
+            if (is_there(item)) item->selected = true;
+        set_floating_picture(&doc,
+                             before.current && is_there(before.current) ? before.current : first_selected_floater());
+        take_mask_flags(&doc, doc.current_layer);
+        inval_layer_choices();
+        rec_item_selection_path(false);
+    }
+    if (mask_entry* line = get_mask_line(&doc, before.channel)) handle_item_click(line, false); // which shows it, too
+}
+
+} // namespace
+
+void take_over_from_painter(bool goes_on) {
+    if (!held_pbs) return;
+    global_pbs = std::exchange(held_pbs, nullptr);
+    playback_state& whole = outermost(*global_pbs);
+    const before_pause before = std::move(*whole.pause);
+    whole.pause.reset();
+    for (canvas* doc : buffers)
+        note_painters_work(whole, *doc, before);
+    for (playback_state* state = global_pbs; state; state = state->previous)
+        find_reopened_documents(*state);
+    if (whole.own) whole.own->TakeBack();
+    canvas* doc = global_pbs->document;
+    const bool is_as_it_was = doc && before.last_step.contains(doc);
+    const bool selected = is_as_it_was && has_selected(whole, *doc, before);
+    if (!goes_on) return;
+    if (doc) make_buffer_active(doc);
+    if (is_as_it_was) choose_as_before(*doc, before);
+    if (selected) {
+        const RecordingPause pause;
+        before.selection ? before.selection->RestoreAsItWas() : void(do_selection_none(doc));
+    }
+    if (whole.own) whole.own->GoOn();
+}
+
+void put_back_selections(const playback_state& whole) {
+    const RecordingPause pause;
+    for (const auto& [doc, selection] : whole.painters_selections)
+        selection->RestoreAsItWas();
+}
+
+bool water_rests(const canvas& doc) {
+    return held_pbs && outermost(*held_pbs).pause && outermost(*held_pbs).own_steps.contains(newest_undo_stamp(&doc));
+}

@@ -1,0 +1,64 @@
+// Whose is it? A script that plays has layers, channels, pictures, steps of undo and settings of its own beside the
+// painter's, and minds only those: it counts, chooses, takes back and closes them as when it was recorded. What the
+// painter does while he holds it is his. Whatever depends on this asks here.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+struct canvas;
+struct cruiser;
+class StrokesBetween;
+struct frisket_backup;
+struct mask_entry;
+struct playback_state;
+struct queue;
+struct user_mask;
+
+// --- Layers and channels
+
+// Scripts know them by their places in the list. One whose recording began on a picture without any counts only its own
+// beside others, and none counts what the painter adds while he holds it. While none plays, all count.
+bool counts_in_script(const queue* item);
+bool counts_in_script(const mask_entry& line); // of the mask list
+// Those of a list that count. The script's own that lie in a group of the painter's, or float on a layer of his, come
+// in the place of that.
+std::vector<cruiser*> items_in_script(queue& list);
+// The same list with the item itself, whosever it is.
+std::vector<cruiser*> items_beside(canvas* doc, cruiser* item);
+
+void leave_to_painter(playback_state& state, canvas& doc, bool layers, bool channels); // those that it has now
+// Which are his, in the order of the picture, and the same for that picture as its file holds it.
+std::vector<bool> painters_places(const playback_state& state, canvas& doc);
+void leave_to_painter(playback_state& state, canvas& doc, const std::vector<bool>& places);
+void item_was_replaced(const queue* old, const queue* fresh); // null: it is gone
+
+// --- Steps of undo
+
+// A script takes back, and fades, only what it has done. It may have been recorded on a picture with more steps to
+// undo; those that are passed over for them are passed over again on the way back.
+bool is_for_own_step(int16_t token, playback_state& state);
+void note_own_steps(playback_state& state, const canvas& doc, uint32_t last_step);
+
+// --- While the painter holds it
+
+// What there was as he took over.
+struct before_pause {
+    std::set<const queue*> items;                // layers and channels
+    std::map<const canvas*, uint32_t> last_step; // of undo
+    std::vector<cruiser*> chosen;                // layers of the script's picture
+    cruiser* current = nullptr;
+    const user_mask* channel = nullptr;
+    std::shared_ptr<frisket_backup> selection; // null without one
+    std::shared_ptr<StrokesBetween> his_strokes;
+};
+
+// The water of the script's last step stays as wet as it is.
+bool water_rests(const canvas& doc);
+// Between these two nothing plays, and all that is done is his. The script goes on as it was left, or is only to end.
+void hand_over_to_painter();
+void take_over_from_painter(bool goes_on);
+void put_back_selections(const playback_state& whole); // his, when it has ended
