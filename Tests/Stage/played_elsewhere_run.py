@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Records a script in one home and plays its text in another, where all that shapes a picture is set otherwise, and the
-other way round: both must make the same picture.
+other way round, while the painter holds it for a layer of his own: both must make the same picture.
 
 played_elsewhere_run.py UMBRANE_ON_STAGE
 """
@@ -122,6 +122,7 @@ drag page 160 60 to 290 70
 drag page 10 60 to 300 200
 key z with command
 key z with command
+card "Scripts" menu "Insert Pause"
 brush "Chalk and Charcoal" "Soft Chalk" 20
 drag page 90 215 to 300 205
 brush "Image Hoses" "Trail Hose" 9
@@ -176,7 +177,20 @@ key return
 key return
 type "script"
 key return
-wait 5
+wait 3
+"""
+# In the pause the painter works on, which changes nothing of what the script paints.
+HOLD = """
+card "Scripts"
+control "Pause Script"
+menu "Layers" "New Layer"
+key b
+brush "Image Hoses" "Trail Hose" 9
+drag page 90 180 to 300 170
+control "Play Script"
+wait 10
+layers "/1"
+menu "Layers" "Delete Layer"
 """
 SAVE = """
 menu "File" "Save As…"
@@ -212,6 +226,6 @@ def differing(one, other):
 
 for here, there in ("", SETTINGS), (SETTINGS, ""):
     recorded, script = picture_of(here + PICTURE + RECORD)
-    played, _ = picture_of(there + PICTURE + PLAY, script)
+    played, _ = picture_of(there + PICTURE + PLAY + HOLD, script)
     if differing(recorded, played) > 100:
         sys.exit(f"{'recorded' if here else 'played'} under other settings, a script makes another picture")
