@@ -94,7 +94,10 @@ void item_was_replaced(const queue* old, const queue* fresh) {
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
             follow(state->painters_items);
-            if (state->pause) follow(state->pause->items);
+            if (!state->pause) continue;
+            follow(state->pause->items);
+            std::ranges::replace(state->pause->chosen, old, fresh);
+            if (state->pause->current == old) state->pause->current = fresh;
         }
 }
 
@@ -139,7 +142,8 @@ void hand_over_to_painter() {
         before.last_step[doc] = newest_undo_stamp(doc);
     }
     if (canvas* doc = global_pbs->document = canvas::main_buffer) {
-        before.chosen = chosen_layers(doc);
+        const std::vector<cruiser*> chosen = chosen_layers(doc);
+        before.chosen.assign(chosen.begin(), chosen.end());
         before.current = doc->current_layer;
         if (const mask_entry* line = doc->get_selected_mask()) before.channel = line->mask;
         if (is_selection(doc, nullptr)) before.selection = std::make_shared<frisket_backup>(doc);
@@ -181,14 +185,14 @@ bool has_selected(playback_state& whole, canvas& doc, const before_pause& before
 // The script paints on where it was, not on what the painter has chosen since.
 void choose_as_before(canvas& doc, const before_pause& before) {
     const SavedStateGuard guard(&doc);
-    if (chosen_layers(&doc) != before.chosen || doc.current_layer != before.current) {
-        const auto is_there = [&](cruiser* item) { return real_find_enclosing_group(&doc, item) != nullptr; };
+    if (!std::ranges::equal(chosen_layers(&doc), before.chosen) || doc.current_layer != before.current) {
         deselect_floater(&doc, false);
-        deselect_all_floaters(&doc);
-        for (cruiser* item : before.chosen)
-            if (is_there(item)) item->selected = true;
-        set_floating_picture(&doc,
-                             before.current && is_there(before.current) ? before.current : first_selected_floater());
+        cruiser* current = nullptr; // he may have deleted them
+        for (cruiser* item : with_members(&doc)) {
+            item->selected = std::ranges::count(before.chosen, item);
+            if (item == before.current || (item->selected && !current)) current = item;
+        }
+        set_floating_picture(&doc, current);
         take_mask_flags(&doc, doc.current_layer);
         inval_layer_choices();
         rec_item_selection_path(false);

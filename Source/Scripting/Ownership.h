@@ -49,8 +49,8 @@ void note_own_steps(playback_state& state, const canvas& doc, uint32_t last_step
 struct before_pause {
     std::set<const queue*> items;                // layers and channels
     std::map<const canvas*, uint32_t> last_step; // of undo
-    std::vector<cruiser*> chosen;                // layers of the script's picture
-    cruiser* current = nullptr;
+    std::vector<const queue*> chosen;            // layers of the script's picture
+    const queue* current = nullptr;
     const user_mask* channel = nullptr;
     std::shared_ptr<frisket_backup> selection; // null without one
     std::shared_ptr<StrokesBetween> his_strokes;

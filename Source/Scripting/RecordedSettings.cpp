@@ -1,6 +1,7 @@
 #include "Source/Scripting/RecordedSettings.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/Layers/LayerSettings.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -152,12 +153,14 @@ std::vector<uint8_t> as_recorded(const recorded_setting& setting) {
 
 namespace {
 
-// What it begins with is recorded whenever it is chosen, too.
+// The tokens that a recording begins with set the same later.
 bool chooses(const token_header& played, const std::vector<uint8_t>& recorded) {
-    if (recorded.size() < kTokenHeaderSize) return false;
-    const auto word = [&](size_t at) { return GetBig<uint16_t>(&recorded[at]); };
     const bool is_parameter = played.token == kLongParameterToken || played.token == kShortParameterToken;
-    return word(0) == played.token && (!is_parameter || (word(2) & 0xFF) == played.parameter());
+    for (size_t at = 0; at + kTokenHeaderSize <= recorded.size(); at += GetBig<uint32_t>(&recorded[at + 4])) {
+        const auto word = [&](size_t place) { return GetBig<uint16_t>(&recorded[at + place]); };
+        if (word(0) == played.token && (!is_parameter || (word(2) & 0xFF) == played.parameter())) return true;
+    }
+    return false;
 }
 
 // Sets without recording each step, and records what is another one then.
@@ -214,6 +217,7 @@ void OwnSettings::PutBack(bool all) {
 }
 
 void OwnSettings::HandOver() {
+    brush_was_lent_ = brush_is_lent();
     NoteChosen();
     for (size_t i = 0; i < settings_.size(); ++i)
         settings_[i].scripts = has_first_ || settings_[i].chosen ? kSettings[i].keep() : nullptr;
@@ -239,6 +243,7 @@ void OwnSettings::GoOn() {
         for (const kept_setting& own : settings_)
             if (own.scripts) own.scripts();
     });
+    if (brush_was_lent_) lend_brush(); // also where he has taken the same
     for (size_t i = 0; i < settings_.size(); ++i) {
         if (!settings_[i].changed) continue;
         settings_[i].first = as_recorded(kSettings[i]);

@@ -52,4 +52,5 @@ private:
     std::vector<kept_setting> settings_;
     std::function<bool()> colours_may_stay_; // the script's, in the place of his set
     bool has_first_ = false;                 // else the script works with what is in hand
+    bool brush_was_lent_ = false;            // as it was handed over
 };
