@@ -86,16 +86,11 @@ private:
     explicit CapturedRows(canvas& doc) : area(doc.effect_rect), source_{&doc, &doc} {}
 
     void ReadSeen(int16_t y, int16_t x, std::span<uint32_t> row) const {
-        const auto lay_on = [&](uint32_t ground, std::span<uint32_t> pixels) {
-            std::ranges::fill(pixels, ground);
-            lay_item(seen_, y, x, pixels);
-        };
-        std::vector<uint32_t> on_black(row.size()), on_white(row.size());
-        lay_on(0, on_black);
-        lay_on(kColourBits, on_white);
-        lay_on(source_.doc->paper_color & kColourBits, row);
+        std::ranges::fill(row, source_.doc->paper_color & kColourBits);
+        lay_item(seen_, y, x, row);
+        const std::vector<uint8_t> clear = clear_along({&seen_, 1}, y, x, static_cast<int>(row.size()));
         for (size_t i = 0; i < row.size(); ++i)
-            row[i] = with_top_byte(row[i], clear_between(on_black[i], on_white[i]));
+            row[i] = with_top_byte(row[i], clear[i]);
     }
 
     EffectPass source_;

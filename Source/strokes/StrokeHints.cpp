@@ -1,6 +1,7 @@
 #include "Source/strokes/StrokeHints.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -12,6 +13,7 @@
 #include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Rectangles.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Masks/Channels.h"
@@ -25,6 +27,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeTrace.h"
 #include "Source/strokes/StrokeUpdates.h"
 
 namespace {
@@ -53,26 +56,68 @@ bool tell_if_outside_selection() {
     return missed;
 }
 
-// Erasers and blenders change only paint that is there, and so does every brush while what is clear stays clear.
-// Whoever has another layer chosen sees them do nothing. One stroke beside the paint's edge is nothing to wonder at,
-// though.
-void tell_if_without_paint() {
-    static const picture* missed = nullptr; // the layer where the last strokes found no paint
-    static int misses = 0;
+std::string title_of(const cruiser& item) {
+    constexpr int16_t kCanvas = 123;
+    return item.is_document ? UTF8FromMacRoman(IndexedString(kTextList, kCanvas)) : UTF8FromPascal(item.name);
+}
+
+// Whether it colours, softens or takes away the ink that is there.
+bool only_changes_ink() {
+    return bdef.is_liquid_ink_brush() && bdef.liquid_ink_type >= LiquidInkType::ColorOnly &&
+           bdef.liquid_ink_type <= LiquidInkType::Erase;
+}
+
+// Without paint of their own, brushes change only what is there, and so does each while what is clear stays clear.
+void tell_why_nothing_changed() {
+    constexpr int16_t kOnAnother = 461, kBlenderHasNoPaint = 462, kNothingToChange = 463, kKeepsInkAway = 464;
     const picture& target = *main_drawing_picture;
-    const bool on_mask = main_drawing_mask && main_drawing_mask->kind != MaskKind::Image;
-    if (&target == main_drawing_buffer || !is_plain_layer(&target) || on_mask || stroke_extents.virgin ||
-        !open_undo_step || target.digital_wet_plane.valid() || target.depth_plane.valid())
+    const bool stays_clear = &target != main_drawing_buffer && get_prefs_preserve_transparency() &&
+                             is_clear(target.color_plane, stroke_extents.rect);
+    if (stays_clear) return show_hint(LayerHint::ClearStays);
+    if (bdef.is_liquid_ink_brush() && bdef.liquid_ink_type == LiquidInkType::Resist)
+        return show_hint_once(kKeepsInkAway);
+    const bool only_changes = only_changes_paint() || only_changes_ink() || bdef.pen_type == PenMethod::Eraser;
+    if (brush_has_own_paint() && !only_changes) return; // it has the colour that was there
+    Rect stroke = stroke_extents.rect;
+    OffsetRect(&stroke, GetOrgX(), GetOrgY());
+    if (const cruiser* seen = seen_most_in(*main_drawing_buffer, stroke); seen && seen != &target)
+        show_hint(kOnAnother, {title_of(*seen)});
+    else
+        show_hint(only_changes ? kNothingToChange : kBlenderHasNoPaint);
+}
+
+// Whoever paints and sees nothing is told why. One stroke beside the paint's edge is nothing to wonder at, though.
+void tell_why_nothing_is_seen() {
+    constexpr int16_t kHidesPaint = 269, kUnderAnother = 460, kMaskHides = 465, kOnChannel = 466;
+    static std::pair<const picture*, int32_t> missed; // where, and how, the last strokes have changed nothing
+    static int misses = 0;
+    if (stroke_extents.virgin || !open_undo_step || changes_selection()) return;
+    if (main_drawing_mask && main_drawing_mask->kind != MaskKind::Image) {
+        if (main_drawing_mask->kind == MaskKind::DocumentChannel) show_hint_once(kOnChannel);
         return;
-    const bool finds_none =
-        is_clear(target.color_plane, stroke_extents.rect) && is_clear(open_undo_step->color, stroke_extents.rect);
-    const bool goes_on = std::exchange(missed, finds_none ? &target : nullptr) == &target;
-    misses = goes_on ? misses + 1 : 1;
-    if (!finds_none || (misses != 2 && !is_blank(static_cast<const layer&>(target)))) return;
-    if (get_prefs_preserve_transparency())
-        show_hint(LayerHint::ClearStays);
-    else if (!brush_has_own_paint() || bdef.pen_type == PenMethod::WetRemoveDensity) // that erases wet paint, too
-        show_hint(LayerHint::OnAnotherLayer);
+    }
+    picture& target = *main_drawing_picture;
+    if (target.is_hidden()) return; // which is told for all tools
+    const StrokeTrace trace = trace_of_stroke(*main_drawing_buffer, target, *open_undo_step, stroke_extents.rect);
+    const std::pair<const picture*, int32_t> here{&target, bdef.pen_type};
+    misses = trace.sight != StrokeTrace::Unchanged ? 0 : std::exchange(missed, here) == here ? misses + 1 : 1;
+    switch (trace.sight) {
+    case StrokeTrace::Unchanged:
+        if (misses == 2 || (&target != main_drawing_buffer && is_blank(static_cast<const layer&>(target))))
+            tell_why_nothing_changed();
+        break;
+    case StrokeTrace::Masked:
+        show_hint_once(kMaskHides);
+        break;
+    case StrokeTrace::BlendedAway:
+        show_hint_once(kHidesPaint);
+        break;
+    case StrokeTrace::Covered:
+        show_hint_once(kUnderAnother, {title_of(*trace.cover)});
+        break;
+    case StrokeTrace::Seen:
+        break;
+    }
 }
 
 // What lifts flowing watercolour got a layer of its own for it, when none was chosen.
@@ -210,7 +255,7 @@ void tell_if_click_has_no_direction() {
 void tell_if_stroke_surprises() {
     if (full_playback) return;
     tell_if_click_has_no_direction();
-    if (!tell_if_outside_selection()) tell_if_without_paint();
+    if (!tell_if_outside_selection()) tell_why_nothing_is_seen();
     tell_if_nothing_to_lift();
     tell_if_nothing_is_wet();
     tell_if_white_is_water();

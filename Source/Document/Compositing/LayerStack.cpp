@@ -342,6 +342,18 @@ uint32_t clear_between(uint32_t on_black, uint32_t on_white) {
     return static_cast<uint32_t>(std::max(clear, 0));
 }
 
+std::vector<uint8_t> clear_along(std::span<cruiser* const> items, int16_t row, int16_t col, int count) {
+    constexpr uint32_t kWhite = 0xFFFFFF;
+    std::vector<uint32_t> on_black(static_cast<size_t>(count)), on_white(on_black.size(), kWhite);
+    for (cruiser* item : items) {
+        lay_item(item, row, col, on_black);
+        lay_item(item, row, col, on_white);
+    }
+    std::vector<uint8_t> clear(on_black.size());
+    std::ranges::transform(on_black, on_white, clear.begin(), clear_between);
+    return clear;
+}
+
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {
     composite(doc, {out, {true, row, col, count}}, {.marked_only = marked_only});
 }

@@ -59,6 +59,8 @@ uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col);
 void lay_item(cruiser* item, int16_t row, int16_t col, std::span<uint32_t> onto);
 // How clear an item is where it was laid on black and on white: the less it covers, the more the two differ.
 uint32_t clear_between(uint32_t on_black, uint32_t on_white);
+// The same for a row of items, from the bottom up, along a row of the document: 255 where all below them shows.
+std::vector<uint8_t> clear_along(std::span<cruiser* const> items, int16_t row, int16_t col, int count);
 
 // Down a column from row.
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);

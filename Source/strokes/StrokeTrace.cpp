@@ -1,0 +1,150 @@
+#include "Source/strokes/StrokeTrace.h"
+
+#include "Source/CanvasOps/Layers/LayerPixels.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/Rectangles.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Selections/SelectionState.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+namespace {
+
+constexpr int kMostLooks = 16;      // at rows of an area
+constexpr uint8_t kHardlyClear = 8; // of 255
+
+int rows_between_looks(const Rect& area) { return std::max(1, RectHeightOf(area) / kMostLooks); }
+
+// What shows above an item, or above the canvas, frontmost first. A closed group counts as one.
+std::vector<cruiser*> shown_above(canvas& doc, const cruiser* item) {
+    std::vector<cruiser*> above;
+    flo_list_traverse(&doc, [&](auto, cruiser* other, auto, auto) {
+        const bool is_open_group = other->kind == CruiserKind::Group && other->open;
+        if (other != item && !other->is_hidden() && !is_open_group) above.push_back(other);
+        return other != item;
+    });
+    return above;
+}
+
+// A row of the stroke's picture, and what was there before.
+class ComparedRow {
+public:
+    ComparedRow(const picture& target, const undo_stack_entry& step, int y, int left, int count)
+        : changed(static_cast<size_t>(count)), now_(changed.size()), before_(changed.size()) {
+        if (target.kind != CruiserKind::LiquidInk) Compare(target.depth_plane, step.depth, y, left); // that has its ink
+        Compare(target.digital_wet_plane, step.digital_wet, y, left);
+        const std::vector<uint8_t> rest = changed;
+        Compare(target.color_plane, step.color, y, left);
+        for (size_t i = 0; i < changed.size(); ++i) {
+            const bool looks_the_same = target.is_document
+                                            ? !((now_[i] ^ before_[i]) & kColourBits) // the top byte is the selection
+                                            : top_byte(now_[i] & before_[i]) == kUnselected;
+            if (looks_the_same) changed[i] = rest[i];
+        }
+    }
+
+    bool IsChanged() const { return std::ranges::count(changed, true) > 0; }
+    // Whether paint was added only where there was none, and is white.
+    bool IsWhiteOnClear() const {
+        for (size_t i = 0; i < changed.size(); ++i)
+            if (changed[i] && (top_byte(before_[i]) != kUnselected || (now_[i] & kColourBits) != kColourBits))
+                return false;
+        return true;
+    }
+
+    std::vector<uint8_t> changed;
+
+private:
+    void Compare(const picture_database& live, const picture_database& saved, int y, int left) {
+        if (!live.valid() || !saved.valid()) return;
+        const int count = static_cast<int>(changed.size());
+        live->pb_get(y, left, count, now_.data());
+        saved->pb_get_combined(live, y, left, count, before_.data());
+        for (size_t i = 0; i < changed.size(); ++i)
+            changed[i] |= now_[i] != before_[i];
+    }
+
+    std::vector<uint32_t> now_, before_; // of the plane that was compared last: the colours
+};
+
+// How much of what has changed in a row shows through.
+int shown_part(const std::vector<uint8_t>& changed, const std::vector<uint8_t>& clear) {
+    int shown = 0;
+    for (size_t i = 0; i < changed.size(); ++i)
+        shown += changed[i] && clear[i] > kHardlyClear;
+    return shown;
+}
+
+// A row of the document, from a column on.
+struct Place {
+    int16_t row, column;
+};
+
+StrokeTrace trace_of_row(picture& target, const std::vector<cruiser*>& above, const ComparedRow& row, Place at) {
+    const int count = static_cast<int>(row.changed.size());
+    if (const layer_mask* mask = mask_in_force(&target)) {
+        std::vector<uint8_t> open(row.changed.size());
+        read_mask_span(*mask, {false, at.row, at.column, count}, open.data());
+        if (!shown_part(row.changed, open)) return {StrokeTrace::Masked};
+    }
+    if (darkens(target) && row.IsWhiteOnClear()) return {StrokeTrace::BlendedAway};
+    const std::vector<cruiser*> upwards(above.rbegin(), above.rend());
+    if (above.empty() || shown_part(row.changed, clear_along(upwards, at.row, at.column, count)))
+        return {StrokeTrace::Seen};
+    const auto shown_below = [&](cruiser* item) {
+        return shown_part(row.changed, clear_along({&item, 1}, at.row, at.column, count));
+    };
+    return {StrokeTrace::Covered, *std::ranges::min_element(above, {}, shown_below)};
+}
+
+} // namespace
+
+StrokeTrace trace_of_stroke(canvas& doc, picture& target, const undo_stack_entry& step, const Rect& stroke) {
+    const Rect area = common_part(common_part(stroke, target.whole()), own_rect(target, doc.whole()));
+    if (EmptyRect(&area)) return {StrokeTrace::Seen}; // beside the page, where nobody looks for it
+    const std::vector<cruiser*> above = shown_above(doc, &target);
+    StrokeTrace trace;
+    for (int y = area.top; y < area.bottom && trace.sight != StrokeTrace::Seen;) {
+        const ComparedRow row(target, step, y, area.left, RectWidthOf(area));
+        if (row.IsChanged())
+            trace = trace_of_row(
+                target, above, row,
+                {static_cast<int16_t>(y + target.offset_v), static_cast<int16_t>(area.left + target.offset_h)});
+        y += row.IsChanged() ? rows_between_looks(area) : 1;
+    }
+    return trace;
+}
+
+cruiser* seen_most_in(canvas& doc, const Rect& area) {
+    const Rect seen = common_part(area, doc.whole());
+    if (EmptyRect(&seen)) return nullptr;
+    const std::vector<cruiser*> items = shown_above(doc, &doc);
+    const int count = RectWidthOf(seen);
+    std::map<cruiser*, int> pixels;
+    std::vector<uint32_t> canvas_row(static_cast<size_t>(count));
+    for (int y = seen.top; y < seen.bottom; y += rows_between_looks(seen)) {
+        std::vector<uint8_t> free(canvas_row.size(), true); // of what lies further in front
+        const auto take = [&](cruiser* item, const auto& shows) {
+            for (size_t i = 0; i < free.size(); ++i)
+                if (free[i] && shows(i)) free[i] = false, ++pixels[item];
+        };
+        for (cruiser* item : items) {
+            constexpr int kHalf = 128;
+            const auto clear = clear_along({&item, 1}, static_cast<int16_t>(y), seen.left, count);
+            take(item, [&](size_t i) { return clear[i] < kHalf; });
+        }
+        doc.color_plane->pb_get(y, seen.left, count, canvas_row.data());
+        const bool is_shown = canvas_counts(doc);
+        take(&doc, [&](size_t i) { return is_shown && (canvas_row[i] ^ doc.paper_color) & kColourBits; });
+        take(nullptr, [](size_t) { return true; });
+    }
+    // A line covers less than the paper around it.
+    if (pixels.size() > 1) pixels.erase(nullptr);
+    return std::ranges::max_element(pixels, {}, [](const auto& entry) { return entry.second; })->first;
+}
