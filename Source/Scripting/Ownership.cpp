@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
@@ -103,12 +104,25 @@ void item_was_replaced(const queue* old, const queue* fresh) {
 
 // --- Steps of undo
 
-// The script's next Undo means a step that he has taken back meanwhile.
-static bool was_undone_by_painter(playback_state& whole, const canvas& doc) {
-    uint32_t newest = 0;
-    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.redo_queue))
-        if (whole.undone_by_painter.contains(step->stamp)) newest = std::max(newest, step->stamp);
-    return whole.undone_by_painter.erase(newest);
+// The newest first. Steps that go together count as one.
+static std::vector<uint32_t> stamps_of(const queue& steps) {
+    std::vector<uint32_t> stamps;
+    int32_t group = 0;
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(steps))
+        if (const int32_t newer = std::exchange(group, step->meta_group); !group || group != newer)
+            stamps.push_back(step->stamp);
+    return stamps;
+}
+
+// The script means a step that he has taken back meanwhile. Its next Undo means the one before.
+static bool was_undone_by_painter(int16_t token, playback_state& whole, const canvas* doc) {
+    std::set<uint32_t>& undone = whole.undone_by_painter[doc];
+    if (undone.empty()) return false;
+    const std::vector<uint32_t> steps = stamps_of(doc->undo_queue);
+    const auto own = std::ranges::find_if(steps, [&](uint32_t stamp) { return whole.own_steps.contains(stamp); });
+    if (own != steps.end() && *own > *undone.rbegin()) return false;
+    if (token == token_undo) undone.erase(*undone.rbegin());
+    return true;
 }
 
 bool is_for_own_step(int16_t token, playback_state& state) {
@@ -118,7 +132,7 @@ bool is_for_own_step(int16_t token, playback_state& state) {
     const bool redoes = token == token_redo;
     const queue& steps = redoes ? doc->redo_queue : doc->undo_queue;
     if (redoes && passed_over) return --passed_over, false;
-    if (token == token_undo && was_undone_by_painter(whole, *doc)) return false;
+    if (!redoes && was_undone_by_painter(token, whole, doc)) return false;
     const bool own = !emptyqueue(&steps) && whole.own_steps.contains(static_cast<undo_stack_entry*>(steps.next)->stamp);
     if (token == token_undo) passed_over = own ? 0 : passed_over + 1;
     return own;
@@ -133,13 +147,18 @@ void note_own_steps(playback_state& state, const canvas& doc, uint32_t last_step
 
 // --- While the painter holds it
 
+uint32_t before_pause::last_step(const canvas* doc) const {
+    const std::vector<uint32_t>& done = steps.at(doc);
+    return done.empty() ? 0 : done.front();
+}
+
 void hand_over_to_painter() {
     if (!global_pbs) return;
     playback_state& whole = outermost(*global_pbs);
     before_pause& before = whole.pause.emplace();
     for (canvas* doc : buffers) {
         for_all_items(*doc, [&](const queue* item, bool) { before.items.insert(item); });
-        before.last_step[doc] = newest_undo_stamp(doc);
+        before.steps[doc] = stamps_of(doc->undo_queue);
     }
     if (canvas* doc = global_pbs->document = canvas::main_buffer) {
         const std::vector<cruiser*> chosen = chosen_layers(doc);
@@ -148,8 +167,8 @@ void hand_over_to_painter() {
         if (const mask_entry* line = doc->get_selected_mask()) before.channel = line->mask;
         if (is_selection(doc, nullptr)) before.selection = std::make_shared<frisket_backup>(doc);
     }
+    before.his_strokes = std::make_shared<StrokesBetween>(CurrentNozzle());
     if (whole.own) whole.own->HandOver();
-    before.his_strokes = std::make_shared<StrokesBetween>();
     held_pbs = std::exchange(global_pbs, nullptr);
 }
 
@@ -157,17 +176,23 @@ namespace {
 
 // What the painter has added counts no more than what there was before, and a picture on which he has worked is his.
 void note_painters_work(playback_state& whole, canvas& doc, const before_pause& before) {
-    const auto then = before.last_step.find(&doc);
-    if (then == before.last_step.end()) return;
+    const auto steps = before.steps.find(&doc);
+    if (steps == before.steps.end()) return;
     for_all_items(doc, [&](const queue* item, bool) {
         if (before.items.contains(item)) return;
         for (playback_state* state = global_pbs; state; state = state->previous)
             state->painters_items.insert(item);
     });
-    if (newest_undo_stamp(&doc) > then->second) whole.own_documents.erase(&doc);
-    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.redo_queue))
-        if (step->stamp <= then->second && whole.own_steps.contains(step->stamp))
-            whole.undone_by_painter.insert(step->stamp);
+    const std::vector<uint32_t> now = stamps_of(doc.undo_queue);
+    for (uint32_t stamp : now) {
+        if (stamp <= before.last_step(&doc)) break;
+        whole.own_steps.erase(stamp); // he has redone it
+        whole.own_documents.erase(&doc);
+    }
+    for (uint32_t stamp : steps->second) {
+        if (std::ranges::count(now, stamp)) break; // those before it have only become too old
+        if (whole.own_steps.contains(stamp)) whole.undone_by_painter[&doc].insert(stamp);
+    }
 }
 
 // The painter has his own selection again afterwards. False when it is still the script's.
@@ -175,7 +200,7 @@ bool has_selected(playback_state& whole, canvas& doc, const before_pause& before
     const bool selected = is_selection(&doc, nullptr);
     bool changed = false;
     for (const undo_stack_entry* step : listed<undo_stack_entry>(doc.undo_queue))
-        changed |= step->stamp > before.last_step.at(&doc) && step->kind == kUndoFriskets;
+        changed |= step->stamp > before.last_step(&doc) && step->kind == kUndoFriskets;
     if (selected == (before.selection != nullptr) && (!selected || !changed)) return false;
     whole.painters_selections.erase(&doc);
     if (selected) whole.painters_selections[&doc] = std::make_shared<frisket_backup>(&doc);
@@ -214,7 +239,7 @@ void take_over_from_painter(bool goes_on) {
         find_reopened_documents(*state);
     if (whole.own) whole.own->TakeBack();
     canvas* doc = global_pbs->document;
-    const bool is_as_it_was = doc && before.last_step.contains(doc);
+    const bool is_as_it_was = doc && before.steps.contains(doc);
     const bool selected = is_as_it_was && has_selected(whole, *doc, before);
     if (!goes_on) return;
     if (doc) make_buffer_active(doc);

@@ -47,9 +47,10 @@ void note_own_steps(playback_state& state, const canvas& doc, uint32_t last_step
 
 // What there was as he took over.
 struct before_pause {
-    std::set<const queue*> items;                // layers and channels
-    std::map<const canvas*, uint32_t> last_step; // of undo
-    std::vector<const queue*> chosen;            // layers of the script's picture
+    std::set<const queue*> items;                         // layers and channels
+    std::map<const canvas*, std::vector<uint32_t>> steps; // to undo, by their stamps, the newest first
+    uint32_t last_step(const canvas* doc) const;
+    std::vector<const queue*> chosen; // layers of the script's picture
     const queue* current = nullptr;
     const user_mask* channel = nullptr;
     std::shared_ptr<frisket_backup> selection; // null without one

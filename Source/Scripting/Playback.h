@@ -44,9 +44,9 @@ struct playback_state {
     std::set<std::pair<LibraryKind, std::string>> captured_items;
     // Of the items that came along, by their digests.
     std::map<std::vector<uint8_t>, std::vector<uint8_t>> carried_records;
-    std::set<const canvas*> own_documents;    // opened or made by it
-    std::set<uint32_t> own_steps;             // of undo, by their stamps
-    std::set<uint32_t> undone_by_painter;     // of those
+    std::set<const canvas*> own_documents; // opened or made by it
+    std::set<uint32_t> own_steps;          // of undo, by their stamps
+    std::map<const canvas*, std::set<uint32_t>> undone_by_painter;
     std::map<const canvas*, int> passed_over; // steps to undo that aren't its own
     bool told_of_missing = false;             // documents
     std::set<std::vector<uint8_t>> told_of;   // the digests of items that are others here

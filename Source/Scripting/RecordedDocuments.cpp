@@ -231,7 +231,7 @@ void document_was_closed(canvas* doc) {
     for (playback_state* playback : {global_pbs, held_pbs}) {
         const bool is_held = playback && outermost(*playback).pause;
         const bool is_missed = is_held && playback->document == doc; // the script doesn't go on in another one
-        if (is_held) outermost(*playback).pause->last_step.erase(doc);
+        if (is_held) outermost(*playback).pause->steps.erase(doc);
         for (playback_state* state = playback; state; state = state->previous) {
             const auto is_it = [doc](const auto& known) { return known.second == doc; };
             if (is_held && doc->save_state) {
@@ -247,6 +247,7 @@ void document_was_closed(canvas* doc) {
             state->own_documents.erase(doc);
             state->painters_selections.erase(doc);
             state->passed_over.erase(doc);
+            state->undone_by_painter.erase(doc);
             state->mapped.erase(doc);
             std::erase_if(state->documents, is_it);
         }
@@ -276,12 +277,13 @@ void document_was_replaced(canvas* old, canvas* fresh) {
     for (playback_state* state : {global_pbs, held_pbs})
         for (; state; state = state->previous) {
             leave_to_painter(*state, *fresh, painters_places(*state, *old));
-            if (state->pause) state->pause->last_step.erase(old);
+            if (state->pause) state->pause->steps.erase(old);
             if (state->document == old) state->document = fresh;
             if (state->clone_source == old) state->clone_source = fresh;
             if (state->own_documents.erase(old)) state->own_documents.insert(fresh);
             if (state->mapped.erase(old)) state->mapped.insert(fresh);
             state->passed_over.erase(old); // it begins without steps
+            state->undone_by_painter.erase(old);
             state->painters_selections.erase(old);
             for (auto& [name, doc] : state->documents)
                 if (doc == old) doc = fresh;

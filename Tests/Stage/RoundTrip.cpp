@@ -4,6 +4,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
@@ -208,6 +209,7 @@ public:
         if (!playback_session(find_session(PStr("Others")), kScriptSession))
             throw StageFailure{"other settings can't be taken"};
         others_ = Recorded();
+        source_ = clone_source;
         constexpr std::string_view kAlike[] = {"image portfolio", "selection library", "clone source", "next text",
                                                "underpainting"};
         Compare([&](std::string_view name, bool same) {
@@ -220,7 +222,9 @@ public:
     void ExpectStillThere(const std::string& when) {
         before_ = Recorded();
         Compare([&](std::string_view name, bool same) {
-            if (!same) throw StageFailure{(when + " the painter has lost his own setting of the ").append(name)};
+            const bool is_renamed = name == "clone source" && clone_source == source_; // by the script
+            if (!same && !is_renamed)
+                throw StageFailure{(when + " the painter has lost his own setting of the ").append(name)};
         });
     }
 
@@ -270,6 +274,7 @@ new_tool 29
 
     OwnSettings own_;
     std::vector<Bytes> before_, others_;
+    const picture* source_ = nullptr;
 };
 
 // Whatever the script does, a locked layer stays as it is.

@@ -122,11 +122,12 @@ drag page 160 60 to 290 70
 drag page 10 60 to 300 200
 key z with command
 key z with command
-card "Scripts" menu "Insert Pause"
 brush "Chalk and Charcoal" "Soft Chalk" 20
 drag page 90 215 to 300 205
 brush "Image Hoses" "Trail Hose" 9
 drag page 90 180 to 300 170
+card "Scripts" menu "Insert Pause"
+drag page 90 150 to 300 155
 control "Rubber stamp"
 click page 60 60 with option
 drag page 20 130 to 70 150
@@ -186,7 +187,7 @@ control "Pause Script"
 menu "Layers" "New Layer"
 key b
 brush "Image Hoses" "Trail Hose" 9
-drag page 90 180 to 300 170
+drag page 90 180 to 190 170
 control "Play Script"
 wait 10
 layers "/1"
