@@ -6,6 +6,7 @@
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/Display/LayerTiles.h"
 #include "Source/Document/Display/Reduction.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Display/TileWalk.h"
@@ -65,7 +66,7 @@ private:
     bool PaintChannels();
 
     void DrawPageTile(const VisibleTile& tile);
-    void DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile);
+    void DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile, Point before);
     void DrawChannelTile(TileMode mode, user_mask* mask, const VisibleTile& tile);
     ITile* WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched);
     const uint32_t* CorrectedWhereSelected(picture& p, const VisibleTile& tile, const uint32_t* colors);
@@ -73,8 +74,8 @@ private:
 
     bool IsCurrent(const cruiser* item) const { return item == doc.current_layer; }
     template <typename Function>
-    bool ForTiles(const picture& p, int h, int v, const Rect& area, Function fn) const {
-        return for_visible_tiles(p, h, v, area, page, band.rect, view, [&](const VisibleTile& tile) {
+    bool ForTiles(const picture& p, int h, int v, const Rect& area, Point before, Function fn) const {
+        return for_visible_tiles(p, h, v, area, page, band.rect, view, before, [&](const VisibleTile& tile) {
             if (!visible_region.touches(tile.part)) return true;
             if (may_stop && test_view_abort()) return false;
             fn(tile);
@@ -154,14 +155,19 @@ bool BandPainter::PaintWithinPage() {
 }
 
 bool BandPainter::PaintPage() {
-    return ground || ForTiles(source, 0, 0, shown, [&](const VisibleTile& tile) { DrawPageTile(tile); });
+    return ground || ForTiles(source, 0, 0, shown, {}, [&](const VisibleTile& tile) { DrawPageTile(tile); });
 }
 
 ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched) {
-    const bool has_paint = p.digital_wet && p.digital_wet_plane.valid() &&
-                           !p.digital_wet_plane->GetTileControl(tile.index(*p.digital_wet_plane))->IsConstant();
+    const bool has_paint =
+        p.digital_wet && p.digital_wet_plane.valid() &&
+        !holds_under(*p.digital_wet_plane, tile.rect, [](const ITileControl& each) { return each.IsConstant(); });
     if (!has_paint || (!wet_tile && !(wet_tile = RIP_grab_tile()))) return colors;
-    const ITile* wet = p.digital_wet_plane->GetLoadTile(tile.row, tile.column, false, colors);
+    const bool was_locked = colors->GetFlag(kTileLocked);
+    colors->Lock();
+    const TileAnywhere paint(p.digital_wet_plane, tile.rect);
+    if (!was_locked) colors->Unlock();
+    const ITile* wet = paint.get();
     if (!wet) return colors;
 
     adjust_rect_for_areaav(touched, doc.zoom);
@@ -242,10 +248,10 @@ void BandPainter::DrawPageTile(const VisibleTile& tile) {
     ITile* colors = source.color_plane->load_tile(tile.column, tile.row, false, false);
     if (!colors) return;
     colors = WithWetPaint(source, tile, colors, tile.local);
-    from.tile = colors;
     from.pixels = onion_skins ? WithOnionSkins(tile, colors) : colors->GetData();
     const bool partly = transferred && obeys_selection && from.pixels;
     if (partly) from.pixels = CorrectedWhereSelected(source, tile, from.pixels);
+    if (from.pixels == colors->GetData()) from.keeper.tile = colors;
     RasterizeTile(transferred && !partly ? TileMode::CopyTransfer : TileMode::Copy, view.window_to_picture, tile.part,
                   tile.position, from, band, nullptr, doc.zoom);
 }
@@ -314,9 +320,9 @@ bool BandPainter::PaintItem(cruiser* item) {
 
 // Whether a tile without paint can change what lies below.
 bool is_clear(const layer& item, const VisibleTile& tile) {
-    const ITileControl* control = item.color_plane->GetTileControl(tile.index(*item.color_plane));
-    const bool unseen = control->IsConstant() && control->GetConstValue() >> 24 == 255;
-    return unseen && !shows_clear_pixels(item) && !item.view_mask && !item.digital_wet;
+    return !shows_clear_pixels(item) && !item.view_mask && !item.digital_wet &&
+           holds_under(*item.color_plane, tile.rect,
+                       [](const ITileControl& each) { return each.IsConstant() && each.GetConstValue() >> 24 == 255; });
 }
 
 bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int h, int v) {
@@ -327,13 +333,14 @@ bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int
     float_combine_setup(item, false);
 
     user_mask* mask = as_mask ? get_visible_user_mask(item) : nullptr;
-    const bool finished = ForTiles(*item, h, v, common_part(area, shown), [&](const VisibleTile& tile) {
+    const Point before = mask ? Point() : way_to_blocks(h, v, doc.zoom);
+    const bool finished = ForTiles(*item, h, v, common_part(area, shown), before, [&](const VisibleTile& tile) {
         if (!mask) {
             if (is_clear(*item, tile)) return;
             VisibleTile within = tile;
             if (shows_clear_pixels(*item))
                 within.local = common_part(tile.local, offset_rect(area, -h - tile.rect.left, -v - tile.rect.top));
-            return DrawLayerTile(item, is_current, within);
+            return DrawLayerTile(item, is_current, within, before);
         }
         const bool transferred = transfers && !doc.current_layer;
         const TileMode mode = transferred ? TileMode::MaskCombineTransfer : TileMode::MaskCombine;
@@ -354,8 +361,20 @@ bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int
     return finished;
 }
 
-void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile) {
-    ITile* colors = item->color_plane->load_tile(tile.column, tile.row, false, false);
+void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile, Point before) {
+    const bool transferred = transfers && is_current;
+    const auto draw = [&](const TileSource& from) {
+        return RasterizeTile(transferred && !obeys_selection ? TileMode::CombineTransfer : TileMode::Combine,
+                             view.window_to_picture, tile.part, tile.position, from, band, ppof_buf, doc.zoom);
+    };
+    TileSource from{.rect = tile.rect, .local = tile.local};
+    const bool as_painted = !item->digital_wet && !mask_in_force(item) && !(transferred && obeys_selection);
+    if (as_painted && (before.h || before.v)) {
+        from.keeper = keeper_of_blocks(item->color_plane, tile.column, tile.row, before);
+        if (from.keeper.tile && draw(from)) return;
+    }
+    const TileAnywhere own(item->color_plane, tile.rect);
+    ITile* colors = own.get();
     if (!colors) return;
     Rect touched = tile.local;
     const int margin = doc.zoom <= 0 ? 1 : kFixedOne / doc.zoom + 1;
@@ -363,18 +382,19 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
     touched.top = static_cast<int16_t>(std::max(0, touched.top - margin));
 
     colors = WithWetPaint(*item, tile, colors, touched);
-    TileSource from{.pixels = colors->GetData(), .rect = tile.rect, .local = tile.local, .tile = colors};
+    from.pixels = colors->GetData();
     if (mask_in_force(item))
         from.mask_bytes = item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
                                                          static_cast<int16_t>(tile.rect.left + item->offset_h));
-    const bool transferred = transfers && is_current;
-    if (transferred && obeys_selection) from.pixels = CorrectedWhereSelected(*item, tile, from.pixels);
-    RasterizeTile(transferred && !obeys_selection ? TileMode::CombineTransfer : TileMode::Combine,
-                  view.window_to_picture, tile.part, tile.position, from, band, ppof_buf, doc.zoom);
+    if (transferred && obeys_selection)
+        from.pixels = CorrectedWhereSelected(*item, tile, from.pixels);
+    else if (before.h == 0 && before.v == 0)
+        from.keeper.tile = colors;
+    draw(from);
 }
 
 bool BandPainter::PaintChannels() {
-    return ForTiles(doc, 0, 0, shown, [&](const VisibleTile& tile) {
+    return ForTiles(doc, 0, 0, shown, {}, [&](const VisibleTile& tile) {
         for (user_mask* mask : listed<user_mask>(doc.user_masks))
             if (mask->visible) DrawChannelTile(TileMode::MaskOutside, mask, tile);
     });

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <unordered_map>
 #include <utility>
 
 #include "RIPLib/Source/PicDB/TileManager.h"
@@ -261,7 +262,19 @@ void leave_out_hidden(Sampling& s, const Part& read, int span, bool opaque) {
         s.pixels = changed;
     }
     if (cut) continue_edges(changed, s.stride, edges);
-    if (opaque && s.tile && s.pixels == s.tile->GetData()) continue_edges(s.tile->GetData(), s.stride, edges);
+    ITile* tile = s.keeper.tile;
+    if (opaque && tile && s.pixels == tile->GetData()) continue_edges(tile->GetData(), s.stride, edges);
+}
+
+// What a tile keeps of these pixels. Null when there is no room for it.
+KeptBlocks* blocks_kept(const BlockKeeper& keeper, const Reduction& by, int side, bool opaque) {
+    static std::unordered_map<const ITile*, uint64_t> made_beside;
+    if (!keeper.tile) return nullptr;
+    const int kind = 4 * by.span() + 2 * by.two_thirds + opaque;
+    KeptBlocks* kept = keep_blocks(keeper.tile, kind << 8 | keeper.before.v << 4 | keeper.before.h, side);
+    const bool alone = keeper.before.v == 0 && keeper.before.h == 0;
+    if (kept && !alone && std::exchange(made_beside[keeper.tile], keeper.beside) != keeper.beside) kept->Outdate();
+    return kept;
 }
 
 } // namespace
@@ -294,9 +307,14 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     const uint32_t tops = opaque ? 0 : 0xFF000000;
     const int stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
     const Part read{first * span, last * span, columns * span};
-    leave_out_hidden(s, read, span, opaque);
-    const bool may_keep = s.tile && s.pixels == s.tile->GetData();
-    if (KeptBlocks* kept = may_keep ? keep_blocks(s.tile, 2 * stride + opaque, stride) : nullptr) {
+    const uint32_t* const given = s.pixels;
+    if (given)
+        leave_out_hidden(s, read, span, opaque);
+    else if (!Edges(s, span).AreWhole())
+        return false;
+    KeptBlocks* kept = s.pixels == given ? blocks_kept(s.keeper, by, stride, opaque) : nullptr;
+    if (!given && (!kept || kept->first == kept->last || kept->first > first || kept->last < last)) return false;
+    if (kept) {
         complete_blocks(*kept, s, by, first, last, tops);
         s.pixels = kept->cells;
     } else {

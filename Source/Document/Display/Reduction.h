@@ -5,12 +5,19 @@
 
 class ITile;
 
+// Who keeps the averages of some pixels, so that they need not be made again.
+struct BlockKeeper {
+    ITile* tile = nullptr;
+    Point before = {};   // how far they begin before the tile's own
+    uint64_t beside = 0; // a digest of what other tiles have of them
+};
+
 // How a tile is read: 16.16 steps in it for a pixel to the right and a row down, where the next row starts, and which
 // pixels may be read.
 struct Sampling {
-    const uint32_t* pixels = nullptr;
-    const uint8_t* mask = nullptr; // rows of four strides
-    ITile* tile = nullptr;         // that may keep what is made of its pixels
+    const uint32_t* pixels = nullptr; // none while what is kept of them may do
+    const uint8_t* mask = nullptr;    // rows of four strides
+    BlockKeeper keeper;
     int stride = 0;
     Fixed a = 0, b = 0, c = 0, d = 0;
     Fixed x = 0, y = 0;
@@ -45,7 +52,7 @@ private:
 };
 
 // Reduces the rows that are going to be read, for an area so many pixels wide and high. With opaque the top bytes don't
-// weigh. False when the scratch tiles cannot be had; the sampling then stays as it was.
+// weigh. False when the scratch tiles cannot be had, or the pixels are needed; the sampling then stays as it was.
 bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool opaque);
 
 void release_reduction_buffers();

@@ -476,7 +476,7 @@ void show_reduced_unevenly(const COffsetAffine2D& view, const Rect& page, int bl
 namespace {
 
 Sampling sampling_of(const COffsetAffine2D& view, const Fixed* position, const TileSource& source) {
-    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .tile = source.tile, .stride = source.stride};
+    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .keeper = source.keeper, .stride = source.stride};
     view.Fetch(&s.a, &s.b, &s.c, &s.d);
     s.x = position[0] - source.rect.left * kFixedOne;
     s.y = position[1] - source.rect.top * kFixedOne;
@@ -540,24 +540,26 @@ void begin_at_tile(Sampling& s, const Sampling& full, const Reduction& by, Rect&
 
 } // namespace
 
-void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown, const Fixed* position,
+bool RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown, const Fixed* position,
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom) {
     Rect part = shown;
-    if (EmptyRect(&part)) return;
+    if (EmptyRect(&part)) return true;
     const bool smooth = is_smooth_when_turned(view, zoom);
     Sampling s = sampling_of(view, position, source);
     if (mode == TileMode::Checkerboard) {
         if (smooth) begin_at_middle(s, view, part, position, source.rect, nullptr);
         draw_checkerboard(s, part, band);
-        return;
+        return true;
     }
-    if (!source.pixels) return;
+    if (!source.pixels && !source.keeper.tile) return true;
 
     const Reduction reduction = reduction_at(zoom);
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
     const Sampling full = s;
     const bool is_reduced =
         reduction.span() > 1 && reduce_tile(s, reduction, RectWidthOf(part), RectHeightOf(part), opaque);
+
+    if (!s.pixels) return false;
 
     const bool skips_rows = reduction.span() == 1 && s.b == 0 && s.a > kFixedOne;
     if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
@@ -598,6 +600,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& shown
             break;
         }
     }
+    return true;
 }
 
 void RasterizeMaskTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,

@@ -4,11 +4,11 @@
 
 #include "Platform/Basics/Types.h"
 #include "Source/Core/OffsetAffine.h"
+#include "Source/Document/Display/Reduction.h"
 
 #include <array>
 
 struct CEmap;
-class ITile;
 
 // The light on thick paint, with what it makes of the colours where the surface is level.
 struct ReliefLight {
@@ -44,7 +44,7 @@ struct TileSource {
     int16_t stride = 240;                  // pixels from row to row
     Rect local;                            // what may be read, relative to the tile
     Point beyond = {};                     // rows and columns that follow these; Lighting reads them, too
-    ITile* tile = nullptr;                 // when these are its pixels
+    BlockKeeper keeper;                    // of a tile's pixels
     const uint8_t* mask_bytes = nullptr;   // a layer mask over the tile, rows of four strides
     const ReliefLight* lighting = nullptr; // Lighting
 };
@@ -60,8 +60,8 @@ constexpr uint32_t kSquares[] = {0xCCCCCC, 0xFFFFFF};
 constexpr uint32_t square_at(int column, int row) { return kSquares[((row >> 3) + (column >> 3)) & 1]; }
 
 // Fills the part of the band from the tile. position is the 16.16 picture position of the part's corner; scratch takes
-// a row of the band.
-void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+// a row of the band. False when the keeper alone was given, and has not all that is needed.
+bool RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom);
 
 // Whether this view is turned by any angle but a right one, and not magnified.

@@ -14,8 +14,6 @@ struct VisibleTile {
     Rect local;        // what counts of it, relative to the tile
     Rect part;         // of the window
     Fixed position[2]; // of the part's corner in the picture's own coordinates
-
-    int index(const IPictureDatabase& db) const { return row * db.GetXTiles() + column; }
 };
 
 // The part of the page in a band. The band's first pixels may lie a trace before the whole places that they are taken
@@ -29,19 +27,19 @@ inline Rect part_in_band(const Rect& page, const Rect& band, const CanvasTransfo
 }
 
 // Calls fn for the tiles that hold pixels of the rectangle, which is in document coordinates like the page that limits
-// them; the picture stands at (h, v). Ends when fn returns false.
+// them; the picture stands at (h, v), and the tiles begin that far before its own. Ends when fn returns false.
 template <typename Function>
 bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const Rect& page, const Rect& band,
-                       const CanvasTransforms& view, Function fn) {
+                       const CanvasTransforms& view, Point before, Function fn) {
     const Rect own = p.whole();
     const Rect readable = common_part(own, offset_rect(page, -h, -v)),
                wanted = common_part(readable, offset_rect(rect, -h, -v));
     if (EmptyRect(&wanted)) return true;
-    for (int row = wanted.top / kTileSide; row <= (wanted.bottom - 1) / kTileSide; ++row) {
-        for (int column = wanted.left / kTileSide; column <= (wanted.right - 1) / kTileSide; ++column) {
+    const auto tile_of = [](int place, int shift) { return (place + shift) / kTileSide; };
+    for (int row = tile_of(wanted.top, before.v); row <= tile_of(wanted.bottom - 1, before.v); ++row) {
+        for (int column = tile_of(wanted.left, before.h); column <= tile_of(wanted.right - 1, before.h); ++column) {
             VisibleTile tile{.column = column, .row = row};
-            tile.rect = {static_cast<int16_t>(row * kTileSide), static_cast<int16_t>(column * kTileSide),
-                         static_cast<int16_t>((row + 1) * kTileSide), static_cast<int16_t>((column + 1) * kTileSide)};
+            tile.rect = offset_rect(TileRect(column, row), -before.h, -before.v);
             tile.local = offset_rect(common_part(tile.rect, readable), -tile.rect.left, -tile.rect.top);
             const Rect shown = offset_rect(common_part(tile.rect, wanted), h, v);
             Rect window;
