@@ -18,6 +18,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -142,6 +143,13 @@ void render_plane(layer& item, picture_plane plane, int level) {
     const Rect own = own_rect(item, item.bounds);
     const int64_t width = int64_t{sampled.width} << 16, height = int64_t{sampled.height} << 16;
     const bool is_colour = plane == &picture::color_plane;
+    // Where it has a mask, an inverse shows the colours that it otherwise hides. A layer without masking shows them all;
+    // a placed picture, which never was a layer, has no opacity either.
+    const auto* shown = dynamic_cast<const layer*>(&source);
+    const bool shows_all = is_colour && shown && !shown->mask_on && shown->opacity > 0;
+    const bool shows_hidden =
+        shows_all || (shown && shown->mask_inverted && (mask_in_force(shown) || mask_in_force(&item)));
+    const Rect area = own_rect(source, source.bounds);
     std::vector<uint32_t> row(RectWidthOf(own));
     for (int y = 0; y < RectHeightOf(own); ++y) {
         const int64_t dx = (int64_t{item.bounds.left} << 16) + kFixedOne / 2 - t.dest_x;
@@ -157,8 +165,13 @@ void render_plane(layer& item, picture_plane plane, int level) {
             else if (item.ref_interpolation != kBilinear && !level)
                 cell = cells->GetPixel(static_cast<int>(v >> 16), static_cast<int>(h >> 16));
             else
-                cell = is_colour ? pb_get_tmap_alpha_transparent(view, Fixed(h), Fixed(v))
-                                 : pb_get_tmap_dd(view, Fixed(h), Fixed(v));
+                cell = !is_colour     ? pb_get_tmap_dd(view, Fixed(h), Fixed(v))
+                       : shows_hidden ? pb_get_tmap_alpha(view, Fixed(h), Fixed(v))
+                                      : pb_get_tmap_alpha_transparent(view, Fixed(h), Fixed(v));
+            if (shows_all)
+                cell = PtInRect({static_cast<int16_t>(down >> 16), static_cast<int16_t>(across >> 16)}, &area)
+                           ? cell & kColourBits
+                           : cell | kTopBits;
             across += t.backwards_xx;
             down += t.backwards_yx;
         }
@@ -235,7 +248,7 @@ layer* with_handles(layer* old) {
     if (old->note) made->AddNote(old->note.get());
     copy_annotations(made, old);
     keep_annotations_in_place(*made, *old);
-    if (old->layer_mask) copy_layer_mask(old, made);
+    if (old->layer_mask && copy_layer_mask(old, made) && !old->mask_on) made->layer_mask->enabled = false;
     return made;
 }
 

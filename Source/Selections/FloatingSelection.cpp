@@ -36,6 +36,7 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -300,17 +301,20 @@ bool takes_as_seen(const layer& holder, const cruiser& piece) {
     return EqualRect(&both, &holder.bounds);
 }
 
-// Its pixels become what it shows.
+// Its pixels become what it shows, also by its mask: what that hides, an inverse shows.
 void make_plain(canvas* doc, layer& item) {
     const Rect area = own_rect(item, item.bounds);
     save_floating_for_undo(doc, &item, &area, token_drop);
+    const layer_mask* mask = mask_in_force(&item);
     std::vector<uint32_t> row(RectWidthOf(area));
     for (int y = area.top; y < area.bottom; ++y) {
         item.color_plane->pb_get(y, area.left, RectWidthOf(area), row.data());
+        if (mask) mask_span(*mask, {false, y + item.offset_v, item.bounds.left, RectWidthOf(area)}, row.data());
         for (uint32_t& pixel : row)
             pixel = item.mask_on ? pixel ^ kTopBits : pixel & ~kTopBits;
         item.color_plane->pb_put(y, area.left, RectWidthOf(area), row.data());
     }
+    if (mask) keep_old_mask(&item, std::exchange(item.layer_mask, nullptr));
     done_with_undo();
     constexpr int16_t kNormal = 3;
     item_popup_changed(&item, kNormal);

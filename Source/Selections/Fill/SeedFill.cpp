@@ -215,7 +215,8 @@ void FillRegion::grow_bitset_area() {
 }
 
 // Whether a line covers more beside it. What covers evenly but for its grain, as a marker does, is no soft edge.
-bool FillRegion::IsSlope(int x, int y) {
+// Between lines one may be so thin that it is all edge.
+bool FillRegion::IsSoftEdge(int x, int y) {
     constexpr int kGrain = 8;
     const Rect& limit = search.limit;
     const auto clear = [&](int h, int v) {
@@ -223,7 +224,10 @@ bool FillRegion::IsSlope(int x, int y) {
         Open(h, v);
         return openness[size_t{8} * v * bitrowbytes + h];
     };
-    return std::min({clear(x - 1, y), clear(x + 1, y), clear(x, y - 1), clear(x, y + 1)}) + kGrain < clear(x, y);
+    const int here = clear(x, y), across = std::min(clear(x - 1, y), clear(x + 1, y)),
+              down = std::min(clear(x, y - 1), clear(x, y + 1));
+    return std::min(across, down) + kGrain < here ||
+           (search.match == Match::cel && std::max(across, down) > here + kGrain);
 }
 
 void FillRegion::Mark(Point p) {
@@ -241,7 +245,7 @@ void FillRegion::ReachFrom(Point from, std::vector<Point>& reached) {
         if (x < limit.left || x >= limit.right || y < limit.top || y >= limit.bottom || is_marked(x, y)) continue;
         Open(x, y);
         if (clear(x, y) == 0 || clear(x, y) >= clear(from.h, from.v)) continue;
-        if (search.reading == LayerReading::transparency && !IsSlope(x, y)) continue;
+        if ((search.match == Match::cel || search.reading == LayerReading::transparency) && !IsSoftEdge(x, y)) continue;
         SetPt(&reached.emplace_back(), x, y);
         Mark(reached.back());
     }

@@ -70,7 +70,7 @@ private:
     uint8_t& Open(int x, int y);
     bool Take(int x, int y);
     int TakeRun(int x, int y, int step);
-    bool IsSlope(int x, int y);
+    bool IsSoftEdge(int x, int y);
     void Mark(Point p);
     void ReachFrom(Point from, std::vector<Point>& reached);
     std::vector<Point> PocketAt(int x, int y, std::vector<uint8_t>& wide);

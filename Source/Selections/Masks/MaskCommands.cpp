@@ -91,11 +91,6 @@ struct other_layer_mask : undo_item {
     }
 };
 
-// The item has another mask now, or none. The open step gets the old one.
-void keep_old_mask(cruiser* item, layer_mask* before) {
-    add_undo_item(std::make_unique<other_layer_mask>(item, before));
-}
-
 class CopyMaskDialog : public CDialogHandler {
 public:
     CopyMaskDialog() : CDialogHandler(171, nullptr) {
@@ -118,6 +113,10 @@ private:
 };
 
 } // namespace
+
+void keep_old_mask(cruiser* item, layer_mask* before) {
+    add_undo_item(std::make_unique<other_layer_mask>(item, before));
+}
 
 bool can_be_undone() {
     if (!open_undo_step) stop_alert(kCannotUndoMessage);

@@ -4,6 +4,7 @@
 #include "Source/Document/Masks/Channels.h"
 
 struct layer;
+struct layer_mask;
 
 void do_new_mask();
 void do_delete_mask(); // the selected one
@@ -25,6 +26,8 @@ mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command)
 bool save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command);
 // Whether a step has been opened. What memory is too short for is not done: no mask may go for good.
 bool can_be_undone();
+// The item has another mask now, or none. The open step gets the old one.
+void keep_old_mask(cruiser* item, layer_mask* before);
 // In a step of its own; false when there can be none.
 bool apply_layer_mask_with_undo(layer* item);
 // Closes the step, and redraws the document and its lists.
