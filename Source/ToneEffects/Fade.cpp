@@ -135,12 +135,44 @@ void lower_ink(const liquid_ink_layer& ink, int row, int left, std::span<uint32_
             pixels[i] = kClearPixel;
 }
 
+// The pane shows the relief that the picture has: while this lives, that is what will be left of it.
+class FadedRelief {
+public:
+    FadedRelief(const EffectPass& pass, uint16_t weight) : area(pass.area) {
+        const undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+        const bool has_relief = pass.target->is_document || pass.target->kind == CruiserKind::Layer;
+        if (!has_relief || !step || !step->depth.valid() || !pass.target->depth_plane.valid()) return;
+        relief = pass.target->depth_plane;
+        kept.resize(static_cast<size_t>(pass.width()) * pass.height());
+        relief->pb_get_rect(&area, kept.data());
+        std::vector<uint32_t> row(pass.width());
+        const uint32_t* now = kept.data();
+        for (int y = area.top; y < area.bottom; ++y, now += row.size()) {
+            step->depth->pb_get_combined(relief, y, area.left, pass.width(), row.data());
+            std::transform(now, now + row.size(), row.begin(), row.begin(),
+                           [=](uint32_t a, uint32_t b) { return mix_relief(a, b, weight); });
+            relief->pb_put(y, area.left, pass.width(), row.data());
+        }
+    }
+    FadedRelief(const FadedRelief&) = delete;
+    FadedRelief& operator=(const FadedRelief&) = delete;
+    ~FadedRelief() {
+        if (relief.valid()) relief->pb_put_rect(&area, kept.data());
+    }
+
+private:
+    const Rect area;
+    picture_database relief;
+    std::vector<uint32_t> kept;
+};
+
 bool partial_undo_preview(const EffectPass& pass) {
     std::vector<uint32_t> saved(pass.width());
+    const uint16_t weight = weight_of(undo_percentage / 100.0f);
+    const FadedRelief relief(pass, weight);
     return change_rows(pass, {}, [&](int row, std::span<uint32_t> pixels) {
         pb_get_xundo(pass.doc, static_cast<int16_t>(row), pass.area.left, static_cast<int16_t>(pass.width()),
                      saved.data());
-        const uint16_t weight = weight_of(undo_percentage / 100.0f);
         if (pass.target->kind == CruiserKind::LiquidInk)
             return lower_ink(static_cast<const liquid_ink_layer&>(*pass.target), row, pass.area.left, pixels, weight);
         std::ranges::transform(pixels, saved, pixels.begin(), [&](uint32_t now, uint32_t before) {
