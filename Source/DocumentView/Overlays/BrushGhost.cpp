@@ -138,10 +138,18 @@ static double size_in_hand(const BrushDefinition& brush) {
     return brush.behavior_flags & BehaviorFlag::SizeInvert ? 1 - pressure : pressure;
 }
 
+// How far the copies of a stroke that is painted several times over mostly reach to its sides, in the brush's radii.
+// They lie in any direction, and anywhere up to the most.
+static double reach_of_copies(const BrushDefinition& brush) {
+    if (brush.stroke_type != StrokeType::Multi || brush.njitter < 1) return 1;
+    const double farthest = brush.jitter * brush.njitter / (brush.njitter + 1.0);
+    return 1 + farthest * 2 / std::numbers::pi;
+}
+
 Fixed brush_size_on_screen(const UmbrEditArea& area) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-    const double radius =
-        rakes(brush) ? brush.painted_radius() * reach_of_rake(brush) : radius_at(brush, size_in_hand(brush));
+    const double radius = rakes(brush) ? brush.painted_radius() * reach_of_rake(brush)
+                                       : radius_at(brush, size_in_hand(brush)) * reach_of_copies(brush);
     const double size = radius * area.GetCanvas()->zoom / kFixedOne;
     return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
 }

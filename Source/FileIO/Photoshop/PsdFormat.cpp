@@ -21,10 +21,10 @@ uint32_t psd_blend_key(const layer& item) {
     return item.method >= 0 && item.method < kCombineMethods ? kKeys[item.method] : 0;
 }
 
-int16_t psd_composite_method(uint32_t key) {
+std::optional<int16_t> psd_composite_method(uint32_t key) {
     for (size_t method = std::size(kKeys); key != 0 && method-- > 0;)
         if (kKeys[method] == key) return static_cast<int16_t>(method);
-    return 0;
+    return {};
 }
 
 void psd_pack_row(std::span<const uint8_t> row, std::vector<uint8_t>& out) {

@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -28,7 +29,7 @@ enum PsdSection : uint8_t { kPsdLayer, kPsdOpenGroup, kPsdClosedGroup, kPsdGroup
 
 // The composite methods that other programs know have a key.
 uint32_t psd_blend_key(const layer& item);
-int16_t psd_composite_method(uint32_t key);
+std::optional<int16_t> psd_composite_method(uint32_t key);
 
 // Appends a row, packed.
 void psd_pack_row(std::span<const uint8_t> row, std::vector<uint8_t>& out);

@@ -11,6 +11,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -223,6 +224,7 @@ private:
     std::optional<StandardInks> inks; // of a file that has them
     bool damaged = false, stopped = false;
     double parts_read = 0;
+    std::vector<std::string> looks_different; // names of layers that mix with those below in ways of their own
 
     // From the image resources
     float resolution = 72;
@@ -417,7 +419,9 @@ layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<
     }
     item->selection_bounds = area;
     item->opacity = static_cast<uint16_t>(r.opacity * 257);
-    item->method = psd_composite_method(r.blend_key);
+    const std::optional<int16_t> method = psd_composite_method(r.blend_key);
+    if (!method && !(r.flags & kPsdHidden)) looks_different.push_back(UTF8FromMacRoman(r.name));
+    item->method = method.value_or(0);
     item->mask_on = item->selection_pixels = true;
     item->flags |= r.flags & kPsdHidden ? kCruiserHidden : 0;
     item->level = static_cast<int16_t>(groups.size());
@@ -610,6 +614,9 @@ canvas* PsdReader::Read() {
         Fail(kDamaged);
     }
     if (wishes.report_errors && std::ranges::any_of(records, &LayerRecord::lacks_letters)) RefuseLetters(true);
+    constexpr int16_t kMixesOtherwise = 480, kSeveralDo = 481;
+    if (wishes.report_errors && !looks_different.empty())
+        show_hint(looks_different.size() == 1 ? kMixesOtherwise : kSeveralDo, {looks_different.front()});
     return doc;
 }
 
