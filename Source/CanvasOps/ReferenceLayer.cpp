@@ -143,8 +143,8 @@ void render_plane(layer& item, picture_plane plane, int level) {
     const Rect own = own_rect(item, item.bounds);
     const int64_t width = int64_t{sampled.width} << 16, height = int64_t{sampled.height} << 16;
     const bool is_colour = plane == &picture::color_plane;
-    // Where it has a mask, an inverse shows the colours that it otherwise hides. A layer without masking shows them all;
-    // a placed picture, which never was a layer, has no opacity either.
+    // Where it has a mask, an inverse shows the colours that it otherwise hides. A layer without masking shows them
+    // all; a placed picture, which never was a layer, has no opacity either.
     const auto* shown = dynamic_cast<const layer*>(&source);
     const bool shows_all = is_colour && shown && !shown->mask_on && shown->opacity > 0;
     const bool shows_hidden =

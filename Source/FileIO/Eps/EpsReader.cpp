@@ -29,6 +29,18 @@ public:
     AIErr Read();
 
 private:
+    // As large as the file says the drawing is, and as it turns out.
+    struct Extent {
+        void Add(AIFixedPoint p) {
+            least = {std::min(least.x, p.x), std::min(least.y, p.y)};
+            most = {std::max(most.x, p.x), std::max(most.y, p.y)};
+        }
+        bool Meets(const Extent& other) const {
+            return least.x <= other.most.x && least.y <= other.most.y && most.x >= other.least.x &&
+                   most.y >= other.least.y;
+        }
+        AIFixedPoint least{INT32_MAX, INT32_MAX}, most{INT32_MIN, INT32_MIN};
+    };
     struct Operator {
         std::string_view names; // with a blank on both sides of each
         int count;              // of the numbers without which it does nothing
@@ -77,6 +89,7 @@ private:
     bool has_drawn = false, passes_over = false;
     std::optional<bool> flat_blends; // the user's answer
     AIFixedPoint offset;
+    Extent box, drawn;
 
     std::vector<Fixed> numbers;
     std::string word, last_string;
@@ -150,12 +163,15 @@ const Reader::Operator Reader::kOperators[] = {
 AIErr Reader::Read() {
     const size_t total = lines.rest.size();
     BeginGroup(AIArtType::group);
-    if (!error) sPathStyle->SetPathStyle(Group(), {.name = name});
+    const AIArtHandle all = Group();
+    if (!error) sPathStyle->SetPathStyle(all, {.name = name});
     for (std::string_view line; !error && lines.get_line(line);) {
         sUser->UpdateProgress(total - lines.rest.size(), total);
         ScanLine(line);
     }
     ForgetPath();
+    // Some programs give the usual words a meaning of their own, and other measures.
+    if (has_drawn && !error && !drawn.Meets(box)) return sArt->DisposeArt(all), kOtherPostScript;
     constexpr int16_t kLooksOtherwise = 779;
     if (passes_over && has_drawn && !error) note_alert(kLooksOtherwise);
     return lines.too_long ? kLineTooLong : error || has_drawn ? error : kNoShapes;
@@ -215,13 +231,15 @@ void Reader::Comment(std::string_view line) {
     if (keyword == "ENDSETUP") {
         setup_ended = true;
     } else if (keyword == "BOUNDINGBOX") {
-        const std::vector<Fixed> box = get_numbers(line);
+        const std::vector<Fixed> sides = get_numbers(line);
         AIFixedPoint centre;
         if ((error = line.starts_with("(atend)") ? kOtherPostScript
-                     : box.size() < 4            ? kBadBox
+                     : sides.size() < 4          ? kBadBox
                                                  : sDocumentView->GetDocumentViewCenter(&centre)))
             return;
-        offset = {centre.x - Halfway(box[0], box[2]), centre.y - Halfway(box[1], box[3])};
+        offset = {centre.x - Halfway(sides[0], sides[2]), centre.y - Halfway(sides[1], sides[3])};
+        for (const size_t corner : {0, 2})
+            box.Add({Moved(sides[corner], offset.x), Moved(sides[corner + 1], offset.y)});
         box_seen = true;
     } else if (keyword == "CREATOR") {
         const std::string creator = getid(line, true);
@@ -280,6 +298,7 @@ void Reader::Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next) {
         has_drawn = true;
     }
     if (!art) return;
+    drawn.Add(point), drawn.Add(next);
     if (!in_text) path.segments.push_back({point, incoming, out, word[0] < 'a'});
     incoming = next_in, point = next, starts_path = false;
 }

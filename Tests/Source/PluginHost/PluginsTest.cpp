@@ -206,6 +206,7 @@ TEST_F(Plugins, TheEpsPluginSaysWhatIsWrongWithADrawing) {
         {"%%DocumentData: Binary\n" + whole, kOtherPostScript},
         {"%%EndSetup\n0 0 m", kBoxMissing},
         {"%%BoundingBox: (atend)\n", kOtherPostScript},
+        {"/m {neg moveto} bdef\n" + head + "500 700 m 900 700 l 900 800 l f", kOtherPostScript},
         {head + "3 j", kBadLineSetting},
         {head + std::string(250, ' '), kLineTooLong},
         {head + "(Hello) show", kNoShapes},
