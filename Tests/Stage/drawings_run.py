@@ -49,7 +49,8 @@ def take(name, answer="", margin=0):
             + "".join(f"expect pixel page {x + margin} {y + margin} #{colour} within 2\n" for (x, y), colour in PIXELS.items()))
 
 
-SCENARIO = (take("in.eps", 'item "Steps"\n')
+SCENARIO = ('menu "File" "Import Shapes…"\ntype "in.eps"\nkey return and escape\nexpect no window "Untitled-1 @ 100%"\n'
+            + take("in.eps", 'item "Steps"\n')
             + 'menu "File" "Print…"\nitem 3\nkey end\nkey up\nkey return\nitem "Print"\ntype "page"\nkey return\n'
             + 'menu "File" "Export Shapes…"\nkey a with command\ntype "out.eps"\nkey return\n'
             + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)

@@ -167,6 +167,7 @@ AIErr Reader::Read() {
     if (!error) sPathStyle->SetPathStyle(all, {.name = name});
     for (std::string_view line; !error && lines.get_line(line);) {
         sUser->UpdateProgress(total - lines.rest.size(), total);
+        if (sUser->Cancel()) return ForgetPath(), kAIStopped;
         ScanLine(line);
     }
     ForgetPath();

@@ -268,9 +268,13 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
 
 void document_reader::ReadItems() {
     parents = {doc};
-    while (!Stopped()) {
+    for (double read = 0; !Stopped();) {
         const int64_t next = section->next_section();
         if (next == 0) break;
+        // Sections that share their bytes could make thousands of layers from a few.
+        constexpr double kMostOfFile = 2;
+        if ((read += section->ShareRead()) > kMostOfFile) return Report(kDamaged);
+        cancelled = wk_fraction(section->Progress(), true);
         section = next > 0 ? riff_reader::ri_open(in, next) : nullptr;
         if (!section) return Report(kDamaged);
         if (!section->ri_GetResources(records)) Report(kDamaged);

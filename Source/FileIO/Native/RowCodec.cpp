@@ -71,6 +71,7 @@ bool riff_reader::ReadAt(int64_t offset, void* to, size_t size) {
     in.clear();
     in.seekg(start + offset);
     in.read(static_cast<char*>(to), static_cast<std::streamsize>(size));
+    bytes_read += static_cast<int64_t>(size);
     return in.good();
 }
 
@@ -128,6 +129,7 @@ ScanResult riff_reader::ri_scan(void* row) {
     const auto read = [&](size_t from, size_t to) {
         if (record.size() < to) record.resize(to);
         in.read(reinterpret_cast<char*>(record.data() + from), static_cast<std::streamsize>(to - from));
+        bytes_read += static_cast<int64_t>(to - from);
         return in.good();
     };
     if (head.flags & kRiffRaw) {

@@ -67,6 +67,8 @@ public:
     std::vector<uint8_t> Body();
     // How far into the file reading has come, from 0 to 1.
     double Progress() const;
+    // What was read of the section, as a share of the file.
+    double ShareRead() const { return static_cast<double>(bytes_read) / static_cast<double>(file_size); }
 
 private:
     riff_reader(std::istream& in, int64_t base) : in(in), start(base) {}
@@ -80,7 +82,7 @@ private:
 
     std::istream& in;
     int64_t start;
-    int64_t file_size = 0;
+    int64_t file_size = 0, bytes_read = 0;
     RIFF_Header head;
     uint16_t kind = 0;
     int rows_left = 0;

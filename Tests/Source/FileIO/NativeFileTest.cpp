@@ -362,6 +362,27 @@ TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
     }
 }
 
+// A few bytes would fill the memory.
+TEST_F(NativeFile, HasNoHundredLayersThatShareTheirPixels) {
+    canvas* doc = Open(50, 60);
+    AddLayer({0, 0, 50, 60}, 0x204060);
+    doc->uncompressed = true;
+    std::string bytes = Save();
+    const size_t place = At<uint32_t>(bytes, 56);
+    constexpr uint32_t kHead = 64, kCopies = 100;
+    const std::string head = bytes.substr(place, kHead);
+    for (uint32_t way = kHead; way <= kCopies * kHead; way += kHead) {
+        bytes.insert(place, head);
+        for (const size_t offset : {14, 26, 52}) // pixels, the table of chunks, records
+            PutBig<uint32_t>(&bytes[place + offset], At<uint32_t>(head, offset) + way);
+        PutBig<uint32_t>(&bytes[place + 56], kHead);
+    }
+    doc = Read(bytes);
+    ASSERT_TRUE(doc);
+    EXPECT_TRUE(read_in_part);
+    EXPECT_LT(countqueue(&doc->children), 10);
+}
+
 TEST_F(NativeFile, TheMaskOfALostShapeFallsOnNobody) {
     canvas* doc = Open(50, 60);
     AddLayer({0, 0, 50, 60}, 0x204060);
