@@ -198,8 +198,8 @@ enum : uint32_t {
     kDoNotActivateAndIgnoreClick = 3,
 };
 
-// A pen's sample, in a mouse event or a tablet event. The place of the sample is the event's mouse location as
-// typeHIPoint, with its fractions of a pixel.
+// A pen's sample, in a mouse event or a tablet event. Where the tip was, with fractions of a pixel, tells
+// kEventParamPenPlace: the mouse location rests during a tap.
 struct TabletPointRec {
     int32_t absX = 0, absY = 0, absZ = 0;
     uint16_t buttons = 0;

@@ -170,13 +170,6 @@ uint32_t CountClick(const HostInput& input) {
     return lastClick.count;
 }
 
-// The third button is for pictures alone.
-bool IsOverDocument(Point where) {
-    WindowRef window = nullptr;
-    return FindWindow(where, &window) == inContent && window->windowClass == kDocumentWindowClass &&
-           !IsWindowBlocked(window);
-}
-
 void AcceptPointer(const HostInput& input) {
     static PenTap tap;
     const auto [x, y] = tap.Follow(input, input.kind == HostInput::Kind::pointerDown && !devices.buttons);
@@ -190,6 +183,7 @@ void AcceptPointer(const HostInput& input) {
         if (button < kEventMouseButtonPrimary || button > kEventMouseButtonTertiary) return;
         const uint32_t bit = 1u << (button - 1);
         const bool down = input.kind == HostInput::Kind::pointerDown;
+        // The third button is for pictures alone.
         if (down && button == kEventMouseButtonTertiary && !IsOverDocument(devices.Place())) return;
         if (down == ((devices.buttons & bit) != 0)) return; // a press or release told twice
         // One button at a time: a second one pressed meanwhile would begin a click within a click.
@@ -404,6 +398,12 @@ std::deque<OwnedEvent>::iterator FindEvent(std::span<const EventTypeSpec> types)
 }
 
 } // namespace
+
+bool IsOverDocument(Point where) {
+    WindowRef window = nullptr;
+    return FindWindow(where, &window) == inContent && window->windowClass == kDocumentWindowClass &&
+           !IsWindowBlocked(window);
+}
 
 void RepeatProximity() {
     if (lastProximity) QueueProximity(*lastProximity);

@@ -1,5 +1,6 @@
 #include "Platform/Host/DesktopWindow.h"
 
+#include "Platform/Events/EventInternals.h"
 #include "Platform/Exchange/Drag.h"
 #include "Platform/Host/KeyTable.h"
 
@@ -143,7 +144,10 @@ DesktopWindow::DesktopWindow() : store(this), dropped(QDir::tempPath() + kDroppe
     store.resize(size());
     fingerRests.setSingleShot(true); // the library is silent about a finger that lies still
     fingerRests.callOnTimeout(this, [this] {
-        pointer.FollowRest();
+        pointer.FollowRest([this](const QPointF& place) {
+            const QPointF picture = place / Reduction();
+            return IsOverDocument({static_cast<int16_t>(picture.y()), static_cast<int16_t>(picture.x())});
+        });
         AddPointer(QGuiApplication::queryKeyboardModifiers());
     });
     qGuiApp->installEventFilter(this);
@@ -378,7 +382,7 @@ bool DesktopWindow::nativeEventFilter(const QByteArray& kind, void* event, qintp
     if (kind != "xcb_generic_event_t") return false;
     const auto& news = *static_cast<const Hierarchy*>(event);
     if ((news.type & ~kSentByProgram) == kGeneric && news.kind == kHierarchy && (news.changes & (kAdded | kRemoved)))
-        pointer.DevicesChange();
+        pointer.DevicesChange(news.changes & kRemoved);
     return false;
 }
 

@@ -111,7 +111,7 @@ void Pointer::Follow(const QMouseEvent& event, double time) {
     const bool presses = event.type() == QEvent::MouseButtonPress;
     if (held_ && hand_ != Hand::mouse) {
         // It was pushed while the pen paints. Only a pen that was pulled out in the middle of a stroke is silent.
-        if (!presses || time - penTime_ < kPause) return;
+        if (!(presses || mayBeGone_) || time - penTime_ < kPause) return;
         Lose();
     }
     Qt::MouseButtons held = held_;
@@ -139,6 +139,7 @@ void Pointer::Follow(const QTabletEvent& event, double time) {
     }
     if (paints && pen.id != pen_.id) Lose(); // it was turned round
     penTime_ = time;
+    mayBeGone_ = false;
     Learn(event, pen);
     const Qt::MouseButtons held = event.buttons().setFlag(Qt::LeftButton, IsTipDown(event, pens_[pen.id].belief));
     pen_ = pen;
@@ -168,7 +169,8 @@ void Pointer::Learn(const QTabletEvent& event, HostPen& pen) {
     if (known.isWeightless) pen.capabilities &= ~kHasPressure;
 }
 
-void Pointer::DevicesChange() {
+void Pointer::DevicesChange(bool isGone) {
+    mayBeGone_ |= isGone;
     if (IsPen() && held_) pens_[pen_.id].belief = Known::Belief::shaken;
 }
 
@@ -206,6 +208,7 @@ void Pointer::FollowProximity(const QTabletEvent& event) {
 void Pointer::ForgetFinger() {
     finger_.reset();
     waiting_.clear();
+    rests_ = false;
     if (hand_ == Hand::finger) Lose();
 }
 
@@ -218,10 +221,13 @@ void Pointer::BelieveFinger() {
     }
 }
 
-void Pointer::FollowRest() {
+void Pointer::FollowRest(const std::function<bool(const QPointF&)>& isOnPicture) {
+    if (held_ || waiting_.empty()) return;
     const auto isPen = [](const QInputDevice* device) { return device->type() == QInputDevice::DeviceType::Stylus; };
-    const bool mayBeHand = !pens_.empty() || std::ranges::any_of(QInputDevice::devices(), isPen);
-    if (!held_ && !mayBeHand) BelieveFinger();
+    // On Wayland older libraries don't know of a pen before it has come near.
+    const bool mayBePen = isOnWayland_ || !pens_.empty() || std::ranges::any_of(QInputDevice::devices(), isPen);
+    rests_ = mayBePen && isOnPicture(waiting_.front().place);
+    if (!rests_) BelieveFinger();
 }
 
 void Pointer::Follow(const QTouchEvent& event, const QWindow& window, double time) {
@@ -238,7 +244,10 @@ void Pointer::Follow(const QTouchEvent& event, const QWindow& window, double tim
 
     waiting_.push_back({window.mapFromGlobal(point->globalPosition()), time});
     const bool lifts = point->state() == QEventPoint::Released;
-    if (!held_ && !lifts && Distance(waiting_.front().place, waiting_.back().place) < kRestlessness) return;
+    if (!held_ && Distance(waiting_.front().place, waiting_.back().place) < kRestlessness) {
+        if (!lifts) return;
+        if (rests_ && !pens_.empty()) return ForgetFinger(); // who has a pen taps quickly
+    }
     BelieveFinger();
     if (!lifts) return;
     Hold({}, time);

@@ -6,6 +6,7 @@
 
 #include <QPointF>
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <vector>
@@ -23,9 +24,10 @@ public:
     void Follow(const QMouseEvent& event, double time);
     void Follow(const QTabletEvent& event, double time);
     void FollowProximity(const QTabletEvent& event); // a pen comes near, or goes
-    void DevicesChange();                            // some input device was plugged in or out, on X11
+    void DevicesChange(bool isGone);                 // some input device was plugged in or out, on X11
     void Follow(const QTouchEvent& event, const QWindow& window, double time);
-    void FollowRest(); // a finger has been down for a while: where there is a pen, that may be the hand that holds it
+    // A finger has been down for a while. On a picture that may be the hand that holds a pen.
+    void FollowRest(const std::function<bool(const QPointF&)>& isOnPicture);
     // The desktop's pointer comes over the window, and goes. Nothing lies under it any more then.
     void Enter(const QPointF& place);
     void Leave();
@@ -68,8 +70,10 @@ private:
     HostPen pen_; // as it was last
     bool isNumbered_ = false;
     double penTime_ = -1;
+    bool mayBeGone_ = false; // since then a device was plugged out
     std::map<uint64_t, Known> pens_;
     std::optional<int> finger_;
     std::vector<Sample> waiting_; // of a finger that may be the hand's that holds a pen
+    bool rests_ = false;          // on a picture, for a while
     std::vector<HostInput> told_;
 };

@@ -3,6 +3,7 @@
 #include "Platform/Host/Desktop.h"
 #include "Platform/Host/DesktopWindow.h"
 #include "Platform/Host/PenPointer.h"
+#include "Platform/Windows/Windows.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <gtest/gtest.h>
@@ -130,7 +131,9 @@ protected:
         if (who == "window") {
             window->hide();
         } else if (who == "devices") {
-            static_cast<DesktopWindow*>(window)->pointer.DevicesChange();
+            static_cast<DesktopWindow*>(window)->pointer.DevicesChange(what == "go");
+        } else if (what == "rests") {
+            static_cast<DesktopWindow*>(window)->pointer.FollowRest([](const QPointF& at) { return at.x() < 100; });
         } else if (who == "files") {
             QMimeData files;
             files.setUrls({QUrl("file:///a.png")});
@@ -150,7 +153,7 @@ protected:
                  QTouchEvent(what == "vanishes" ? QEvent::TouchCancel
                                                 : type(QEvent::TouchBegin, QEvent::TouchEnd, QEvent::TouchUpdate),
                              &display, Qt::NoModifier,
-                             {QEventPoint(7, state, {}, window->mapToGlobal(QPointF(x, 0)))}));
+                             {QEventPoint(7, state, {}, window->mapToGlobal(QPointF(x, 50)))}));
         } else if (const auto pen = std::ranges::find(pens, QString::fromStdString(who), &QInputDevice::name);
                    pen != std::end(pens)) {
             const auto tell = [&](QObject* to, QEvent::Type kind) {
@@ -235,6 +238,9 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
         {"a tablet is pulled out during a stroke",
          {"pen press 10 50", "pause", "mouse move 90", "mouse press 90"},
          "d10 u10 d90"},
+        {"the same, and only the mouse's movement tells of it",
+         {"pen press 10 50", "devices go", "pause", "mouse move 90"},
+         "d10 u10 m90"},
         {"another program takes the mouse's release", {"mouse press 10", "mouse move 20"}, "d10 u20"},
         {"on Wayland the mouse has a place of its own",
          {"pen move 10", "mouse leaves", "mouse enters 90", "pen move 20", "pen goes"},
@@ -244,6 +250,18 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"pen move 10", "files drop 60"},
          "m10 f60",
          true},
+        {"there a hand rests on the picture before the first pen is known",
+         {"finger press 90", "finger rests", "pen press 10 50", "pen release 20"},
+         "d10 u20",
+         true},
+        {"there is no pen, and a finger taps slowly",
+         {"finger press 90", "finger rests", "finger release 90"},
+         "m90 d90 m90 u90",
+         true},
+        {"a hand rests on the picture while the pen is away, and a finger on a palette",
+         {"pen move 10", "pause", "finger press 90", "finger rests", "finger release 90", "finger press 200",
+          "finger rests", "finger release 200"},
+         "m10 m200 d200 m200 u200"},
         {"a finger's end gets lost", {"finger press 90", "finger press 10", "finger release 10"}, "m10 d10 m10 u10"},
         {"a pen's release may have weight", {"pen press 10 50", "pen release 20 50", "pen move 30 50"}, "d10 u20 m30"},
         {"the window is minimised during a stroke", {"pen press 10 50", "window goes"}, "d10 u10"},
@@ -257,17 +275,23 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
     }
 }
 
-TEST_F(PointerTest, AFingerPressesAndHoldsUntilAPenIsKnown) {
-    for (const bool knowsPen : {false, true}) {
-        if (knowsPen) Tell("pen comes");
+TEST_F(PointerTest, AFingerPressesAndHoldsButWhereAPenPaints) {
+    WindowRef document = nullptr;
+    const Rect content{40, 0, 200, 200};
+    ASSERT_EQ(CreateNewWindow(kDocumentWindowClass, 0, &content, &document), noErr);
+    ShowWindow(document);
+    for (const auto& [pen, place, presses] :
+         {std::tuple("none", 10, true), {"pen comes", 210, true}, {"", 10, false}}) {
+        Tell(pen);
         Tell("pause");
         Heard();
-        Tell("finger press 10");
+        Tell("finger press " + std::to_string(place));
         EXPECT_EQ(Heard(), "");
-        EXPECT_EQ(host->Next(0.7).has_value(), !knowsPen);
-        EXPECT_EQ(Heard(), knowsPen ? "" : "d10");
+        EXPECT_EQ(host->Next(0.7).has_value(), presses) << pen;
+        EXPECT_EQ(Heard(), presses ? "d" + std::to_string(place) : "") << pen;
         Tell("finger vanishes");
     }
+    DisposeWindow(document);
 }
 
 // The library says of each pen that it feels pressure, and of few that they lean.

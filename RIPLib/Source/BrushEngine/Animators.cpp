@@ -91,7 +91,7 @@ Fixed clone_fraction(const BrushSavePnt& point) {
         clone_color_under({.v = static_cast<int16_t>(point.y >> 16), .h = static_cast<int16_t>(point.x >> 16)}));
 }
 
-// A device that can't tell a value says 0, like a pen that stands upright.
+// A device that can't tell a value says 0. One that can says at least 1, also of a pen that stands upright.
 bool is_told(int8_t animator, const BrushTrackingState* ts) {
     const auto says = [ts](Fixed BrushSavePnt::*value) { return ts && ts->point && ts->point->*value != 0; };
     switch (animator) {
