@@ -5,6 +5,8 @@
 #include "Platform/Windows/Windows.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Framework/MacEvents.h"
+#include "Source/Palettes/PaletteDrawing.h"
 
 bool track_in_area(const UmbrEditArea& area, const std::function<void(Point local)>& follow) {
     const WindowRef window = area.GetWindow();
@@ -18,9 +20,13 @@ bool track_in_area(const UmbrEditArea& area, const std::function<void(Point loca
     return true;
 }
 
-bool is_drag(const DocEvent& press, Point local) {
-    constexpr int kDeadZone = 5;
-    return !AreOnePlace(local, press.localPoint, kDeadZone);
+static constexpr int kDeadZone = 5;
+
+bool is_drag(const DocEvent& press, Point local) { return !AreOnePlace(local, press.localPoint, kDeadZone); }
+
+bool becomes_drag(const DocEvent& press) {
+    using Tessary::Umbrane::Framework::Mac::pressMovesOn;
+    return pressMovesOn(global_point(press.window, press.localPoint), kDeadZone);
 }
 
 void hint_if_dragged(const DocEvent& press, int16_t text) {

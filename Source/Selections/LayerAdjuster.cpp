@@ -230,7 +230,7 @@ void ptr_down(const DocEvent& e, bool copy) {
     canvas* doc = e.canvas;
     const cruiser* current = doc->current_layer;
     CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor);
-    if (is_double_click(e)) {
+    if (is_double_click(e) && !becomes_drag(e)) {
         if (current && current->kind == CruiserKind::Shape) set_tool(ToolNumber::WholeShapeSelection);
         return;
     }
