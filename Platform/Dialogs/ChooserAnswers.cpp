@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Host/Host.h"
 
 #include <algorithm>
 #include <cctype>
@@ -38,12 +37,17 @@ std::string withoutEndSlash(std::string path) {
 
 bool canBeName(const std::string& name) { return name.find('/') == name.npos && name != "." && name != ".."; }
 
+void refuseFolder(const std::string& folder) {
+    const std::string name = "\u201C" + folder + "\u201D.";
+    AskQuestion(Look::Sign::caution, (isFolder(folder) ? "You may not open the folder " : "There is no folder ") + name,
+                {"Go back"}, 1);
+}
+
 void refuseName(const std::string& name) {
-    const std::string why =
-        name.starts_with('/') && !name.ends_with('/')
-            ? "There is no folder \u201C" + parentOf(name) + "\u201D."
-            : "The name \u201C" + name + "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.";
-    AskQuestion(Look::Sign::caution, why, {"Go back"}, 1);
+    if (name.starts_with('/') && !name.ends_with('/')) return refuseFolder(parentOf(name));
+    AskQuestion(Look::Sign::caution,
+                "The name \u201C" + name + "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.",
+                {"Go back"}, 1);
 }
 
 } // namespace
@@ -110,15 +114,15 @@ void NavChooser::goOnInFolder() const {
 
 // A typed path leads to a folder, or to a file in it. Whether it was a folder.
 bool NavChooser::followPath() {
-    std::string path = fromHome(textOf(kPath));
-    if (!path.starts_with("/")) path = files->pathOf(path);
-    path = withoutEndSlash(path);
+    const std::string typed = fromHome(textOf(kPath));
+    const std::string path = withoutEndSlash(typed.starts_with('/') ? typed : files->pathOf(typed));
     if (!answers(path)) return false;
     if (goTo(path)) return true;
+    const bool isName = purpose == Purpose::save ? !typed.ends_with('/') && !isFolder(path) : isFile(path);
     if (purpose == Purpose::open) {
         openTyped(path);
-    } else if (!goTo(parentOf(path))) {
-        CurrentHost().Beep();
+    } else if (!isName || !goTo(parentOf(path))) {
+        refuseFolder(isName ? parentOf(path) : path);
         SelectDialogItemText(dialog, kPath, 0, 32767);
     } else {
         if (purpose == Purpose::save) setText(kName, nameOf(path));

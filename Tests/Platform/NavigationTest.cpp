@@ -80,10 +80,12 @@ TEST_F(NavigationTest, FollowsATypedPath) {
     EXPECT_EQ(open("notes.txt\r"), folder + "/notes.txt");
 
     options = {.savedFileName = "dusk.tif"};
-    type(2, "Studies\t\t\t\t\t "); // and on to the button
-    NavDisposeReply(&reply);
-    EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
-    EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
+    for (const std::string missing : {"", "nowhere/dusk\r\x1B", "nowhere/\r\x1B"}) { // Escape takes the message away
+        type(2, missing + "Studies\t\t\t\t\t ");                                     // and on to the button
+        NavDisposeReply(&reply);
+        EXPECT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+        EXPECT_EQ(reply.path, folder + "/Studies/dusk.tif");
+    }
 
     // In place of the name, whose extension stays behind it; a folder's own looks like one.
     std::filesystem::create_directory(folder + "/Studies/2.tif");
