@@ -14,9 +14,9 @@ test_packages=(
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
 
-# Elsewhere CMake says what it misses. Once it has found everything, nobody needs the list.
+# Elsewhere CMake says what it misses. Once it has found everything, nobody needs the list but for the tests' tools.
 if ! command -v apt-get >/dev/null; then
-  compgen -G 'build/*/build.ninja' >/dev/null ||
+  [ "${1:-}" != tests ] && compgen -G 'build/*/build.ninja' >/dev/null ||
     echo "This system has no apt-get. Umbrane needs what Debian calls: ${packages[*]}"
   exit
 fi
