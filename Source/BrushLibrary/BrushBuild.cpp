@@ -16,7 +16,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
 namespace {

@@ -16,7 +16,7 @@
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
 

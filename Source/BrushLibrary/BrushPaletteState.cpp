@@ -12,8 +12,8 @@
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/Preferences.h"
 
 using namespace Tessary::Umbrane::Framework::DataSourceNames;
 using Tessary::Umbrane::Framework::DataSource;

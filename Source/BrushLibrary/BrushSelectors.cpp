@@ -12,8 +12,8 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/MacEvents.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/Commands/Shortcuts.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 
 #include <filesystem>
 #include <set>

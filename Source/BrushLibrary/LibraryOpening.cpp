@@ -8,7 +8,7 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/ListDialog.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 #include <filesystem>
 #include <set>

@@ -24,9 +24,9 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
+#include "Source/Program/ChangedSettings.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/ChangedSettings.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/brushcontrols/ColourVariability.h"
 

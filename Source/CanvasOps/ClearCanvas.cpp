@@ -6,12 +6,12 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/PathStrings.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/DigitalWet.h"
 

@@ -16,12 +16,12 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shell/StartUp.h"
 
 struct crop_info {
     Rect kept; // empty: none chosen

@@ -32,6 +32,8 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -46,8 +48,6 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/CommandTable.h"
 
 #include <cstddef>
 

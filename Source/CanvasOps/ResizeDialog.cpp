@@ -14,8 +14,8 @@
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Preferences.h"
 
 namespace {
 

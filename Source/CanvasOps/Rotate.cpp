@@ -18,11 +18,11 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/LastEffect.h"
 
 #include <numbers>
 

@@ -11,9 +11,9 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/LastEffect.h"
 
 namespace {
 

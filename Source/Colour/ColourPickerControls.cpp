@@ -17,7 +17,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/brushcontrols/BrushUse.h"
 
 namespace {

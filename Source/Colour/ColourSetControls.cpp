@@ -13,7 +13,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/EffectFrame.h"
 
 // Widths and heights, in the order of their menu.

@@ -15,10 +15,10 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <charconv>

@@ -5,8 +5,8 @@
 #include "Source/Colour/MedianCut.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 #include <algorithm>
 #include <array>

@@ -7,7 +7,7 @@
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/WindowObjects.h"
+#include "Source/Program/WindowObjects.h"
 
 namespace {
 

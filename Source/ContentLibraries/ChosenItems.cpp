@@ -18,8 +18,8 @@
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
 
 namespace {
 

@@ -12,11 +12,11 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/ChangedSettings.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/ChangedSettings.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 
 picture* clone_source = nullptr;

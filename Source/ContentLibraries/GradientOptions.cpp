@@ -10,12 +10,12 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/ChangedSettings.h"
+#include "Source/Program/Commands/MenuCategories.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/PaintBucket.h"
-#include "Source/Shell/ChangedSettings.h"
-#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
 #include <numbers>

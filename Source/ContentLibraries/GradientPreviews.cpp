@@ -5,7 +5,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 namespace {
 

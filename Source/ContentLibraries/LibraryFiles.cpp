@@ -19,9 +19,9 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Paths/PathLibrary.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentsManager.h"
 

@@ -15,8 +15,8 @@
 #include "Source/Framework/DataSource.h"
 #include "Source/Framework/NativePicture.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/SharedMenus.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/SharedMenus.h"
 #include "Source/Workspaces/ContentFiles.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 

@@ -28,6 +28,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/ChangedSettings.h"
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
@@ -37,7 +38,6 @@
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
-#include "Source/Shell/ChangedSettings.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/ContentFiles.h"
 

@@ -9,7 +9,7 @@
 #include "Source/ContentLibraries/PreviousLibraries.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Shell/ChangedSettings.h"
+#include "Source/Program/ChangedSettings.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 std::string grain_file_name;

@@ -6,12 +6,12 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/ChangedSettings.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/ChangedSettings.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 #include <cstring>
 

@@ -17,11 +17,11 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/ChangedSettings.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/PaintBucket.h"
-#include "Source/Shell/ChangedSettings.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 

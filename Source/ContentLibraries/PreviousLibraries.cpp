@@ -9,7 +9,7 @@
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <filesystem>

@@ -10,8 +10,8 @@
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/MenuCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
-#include "Source/Shell/Commands/MenuCategories.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // Where the numbers of stored records lie. ByteSwappers.cpp converts the records by it, and the compiler holds the code
-// that reads and writes them to it; see FieldsFit in Shell/SettingsRecords.h.
+// that reads and writes them to it; see FieldsFit in Program/SettingsRecords.h.
 #pragma once
 
 #include "Platform/Basics/Types.h"

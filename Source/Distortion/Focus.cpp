@@ -1,9 +1,9 @@
 // Soften and Sharpen, for colours, for a layer's transparency or for the selected mask.
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
 #include "Source/Core/Rectangles.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 namespace {

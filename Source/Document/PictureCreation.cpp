@@ -26,9 +26,9 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 

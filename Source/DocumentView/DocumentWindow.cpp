@@ -15,10 +15,10 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLWindow.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;

@@ -17,10 +17,10 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/PaletteObject.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/VuvudAzo/BLWindow.h"
 
 #include <map>

@@ -12,9 +12,9 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/Palettes/ContextMenus.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 

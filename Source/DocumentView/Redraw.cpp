@@ -20,6 +20,7 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/Fonts/TextDrawing.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/PathPicking.h"
@@ -28,7 +29,6 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/TransferTables.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;

@@ -11,8 +11,8 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Preferences.h"
 
 using Tessary::Umbrane::CCursor;
 

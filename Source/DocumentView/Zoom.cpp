@@ -18,9 +18,9 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/StartUp.h"
 
 #include <numbers>
 #include <optional>

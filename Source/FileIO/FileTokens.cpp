@@ -8,6 +8,7 @@
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TextReader.h"
@@ -16,7 +17,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/Templates.h"
 
 #include <cstddef>

@@ -13,7 +13,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Workspaces/Templates.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/FunctionDispatcher.h"
+#include "Source/Program/Commands/FunctionDispatcher.h"
 
 namespace Tessary::Umbrane::Framework {
 

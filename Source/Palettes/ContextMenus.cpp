@@ -19,13 +19,13 @@
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
 #include <numbers>

@@ -10,10 +10,10 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Shell/NewPicture.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
 
 #include <cmath>
 

@@ -8,11 +8,11 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
+#include "Source/Program/StartFacts.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/StartUp.h"
-#include "Source/Shell/WindowObjects.h"
 
 save_interface_data_header interface_header;
 

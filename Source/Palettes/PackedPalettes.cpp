@@ -15,10 +15,10 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/StartUp.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/SharedMenus.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/SharedMenus.h"
 
 namespace {
 

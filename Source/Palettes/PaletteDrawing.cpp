@@ -6,7 +6,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 
 // --- Text
 

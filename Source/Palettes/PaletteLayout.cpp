@@ -13,14 +13,13 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SharedMenus.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/Help.h"
-#include "Source/Shell/WindowObjects.h"
 
 #include <ranges>
 

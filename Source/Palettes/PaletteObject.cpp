@@ -7,10 +7,10 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/FunctionDispatcher.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/SharedMenus.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/Commands/FunctionDispatcher.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/SharedMenus.h"
 
 uint32_t window_background_color = 0x1F1F21;
 OwnedHandle palette_background;

@@ -6,7 +6,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 
 namespace {
 

@@ -15,10 +15,9 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/Help.h"
-#include "Source/Shell/WindowObjects.h"
 
 #include <ranges>
 

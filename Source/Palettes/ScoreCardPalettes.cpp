@@ -10,10 +10,9 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Commands/Shortcuts.h"
+#include "Source/Program/SharedMenus.h"
 
 namespace {
 
@@ -22,7 +21,7 @@ std::map<int16_t, score_card_object*> cards_by_number;
 constexpr int16_t kFirstMenuCommand = 124;
 constexpr std::pair<int16_t, int16_t> arMenuCmdMap[] = {
 #define CARD_COMMAND(name, fact, card) {fact, CardNumber::card},
-#include "Source/Shell/Commands/CardCommands.inc"
+#include "Source/Program/Commands/CardCommands.inc"
 #undef CARD_COMMAND
 };
 

@@ -11,8 +11,8 @@
 #include "Source/Palettes/Controls/Sliders.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
-#include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Commands/CommandTable.h"
+#include "Source/Program/Preferences.h"
 
 using namespace UpdateCategory;
 

@@ -15,10 +15,10 @@
 #include "Source/FileIO/Eps/EpsPlugin.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/MenuTable.h"
+#include "Source/Program/SharedMenus.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/MenuTable.h"
-#include "Source/Shell/SharedMenus.h"
 
 #include <cmath>
 #include <cstdlib>

@@ -14,13 +14,13 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/PluginHost/LayerSuite.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/SharedMenus.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
 
 bool plugin_floater_base_draw = false;
 

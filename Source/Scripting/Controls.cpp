@@ -11,14 +11,14 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/SettingsRecords.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
 
 #include <utility>

@@ -20,6 +20,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptLibrary.h"
@@ -27,7 +28,6 @@
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
 #include <algorithm>

@@ -2,9 +2,9 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ListEditor.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 void add_script_controls(ControlTables& t) {
     add_selector_rows(t, "Current Script", []() -> CDropDownListControl* { return CScriptSelector::getInstance(); });

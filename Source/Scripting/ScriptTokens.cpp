@@ -4,11 +4,11 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/Document/Picture.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include <algorithm>

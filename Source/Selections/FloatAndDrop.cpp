@@ -31,6 +31,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/ScriptList.h"
@@ -47,7 +48,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 

@@ -25,13 +25,13 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 #include <numeric>
 

@@ -14,6 +14,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Directions.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -24,7 +25,6 @@
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/Preferences.h"
 
 namespace {
 

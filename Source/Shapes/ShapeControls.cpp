@@ -4,11 +4,11 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/Selectors.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/QuickCurve.h"
 #include "Source/Shapes/ShapeCommands.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Fonts/TextDrawing.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/Preferences.h"
 
 namespace {
 

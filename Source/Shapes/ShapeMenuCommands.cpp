@@ -3,13 +3,13 @@
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/ShapeCommands.h"
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapeSelections.h"
 #include "Source/Shapes/ShapeTransforms.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Preferences.h"
 
 // Of the selected shapes, else of new ones.
 void CMDSetShapeAttributes(const CMDParams&) { shape_name_dialog(!only_shapes_selected()); }

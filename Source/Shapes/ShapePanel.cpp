@@ -12,6 +12,8 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -19,8 +21,6 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
 
 #include <array>
 

@@ -8,11 +8,12 @@
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PaletteWindows.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/StartFacts.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
-#include "Source/Shell/WindowObjects.h"
 
 namespace {
 

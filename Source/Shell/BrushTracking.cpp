@@ -9,11 +9,11 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/PreferencePages.h"
-#include "Source/Shell/SettingsRecords.h"
 #include "Source/strokes/Spooler.h"
 
 #include <cmath>

@@ -7,11 +7,11 @@
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/NewPicture.h"
 

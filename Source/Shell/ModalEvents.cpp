@@ -8,11 +8,11 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
-#include "Source/Shell/ChangedSettings.h"
+#include "Source/Program/ChangedSettings.h"
+#include "Source/Program/StartFacts.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/StartUp.h"
-#include "Source/Shell/WindowObjects.h"
 
 bool in_moveable_modal = false;
 uint16_t changed_mask = 0;

@@ -12,9 +12,9 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 NewPicture new_picture;

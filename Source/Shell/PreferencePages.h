@@ -5,8 +5,8 @@
 #include "Platform/Host/KeyTable.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shell/BrushTracking.h"
-#include "Source/Shell/Preferences.h"
 
 #include <functional>
 

@@ -6,10 +6,10 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/FileIO/OpenAndSave.h"
-#include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/MenuNames.h"
-#include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/SharedMenus.h"
+#include "Source/Program/Commands/Shortcuts.h"
+#include "Source/Program/MenuNames.h"
+#include "Source/Program/SettingsRecords.h"
+#include "Source/Program/SharedMenus.h"
 
 #include <filesystem>
 

@@ -2,9 +2,9 @@
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
 

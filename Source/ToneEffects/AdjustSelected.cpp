@@ -5,9 +5,9 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/NearColourDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
 

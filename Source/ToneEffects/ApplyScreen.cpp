@@ -9,10 +9,10 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Program/Commands/LastEffect.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/LastEffect.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/EffectSources.h"
 

@@ -13,12 +13,12 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/NearColourDialog.h"
 
 namespace {

@@ -8,9 +8,9 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/DocumentView/Display/DialogPreview.h"
-#include "Source/Shell/ChangedSettings.h"
+#include "Source/Program/ChangedSettings.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/StartUp.h"
 
 #include <numbers>
 #include <ranges>

@@ -6,10 +6,10 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/PaintedEffects.h"
 #include "Source/strokes/BrushStartUp.h"
 

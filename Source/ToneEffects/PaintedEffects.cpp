@@ -13,7 +13,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/ToneEffects/EffectSources.h"
 #include "Source/strokes/StrokeDriver.h"
 

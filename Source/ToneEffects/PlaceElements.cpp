@@ -5,9 +5,9 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/PaintedEffects.h"
 

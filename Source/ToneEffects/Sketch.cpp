@@ -2,9 +2,9 @@
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "RIPLib/Source/PicDB/FloatDatabase.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/ToneEffects/EffectPresets.h"
 #include "Source/ToneEffects/EffectSources.h"
 

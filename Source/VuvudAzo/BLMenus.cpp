@@ -12,11 +12,11 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/Shortcuts.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 #include "Source/brushcontrols/WaterControls.h"
 

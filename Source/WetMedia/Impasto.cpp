@@ -13,13 +13,13 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Program/Commands/MenuCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <algorithm>

@@ -16,7 +16,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowEvents.h"
-#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Program/Commands/MenuCategories.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LightSphere.h"
 #include "Source/WetMedia/LiquidInkLayer.h"

@@ -10,10 +10,10 @@
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/WatercolourTurns.h"
 #include "Source/strokes/StrokeTokens.h"
 

@@ -3,7 +3,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"

@@ -5,7 +5,7 @@
 #include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>

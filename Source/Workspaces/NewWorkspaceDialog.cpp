@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/NameDialog.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/autopainting/AutoPainter.h"
 #include "Source/autopainting/AutoPaintingPalette.h"

@@ -3,9 +3,9 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Program/Commands/LastEffect.h"
+#include "Source/Program/MenuNames.h"
 #include "Source/Shell/DocumentMenus.h"
-#include "Source/Shell/MenuNames.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 #include <map>

@@ -15,9 +15,9 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 void rec_dry() { rec_token(token_dry); }

@@ -19,11 +19,11 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 

@@ -15,7 +15,7 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/FileIO/Printing/Separation.h"
-#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Program/Commands/MenuCategories.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeUpdates.h"
 

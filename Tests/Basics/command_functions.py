@@ -10,7 +10,7 @@ import sys
 FUNCTION = re.compile(r"^(?:void (?=CMD)|EFFECT_COMMAND\()(\w+)(?:, |\(const CMDParams&[^)]*\) \{)", re.M)
 
 source = pathlib.Path(sys.argv[1]) / "Source"
-rows = (source / "Shell/Commands/Commands.tsv").read_text(encoding="utf-8").splitlines()
+rows = (source / "Program/Commands/Commands.tsv").read_text(encoding="utf-8").splitlines()
 known = {row.split("\t")[2]: row.split("\t")[5].partition(" ")[2] for row in rows if row and not row.startswith("#")}
 known["CMDNothing"] = ""
 trips = "".join(table.read_text(encoding="utf-8") for table in (source.parent / "Tests/Stage/RoundTrip").glob("*.rows"))

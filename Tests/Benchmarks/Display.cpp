@@ -8,7 +8,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 
 #include <cmath>

@@ -4,6 +4,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/StartUp.h"
 #include "Source/ToneEffects/EffectFrame.h"
 #include "Source/autopainting/ColourMatch.h"
 #include "Source/autopainting/SmartBlur.h"

@@ -4,7 +4,6 @@
 #include "Platform/Host/Memory.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/StartUp.h"
 
 #include <benchmark/benchmark.h>
 

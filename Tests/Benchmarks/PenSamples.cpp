@@ -9,7 +9,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Tests/Platform/Resources.h"

@@ -13,9 +13,9 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
 namespace {

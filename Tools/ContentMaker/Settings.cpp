@@ -3,7 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 bool write_first_settings(const std::string& resources) {

@@ -13,10 +13,10 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 namespace {
 

@@ -26,6 +26,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -38,7 +39,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 

@@ -11,7 +11,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 void add_layer_controls(ControlTables& t) {
     add_layer_list_rows(t);

@@ -5,11 +5,11 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/strokes/StrokeDriver.h"
 
 bool display_item_marquee = true;

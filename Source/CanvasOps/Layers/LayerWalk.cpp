@@ -10,10 +10,10 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
-#include "Source/Shell/Preferences.h"
 
 #include <new>
 

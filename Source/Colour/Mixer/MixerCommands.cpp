@@ -18,10 +18,10 @@
 #include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <memory>

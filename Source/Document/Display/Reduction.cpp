@@ -12,7 +12,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Display/Reduction.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/ToneEffects/TransferTables.h"
 
 namespace {

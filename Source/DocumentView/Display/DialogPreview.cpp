@@ -19,8 +19,8 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Preferences.h"
 
 picture* preview_p = nullptr;
 bool preview_error = false;

@@ -6,7 +6,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/Palettes/PaletteObject.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 #include <algorithm>
 #include <cmath>

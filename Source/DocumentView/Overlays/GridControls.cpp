@@ -9,7 +9,7 @@
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/Selectors.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/SettingsRecords.h"
 
 #include <numbers>
 

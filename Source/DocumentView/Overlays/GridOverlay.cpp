@@ -6,8 +6,8 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/SettingsRecords.h"
 
 grid_def global_grid_definition;
 bool grid_tracing = false;

@@ -10,7 +10,7 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 
 namespace {
 

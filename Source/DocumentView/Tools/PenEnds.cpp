@@ -11,8 +11,8 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Tablet/Tablet.h"
 #include "Source/strokes/Spooler.h"
 

@@ -10,14 +10,14 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/CommandTable.h"
 
 using Tessary::Umbrane::CCursor;
 using Tessary::Umbrane::Tools::CTool;

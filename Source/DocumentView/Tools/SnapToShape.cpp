@@ -8,7 +8,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/PaletteWindows.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 #include <optional>
 #include <sstream>

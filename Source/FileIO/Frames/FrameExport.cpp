@@ -17,8 +17,8 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/RecentDocuments.h"
 

@@ -23,11 +23,11 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/AppleEventHandlers.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/WindowObjects.h"
 
 bool movie_playing = false;
 

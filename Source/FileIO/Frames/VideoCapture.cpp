@@ -9,8 +9,8 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/ExportPreview.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Shell/AppleEventHandlers.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 namespace {
 

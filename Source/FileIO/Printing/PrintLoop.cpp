@@ -20,8 +20,8 @@
 #include "Source/FileIO/Printing/PostScriptPage.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Shapes/TemporaryRasters.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 

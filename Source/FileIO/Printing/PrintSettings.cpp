@@ -7,7 +7,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/NumericFields.h"
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/SettingsRecords.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/ItemFactory.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 #include <numbers>
 

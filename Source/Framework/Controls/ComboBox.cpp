@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/Palettes/PaletteObject.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 
 namespace Tessary::Umbrane::Framework {
 

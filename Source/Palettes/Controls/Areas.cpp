@@ -10,7 +10,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 
 namespace {
 

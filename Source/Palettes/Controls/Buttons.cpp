@@ -18,13 +18,13 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Program/Commands/CommandTable.h"
+#include "Source/Program/Commands/FunctionKeys.h"
+#include "Source/Program/Commands/KeysInTexts.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
-#include "Source/Shell/Commands/FunctionKeys.h"
-#include "Source/Shell/Commands/KeysInTexts.h"
-#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::Commands::CCustomPalCommand;
 

@@ -7,7 +7,7 @@
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Program/Commands/MenuCategories.h"
 
 rect_picture_object::rect_picture_object(const packed_palette_obj& header, const packed_rect_picture_object& part)
     : packed_control(header, part), picture(control_picture(picture_id)) {

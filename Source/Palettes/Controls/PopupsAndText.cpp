@@ -9,9 +9,9 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Program/Commands/FunctionKeys.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/StartUp.h"
 
 #include <charconv>
 

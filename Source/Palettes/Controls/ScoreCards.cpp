@@ -7,8 +7,8 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 

@@ -9,8 +9,8 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/SoftShadows.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/WindowObjects.h"
 
 #include <sstream>
 

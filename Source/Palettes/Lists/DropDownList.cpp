@@ -11,10 +11,10 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Program/SettingsRecords.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 

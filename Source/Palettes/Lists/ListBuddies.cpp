@@ -7,8 +7,8 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/SettingsRecords.h"
 #include "Source/Workspaces/WorkspaceElements.h"
 
 CListItem* CListBuddy::Item(int index) const {

@@ -3,10 +3,10 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/SharedMenus.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/SharedMenus.h"
 
 constexpr int kVisibleRows = 14;
 

@@ -5,7 +5,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/SharedMenus.h"
+#include "Source/Program/SharedMenus.h"
 
 static const crec* Entry(int index) {
     const std::span<crec> records = color_set_records();

@@ -17,7 +17,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Text/TextLayer.h"
 
 // --- What is shown of the owners. Items show by themselves: without their opacity and composite method.

@@ -25,11 +25,11 @@
 #include "Source/DocumentView/Display/DialogPreview.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Preferences.h"
 
 bucket_settings bucket;
 

@@ -13,10 +13,10 @@
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Preferences.h"
 
 #include <array>
 #include <cmath>

@@ -20,6 +20,8 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
@@ -27,8 +29,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Selections/Masks/MaskCommands.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/autopainting/ColourMatch.h"
 
 #include <algorithm>

@@ -24,6 +24,8 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandTable.h"
 #include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -31,8 +33,6 @@
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/MaskCombination.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 #include <cstddef>

@@ -6,10 +6,10 @@
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/StartUp.h"
 
 namespace {
 

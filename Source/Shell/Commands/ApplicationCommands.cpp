@@ -1,5 +1,5 @@
 // Commands for the program as a whole.
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/Help.h"
 

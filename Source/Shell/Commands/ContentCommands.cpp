@@ -14,8 +14,8 @@
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/LastEffect.h"
 
 using enum LibraryKind;
 

@@ -12,9 +12,9 @@
 #include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Program/Commands/FunctionDispatcher.h"
+#include "Source/Program/Commands/MenuCategories.h"
 #include "Source/Scripting/Controls.h"
-#include "Source/Shell/Commands/FunctionDispatcher.h"
-#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 #include <cstdio>

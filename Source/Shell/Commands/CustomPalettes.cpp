@@ -9,12 +9,12 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/Commands/CommandTable.h"
+#include "Source/Program/Commands/Shortcuts.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
+#include "Source/Program/SharedMenus.h"
+#include "Source/Program/StartFacts.h"
 
 #include <sstream>
 

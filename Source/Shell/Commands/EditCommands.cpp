@@ -8,8 +8,8 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Shapes/PenTool.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 
 void CMDUndo(const CMDParams&) {
     constexpr int16_t kMixerStays = 219;

@@ -10,9 +10,9 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SharedMenus.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SharedMenus.h"
 
 void CMDTogglePalettes(const CMDParams&) { toggle_all_palettes(); }
 void CMDToggleToolsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Tools)); }
@@ -21,7 +21,7 @@ void CMDToggleControlsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::Ge
 
 #define CARD_COMMAND(name, fact, card)                                                                                 \
     void CMDToggle##name(const CMDParams&) { ToggleScoreCard(CardNumber::card); }
-#include "Source/Shell/Commands/CardCommands.inc"
+#include "Source/Program/Commands/CardCommands.inc"
 #undef CARD_COMMAND
 
 void CMDToggleCustomPalette(const CMDParams& params) {

@@ -4,15 +4,15 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/FunctionKeys.h"
+#include "Source/Program/Commands/LastEffect.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Commands/Shortcuts.h"
+#include "Source/Program/SharedMenus.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
-#include "Source/Shell/Commands/FunctionKeys.h"
-#include "Source/Shell/Commands/LastEffect.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
 
 namespace CustomPalettes = Tessary::Umbrane::UI::Palettes::CustomPalettes;
 

@@ -13,10 +13,10 @@
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/autopainting/AutoPainter.h"
 

@@ -3,7 +3,7 @@
 
 #include "Source/Core/XmlReader.h"
 #include "Source/Framework/NativePicture.h"
-#include "Source/Shell/WindowObjects.h"
+#include "Source/Program/WindowObjects.h"
 
 #include <array>
 

@@ -13,8 +13,8 @@
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/KeysInTexts.h"
+#include "Source/Program/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/KeysInTexts.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
 #include <filesystem>

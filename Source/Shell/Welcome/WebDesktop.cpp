@@ -5,9 +5,9 @@
 #include "Platform/Events/LateInput.h"
 #include "Platform/Look/Look.h"
 #include "Source/Framework/NativePicture.h"
-#include "Source/Shell/Commands/KeysInTexts.h"
-#include "Source/Shell/MenuNames.h"
-#include "Source/Shell/WindowObjects.h"
+#include "Source/Program/Commands/KeysInTexts.h"
+#include "Source/Program/MenuNames.h"
+#include "Source/Program/WindowObjects.h"
 
 #include <ranges>
 #include <strings.h>

@@ -1,6 +1,6 @@
 #include "Source/Shell/Welcome/WelcomeFrames.h"
 
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shell/Welcome/BrandedWindow.h"
 
 namespace {

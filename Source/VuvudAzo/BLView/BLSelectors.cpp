@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/VariantSelection.h"
-#include "Source/Shell/SharedMenus.h"
+#include "Source/Program/SharedMenus.h"
 
 BLBrushSelector::BLBrushSelector(const Rect& place, bool linked)
     : BLSelector(place, hBrushSimpleSelectorMenu, BLMessage::CategoryChosen, linked) {}

@@ -16,11 +16,11 @@
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 

@@ -13,7 +13,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 #include "Tests/Source/Document/Support.h"
 
 #include <csignal>

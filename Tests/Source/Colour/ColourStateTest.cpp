@@ -1,6 +1,6 @@
 #include "Source/Colour/ColourState.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/strokes/BrushStartUp.h"
 
 #include <gtest/gtest.h>

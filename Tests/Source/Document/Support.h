@@ -9,7 +9,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 inline bool PicturesAreReady() {
     static const bool ready = composite_init() && picture_init();

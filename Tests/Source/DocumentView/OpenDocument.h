@@ -8,8 +8,8 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/Preferences.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 class OpenDocument : public MemoryDesktop {

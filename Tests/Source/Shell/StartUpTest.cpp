@@ -1,4 +1,5 @@
 #include "Source/Shell/StartUp.h"
+#include "Platform/Basics/Resources.h"
 #include "Platform/Host/Memory.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"

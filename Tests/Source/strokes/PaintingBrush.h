@@ -7,7 +7,7 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/StartFacts.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Tests/Platform/Resources.h"
 

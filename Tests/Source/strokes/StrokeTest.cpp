@@ -11,7 +11,6 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Tablet/Tablet.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 #include "Source/strokes/BrushStartUp.h"

@@ -1,4 +1,4 @@
-#include "Source/Shell/Commands/CommandUpdates.h"
+#include "Source/Program/Commands/CommandUpdates.h"
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Windows/Help.h"
@@ -22,14 +22,14 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Program/Commands/LastEffect.h"
+#include "Source/Program/Commands/MenuFacts.h"
+#include "Source/Program/Commands/MenuRegistrations.h"
+#include "Source/Program/Commands/Shortcuts.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shell/Commands/LastEffect.h"
-#include "Source/Shell/Commands/MenuFacts.h"
-#include "Source/Shell/Commands/MenuRegistrations.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/strokes/SavedStrokes.h"
 
@@ -473,7 +473,7 @@ constexpr ItemRule rules[] = {
     {"ToggleVuvudAzo"},
 #define CARD_COMMAND(command, fact, card)                                                                              \
     {.name = "Toggle" #command, .in_dialogs = true, .text = fact, .more = mark_card<CardNumber::card>},
-#include "Source/Shell/Commands/CardCommands.inc"
+#include "Source/Program/Commands/CardCommands.inc"
 #undef CARD_COMMAND
     {.name = "ToggleColorExpression", .in_dialogs = true, .mark = ColorExpressionShown, .text = ColorExpressionShown},
 

@@ -1,9 +1,9 @@
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/SettingsRecords.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size, bool may_be_older) {
     if (SettingsFile() == -1) return {};

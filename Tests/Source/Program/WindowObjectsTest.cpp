@@ -1,4 +1,4 @@
-#include "Source/Shell/WindowObjects.h"
+#include "Source/Program/WindowObjects.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Shell/EventLoop.h"
 #include "Tests/Platform/MemoryDesktop.h"

@@ -1,7 +1,7 @@
 // Runs functions by name, as older menus and the compiled palettes call them: "Set Brush Size", "Drop Floaters".
 #pragma once
 
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Program/Commands/CommandTable.h"
 
 struct palette_obj;
 

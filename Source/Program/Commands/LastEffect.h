@@ -1,7 +1,7 @@
 // The two effects that were run last, to be run again.
 #pragma once
 
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 
 // Effect commands tell their own GUID here after they have run.
 void set_last_effect(const char* guid);

@@ -1,9 +1,9 @@
-#include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Program/Commands/FunctionKeys.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 bool customizing_keys = false;
 bool tearing_off_menu = false;

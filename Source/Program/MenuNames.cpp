@@ -1,4 +1,4 @@
-#include "Source/Shell/MenuNames.h"
+#include "Source/Program/MenuNames.h"
 
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Qz/UnicodeString.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Platform/Menus/Menus.h"
-#include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Program/Commands/MenuFacts.h"
 
 #include <string_view>
 

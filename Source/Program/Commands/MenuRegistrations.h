@@ -1,7 +1,7 @@
 // Which facts concern the functions of menu items and palette buttons.
 #pragma once
 
-#include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Program/Commands/MenuFacts.h"
 
 #include <string_view>
 

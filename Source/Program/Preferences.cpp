@@ -1,4 +1,4 @@
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
@@ -14,9 +14,9 @@
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PackedPalettes.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/SettingsRecords.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Workspaces/ContentsManager.h"
 

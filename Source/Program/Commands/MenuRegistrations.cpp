@@ -1,4 +1,4 @@
-#include "Source/Shell/Commands/MenuRegistrations.h"
+#include "Source/Program/Commands/MenuRegistrations.h"
 
 #include "Source/Palettes/ControlNames.h"
 

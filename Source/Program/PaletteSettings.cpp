@@ -1,12 +1,12 @@
-#include "Source/Shell/PaletteSettings.h"
+#include "Source/Program/PaletteSettings.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Look/Look.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/PaletteObject.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/SettingsRecords.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/SettingsRecords.h"
 
 namespace {
 

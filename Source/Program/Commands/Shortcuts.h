@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Platform/Menus/Menus.h"
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Program/Commands/CommandTable.h"
 
 #include <map>
 #include <memory>

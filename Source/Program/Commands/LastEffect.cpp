@@ -1,6 +1,6 @@
-#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Program/Commands/LastEffect.h"
 
-#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Program/Commands/CommandHandlers.h"
 
 #include <algorithm>
 #include <utility>

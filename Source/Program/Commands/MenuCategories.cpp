@@ -1,12 +1,12 @@
-#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Program/Commands/MenuCategories.h"
 
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Palettes/PaletteObject.h"
-#include "Source/Shell/Commands/MenuFacts.h"
-#include "Source/Shell/Commands/MenuRegistrations.h"
-#include "Source/Shell/Commands/MenuTable.h"
-#include "Source/Shell/SharedMenus.h"
+#include "Source/Program/Commands/MenuFacts.h"
+#include "Source/Program/Commands/MenuRegistrations.h"
+#include "Source/Program/Commands/MenuTable.h"
+#include "Source/Program/SharedMenus.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
 #include <array>

@@ -1,11 +1,11 @@
-#include "Source/Shell/Commands/FunctionDispatcher.h"
+#include "Source/Program/Commands/FunctionDispatcher.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/ControlTables.h"
-#include "Source/Shell/SharedMenus.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Program/SharedMenus.h"
+#include "Source/Program/StartFacts.h"
 
 void function_dispatcher(const unsigned char* name, palette_obj* control, int32_t menuSelection, int16_t modifiers) {
     if (!name) return;

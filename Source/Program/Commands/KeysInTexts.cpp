@@ -1,9 +1,9 @@
-#include "Source/Shell/Commands/KeysInTexts.h"
+#include "Source/Program/Commands/KeysInTexts.h"
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/KeyTable.h"
-#include "Source/Shell/Commands/MenuFacts.h"
-#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Program/Commands/MenuFacts.h"
+#include "Source/Program/Commands/Shortcuts.h"
 #include "Source/VuvudAzo/BLMenus.h"
 
 #include <algorithm>

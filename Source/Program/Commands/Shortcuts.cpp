@@ -1,10 +1,10 @@
-#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Program/Commands/Shortcuts.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 // is a document to work on: palettes run commands whose menu items are disabled.
 #pragma once
 
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Program/Commands/CommandTable.h"
 
 // Made from Commands.tsv: one declaration for each command with a function.
 #include "CommandFunctions.inc"

@@ -1,4 +1,4 @@
-#include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Program/Commands/MenuFacts.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Source/BrushLibrary/BrushBuild.h"
@@ -35,6 +35,8 @@
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Program/Preferences.h"
+#include "Source/Program/WindowObjects.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Selections/FloatingSelection.h"
@@ -42,8 +44,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeCommands.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"

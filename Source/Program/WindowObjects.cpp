@@ -1,4 +1,4 @@
-#include "Source/Shell/WindowObjects.h"
+#include "Source/Program/WindowObjects.h"
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -10,7 +10,6 @@
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/StartUp.h"
 
 std::vector<window_object*> windows;
 

@@ -1,6 +1,6 @@
 // Builds menus from the bars of the workspace's menu file.
 #include "Source/Core/Signature.h"
-#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Program/Commands/Shortcuts.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Source/Shell/MenuBar.h"

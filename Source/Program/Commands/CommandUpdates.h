@@ -1,7 +1,7 @@
 // When a command can be chosen, and the mark and text of its menu item. One table of rules serves all commands.
 #pragma once
 
-#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Program/Commands/CommandTable.h"
 
 #include <string>
 #include <string_view>

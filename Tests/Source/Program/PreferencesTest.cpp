@@ -1,4 +1,4 @@
-#include "Source/Shell/Preferences.h"
+#include "Source/Program/Preferences.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"

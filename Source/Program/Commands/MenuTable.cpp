@@ -1,13 +1,13 @@
-#include "Source/Shell/Commands/MenuTable.h"
+#include "Source/Program/Commands/MenuTable.h"
 
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/Commands/FunctionDispatcher.h"
-#include "Source/Shell/Commands/FunctionKeys.h"
-#include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Program/Commands/CommandTable.h"
+#include "Source/Program/Commands/FunctionDispatcher.h"
+#include "Source/Program/Commands/FunctionKeys.h"
+#include "Source/Program/Commands/MenuCategories.h"
+#include "Source/Program/Commands/Shortcuts.h"
 
 #include <algorithm>
 #include <list>
