@@ -397,7 +397,9 @@ void refuse_letters(bool pasted) {
     constexpr uint32_t kOneWord = 180;
     static uint32_t last = 0;
     if (pasted) return void(note_alert(kLettersReplaced));
-    if (!last || TickCount() - last > kOneWord) stop_alert(kLetterNotKept);
+    const bool is_news = !last || TickCount() - last > kOneWord;
+    last = TickCount(); // the others may come while the message stands
+    if (is_news) stop_alert(kLetterNotKept);
     last = TickCount();
 }
 
