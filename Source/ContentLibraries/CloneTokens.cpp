@@ -15,6 +15,9 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/DocumentMenus.h"
 
+#include <cstring>
+#include <tuple>
+
 namespace {
 
 constexpr token_field kPoint[] = {
@@ -55,6 +58,11 @@ void change_points(Change change) {
     BrushSubstitution::instance().switchToSubstitution();
     change();
     BrushSubstitution::instance().switchToMain();
+}
+
+template <typename T>
+auto keep_value(T& value) {
+    return [place = &value, value] { std::memcpy(place, &value, sizeof value); };
 }
 
 void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
@@ -106,6 +114,20 @@ void rec_clone_points() {
         const Point p{.v = clone_dest_v[i], .h = clone_dest_h[i]};
         rec_fields(token_clone_dest_add, kPoint, &p);
     }
+}
+
+std::function<void()> keep_clone_points() {
+    const std::tuple points(keep_value(clone_src), keep_value(clone_dest), keep_value(clone_org_h),
+                            keep_value(clone_org_v), keep_value(clone_dest_h), keep_value(clone_dest_v),
+                            keep_value(clone_cnt), keep_value(clone_max), keep_value(clone_awaiting),
+                            keep_value(clone_delta_h), keep_value(clone_delta_v), keep_value(master_clone_delta_h),
+                            keep_value(master_clone_delta_v));
+    return [points, page = canvas::main_buffer, source = as_document(clone_source), type = bdef.clone_type] {
+        // They mean nothing in other pictures, nor to a brush that clones in another way.
+        if (page != canvas::main_buffer || source != as_document(clone_source) || type != bdef.clone_type) return;
+        std::apply([](const auto&... put_back) { (put_back(), ...); }, points);
+        change_points(clone_points_changed);
+    };
 }
 
 void rec_clone_move(bool source, int index, double dx, double dy) {

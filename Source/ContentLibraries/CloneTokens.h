@@ -3,10 +3,13 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <functional>
+
 struct canvas;
 
 // Where brushes clone now, for a script that begins: nothing while each place is cloned from the same place.
 void rec_clone_points();
+std::function<void()> keep_clone_points(); // what this gives puts them where they are now
 void rec_clone_move(bool source, int index, double dx, double dy);
 
 // The rubber stamp clones within the picture that it paints on.

@@ -154,7 +154,7 @@ void follow_first_settings(playback_state& state, int16_t token) {
         if (token == token_new_mode || token == token_color_change) return;
         break;
     case Tool:
-        if (token == token_subtool) return;
+        if (token == token_subtool || token == token_clone_src_add || token == token_clone_dest_add) return;
         break;
     case Played:
         return;
@@ -177,10 +177,13 @@ canvas* played_clone_source(playback_state& state, const unsigned char* name) {
 }
 
 std::function<void()> keep_clone_source() {
-    return [own = as_document(clone_source), follows_movie = clone_movie, traced = clone_tracing] {
+    return [own = as_document(clone_source), page = canvas::main_buffer, brush = bdef, follows_movie = clone_movie,
+            traced = clone_tracing] {
         if (!is_open(own)) return;
-        const bool paints_pattern = brush_clones() || bdef.brush_source >= BrushSource::Pattern;
-        if (clone_source == GetCurrentPatternFromLibrary() && !paints_pattern) use_as_clone_source(own);
+        const bool takes_pattern = !(bdef == brush) && (brush_clones() || bdef.brush_source >= BrushSource::Pattern);
+        const bool is_lost =
+            clone_source == GetCurrentPatternFromLibrary() ? !takes_pattern : canvas::main_buffer == page;
+        if (is_lost && clone_source != own) use_as_clone_source(own);
         if (clone_source != own) return;
         clone_movie = clone_movie || follows_movie;
         if (traced && !clone_tracing) toggle_tracing_paper(false);

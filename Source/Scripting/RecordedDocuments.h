@@ -48,7 +48,7 @@ void follow_first_settings(playback_state& state, int16_t token);
 // What brushes are to clone from, where the script names that document. Null when it isn't open.
 canvas* played_clone_source(playback_state& state, const unsigned char* name);
 // The settings that a recording begins with put the pattern in the place of the picture's own source. What this gives
-// puts that back, unless the brush in hand now paints with the pattern.
+// puts that back, unless another brush is in hand by then that paints with the pattern.
 std::function<void()> keep_clone_source();
 // Takes note of the documents that a token has opened.
 class DocumentWatch {

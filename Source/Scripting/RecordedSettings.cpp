@@ -8,7 +8,10 @@
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -122,6 +125,7 @@ constexpr recorded_setting kSettings[] = {
     {"colours", record_colours, keep_colours},         // after which playing knows that the recording has begun
     {"next text", [] {}, keep_next_text, false, true}, // each text is recorded with its own
     {"tool", record_tool, keep_tool}, // the colours have put erasing tools away; a text is left with its tool
+    {"clone points", rec_clone_points, keep_clone_points}, // which are those of the brush or tool in hand
 };
 
 } // namespace
@@ -207,8 +211,9 @@ void OwnSettings::PutBack(bool all) {
     set_together([this, all] {
         for (size_t i = 0; i < settings_.size(); ++i) {
             const recorded_setting& setting = kSettings[i];
+            const bool pattern_is_cloned = clone_source == GetCurrentPatternFromLibrary();
             const bool stays = !all && settings_[i].chosen &&
-                               setting.keep != keep_clone_source &&  // which a pattern has only replaced
+                               (setting.keep != keep_clone_source || !pattern_is_cloned) && // it has only replaced that
                                setting.keep != keep_underpainting && // which the cards in sight decide
                                (setting.record != rec_color_set || colours_may_stay_());
             if (!stays) settings_[i].painters();

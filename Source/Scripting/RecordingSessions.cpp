@@ -3,7 +3,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
-#include "Source/ContentLibraries/CloneTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -49,7 +48,6 @@ session_channel* start_recording_session(bool full) {
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_settings();
-        rec_clone_points();
     }
     return channel;
 }

@@ -210,8 +210,8 @@ public:
             throw StageFailure{"other settings can't be taken"};
         others_ = Recorded();
         source_ = clone_source;
-        constexpr std::string_view kAlike[] = {"image portfolio", "selection library", "clone source", "next text",
-                                               "underpainting"};
+        constexpr std::string_view kAlike[] = {"image portfolio", "selection library", "clone source",
+                                               "next text",       "underpainting",     "clone points"};
         Compare([&](std::string_view name, bool same) {
             if (same && !std::ranges::count(kAlike, name))
                 throw StageFailure{std::string("no other setting is tried for the ").append(name)};
