@@ -149,6 +149,13 @@ constexpr token_field kCapture[] = {
 };
 pattern_capture last_capture;
 
+// All of a picture that is a pattern itself repeats as that does; else as the last one.
+pattern_capture as_painted(const canvas& doc) {
+    if (!doc.wrap_on || doc.wrap_kind == kPlainGrid || !EqualRect(&doc.effect_rect, &doc.bounds)) return last_capture;
+    const int side = doc.wrap_kind == kRowsShifted ? doc.width : doc.height;
+    return {static_cast<int16_t>(doc.wrap_kind - 1), static_cast<float>(doc.wrap_shift) / static_cast<float>(side)};
+}
+
 } // namespace
 
 OwnedLayer copy_selected(canvas& doc, bool from_script) {
@@ -178,7 +185,9 @@ namespace {
 
 class PatternDialog : public NameDialog {
 public:
-    explicit PatternDialog(const picture& tile) : NameDialog(39, message_text(kUntitledMessage)) {
+    PatternDialog(const picture& tile, canvas& doc)
+        : NameDialog(39, message_text(kUntitledMessage)), type(as_painted(doc).type),
+          offset(to_fixed(as_painted(doc).offset)) {
         constexpr int16_t kTitles = 2, kOffsetTitle = 101, kTitleWidth = 50;
         constexpr int kLongerSide = 48;
         if (!Dialog()) return;
@@ -193,11 +202,12 @@ public:
                                    percent_sign_report_proc, kTitleWidth))
             s->changed = [] { open->HandleItem(kPreview); };
         SetControlValue(static_cast<int16_t>(kFirstType + type), 1);
+        if (!is_selection_effect(&doc).on_layer) HideDialogItem(Dialog(), kOneLayer);
         AddHandler(kPreview);
     }
 
 private:
-    enum Item : int16_t { kFirstType = 4, kOffset = 7, kPreview };
+    enum Item : int16_t { kFirstType = 4, kOffset = 7, kPreview, kOneLayer = 10 };
     static inline PatternDialog* open = nullptr;
 
     void HandleItem(int16_t) override {
@@ -239,8 +249,8 @@ private:
 
     OwnedLayer small;
     Point origin; // of the preview
-    int16_t type = last_capture.type;
-    Fixed offset = to_fixed(last_capture.offset);
+    int16_t type;
+    Fixed offset;
 };
 
 // A pattern is made of an image layer. False when a layer of another kind may not become one.
@@ -259,7 +269,7 @@ void capture_pattern(bool from_script) {
     UndoneUnlessKept conversion;
     if (!becomes_image(*canvas::main_buffer, from_script)) return;
     const OwnedLayer tile = copy_selected(*canvas::main_buffer, from_script);
-    if (!tile || (!from_script && !PatternDialog(*tile).DoModal())) return;
+    if (!tile || (!from_script && !PatternDialog(*tile, *canvas::main_buffer).DoModal())) return;
     const std::string name(TextOf(last_capture.name));
     tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
     tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);
