@@ -17,6 +17,7 @@ struct KnownType {
     const char* longExtension = nullptr;
     KnownTo knownTo = kProgram;
     std::string_view begin = {};
+    std::string_view further = {}; // what follows four bytes after that
 };
 
 constexpr KnownType kTypes[] = {
@@ -33,6 +34,7 @@ constexpr KnownType kTypes[] = {
     {'TEXT', "TXT", nullptr, kBoth},
     {'XML ', "XML", nullptr, kFiles},
     {'PNGf', "PNG", nullptr, kFiles, "\x89PNG\r\n\x1A\n"},
+    {'WebP', "WEBP", nullptr, kFiles, "RIFF", "WEBP"},
     {'PCX ', "PCX"},
     {'TPIC', "TGA"},
     {'KVPB', "BRS"},
@@ -119,8 +121,12 @@ const char* GetExtFromFileType(OSType type, bool longForm) {
 }
 
 OSType TypeFromContents(std::string_view firstBytes) {
-    const KnownType* found = Find(
-        kFiles, [=](const KnownType& known) { return !known.begin.empty() && firstBytes.starts_with(known.begin); });
+    const KnownType* found = Find(kFiles, [=](const KnownType& known) {
+        if (known.begin.empty() || !firstBytes.starts_with(known.begin)) return false;
+        const size_t further = known.begin.size() + 4;
+        return known.further.empty() ||
+               (firstBytes.size() > further && firstBytes.substr(further).starts_with(known.further));
+    });
     return found ? found->type : 0;
 }
 

@@ -109,7 +109,8 @@ bool get_cfs_type(const FSSpec* file, OSType* type, bool report) {
         FInfo info;
         FSpGetFInfo(file, &info);
         *type = info.fdType;
-        GetFileTypeFromExt(file->name, *type);
+        const bool is_misnamed = *type == 'PNGf' || *type == 'WebP'; // as browsers save them
+        if (!is_misnamed) GetFileTypeFromExt(file->name, *type);
         return true;
     }
     if (!report) return false;

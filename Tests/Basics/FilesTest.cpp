@@ -114,6 +114,7 @@ TEST_F(FilesTest, TypesComeFromTheFileUnlessSaidOtherwise) {
     } cases[] = {{"a.JPG", "", 'JPEG'},
                  {"b", "\x89PNG\r\n\x1A\n", 'PNGf'},
                  {"c.txt", "GIF89a", 'GIFf'},
+                 {"photo.jpg", "RIFF1234WEBPVP8 ", 'WebP'},
                  {"d.rif", "x", 'RIFF'},
                  {"e", "x", 0}};
     FInfo info;

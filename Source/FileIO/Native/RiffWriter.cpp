@@ -499,10 +499,10 @@ void write_resources(canvas* doc) {
     constexpr OSType kTypes[] = {'PCOL', 'ANNO', 'NOTE', 'WRAP'};
     std::vector<stored_record> records = pack_records(*doc, record_handler::OfCanvas);
     std::erase_if(records, [&](const auto& r) { return std::ranges::find(kTypes, r.type) == std::end(kTypes); });
-    // A plain picture needs no companion for its file.
+    // What a picture shows is in its file, also the colour of its paper. That alone needs no companion.
     const bool says_more =
         std::ranges::any_of(records, [](const auto& r) { return r.type == 'ANNO' || r.type == 'NOTE'; });
-    if (!says_more && !doc->wrap_on && doc->paper_color == 0xFFFFFF) return;
+    if (!says_more && !doc->wrap_on) return;
 
     FSSpec file;
     if (getCanvasFSSpec(doc, &file) != noErr) return;
