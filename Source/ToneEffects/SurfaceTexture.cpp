@@ -1,4 +1,5 @@
 // Gives the picture a lit relief.
+#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
@@ -6,6 +7,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Program/ChangedSettings.h"
 #include "Source/Program/Commands/LastEffect.h"
+#include "Source/Program/SettingsRecords.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -33,6 +35,35 @@ emap_impasto& em() {
         return made;
     }();
     return light;
+}
+
+// What the dialog was left with comes back the next day, with its lights behind it. A channel belongs to its picture.
+constexpr ResType kKept = 'SURF';
+template <class Settings, class Field>
+void for_each_kept(Settings& s, Field field) {
+    for (auto* value : {&s.source, &s.amount, &s.specular, &s.diffuse, &s.reflection, &s.inverted})
+        field(*value);
+    field(s.soften);
+}
+
+void keep_settings() {
+    BigWriter data;
+    surface_settings kept = settings;
+    if (kept.source > 2) kept.source = 1;
+    for_each_kept(kept, [&]<class Number>(const Number& value) { data.Put<Number>(value); });
+    data.Bytes(pack_emap_impasto(em()));
+    WriteRecord(kKept, 0, data.Data());
+}
+
+void take_kept_settings() {
+    static bool taken = false;
+    if (std::exchange(taken, true)) return;
+    constexpr size_t kNumbers = 6 * sizeof(int16_t) + sizeof(Fixed);
+    const std::vector<uint8_t> data = LoadRecord(kKept, 0, kNumbers + pack_emap_impasto(em()).size());
+    if (data.empty() || !unpack_emap_impasto(em(), std::span(data).subspan(kNumbers))) return;
+    BigReader in(data);
+    for_each_kept(settings, [&]<class Number>(Number& value) { value = in.Get<Number>(); });
+    settings.source = std::clamp<int16_t>(settings.source, 1, 2);
 }
 
 bool surface_rect(const EffectPass& pass) {
@@ -164,11 +195,13 @@ private:
 };
 
 void do_surface_texture(bool playback) {
+    if (!playback) take_kept_settings();
     std::optional<EffectPass> pass = choose_effect_target(playback, [playback](EffectPass& chosen) {
         if (!em().compute_map()) return false;
         if (chosen.on_layer() && chosen.doc->selection_active) chosen.masked = true;
         return playback || SurfaceDialog(chosen).DoModal();
     });
+    if (pass && !playback) keep_settings();
     if (!pass) return;
     if (pass->on_layer() && settings.soften > 0) {
         const int margin = 2 + static_cast<int>(DivideHalfUp(settings.soften, kFixedOne));

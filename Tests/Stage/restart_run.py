@@ -69,6 +69,9 @@ type "87"
 item "Wide"
 key return
 """
+# The amount's slider has its knob at an eighth, no more in the middle.
+SURFACE = 'new 300 200\nmenu "Effects" "Surface" "Apply Surface Texture…"\n'
+AMOUNT = SURFACE + 'expect pixel "Apply Surface Texture" 500 91 #%s within 12\nkey tab\ntype "25"\nitem "Apply"\ndiscard\n'
 # There is room for 33. The next one is refused with a message.
 LAYOUTS = "".join(f'menu "Window" "Palette Layout" "Save Layout…"\ntype "Layout {i}"\nkey return\n' for i in range(1, 35))
 
@@ -151,6 +154,8 @@ if not comes_back(LAYOUTS + 'item "OK"\n', after='menu "Window" "Palette Layout"
     sys.exit("saved palette layouts do not come back")
 if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
+if not comes_back(AMOUNT % "4f8fe6", after=AMOUNT % "2c2c2f"):
+    sys.exit("the amount of a surface texture does not come back")
 if not recent_after("home") or recent_after("temporary/browser"):
     sys.exit("the recent pictures are not those that can be found again")
 if shares_names():
