@@ -307,6 +307,7 @@ bool commit_all_dialog(cruiser* item) {
     if (!item || prefs.commit_without_asking) return true;
     const DialogRef dialog = GetCenterDialog(205);
     if (!dialog) return true;
+    const ModalMenus menus;
     int16_t hit = 0;
     while (hit != 1 && hit != 2) {
         ModalDialog(draws_others, &hit);
