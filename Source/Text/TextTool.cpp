@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -99,6 +100,8 @@ cruiser* layer_before_text(canvas* doc) {
 
 // Written to its end: it stays chosen, but keys and the bar are no longer for it.
 cruiser* left_text = nullptr;
+// Chosen in the list, and not written into since: whoever paints then may mean it.
+const cruiser* listed_text = nullptr;
 // The layer adjuster took it, to move it: back with the text tool it is as before.
 const cruiser* left_and_moved = nullptr;
 
@@ -118,6 +121,7 @@ bool press_on_text(const DocEvent& e) {
         if (!other) return false;
         const SavedStateGuard guard(e.canvas);
         before_text_is_picked(e.canvas, other);
+        listed_text = nullptr;
         deselect_floater(e.canvas, true);
         select_floater(e.canvas, other, {.record = true});
         selected_text(e.canvas)->SelectionDown(place, e);
@@ -218,6 +222,7 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
 void insert_text_character(canvas* doc, uint8_t character) {
     CText* text = editable_text(doc);
     if (!text) return;
+    listed_text = nullptr;
     if (character == kTabCharacter) {
         constexpr int16_t kNoTabStops = 371;
         std::ranges::for_each(kInPlaceOfTab, [text](char space) { text->InsertCharacter(space); });
@@ -270,11 +275,13 @@ void extend_text_selection(canvas* doc, uint8_t key, bool by_words) {
 
 void before_text_is_picked(canvas* doc, const cruiser* text) {
     last_taken = {text, layer_before_text(doc)};
+    listed_text = text;
     left_text = nullptr;
     left_and_moved = nullptr;
 }
 
 void forget_text(const cruiser* text) {
+    if (listed_text == text) listed_text = nullptr;
     if (left_text == text) left_text = nullptr;
     if (left_and_moved == text) left_and_moved = nullptr;
     if (last_taken.text == text) last_taken = {};
@@ -287,6 +294,11 @@ void leave_text(canvas* doc) {
     end_typing();
     update_text_state(doc->current_layer);
     text->RedrawFloater();
+}
+
+void leave_text_to_paint(canvas* doc) {
+    const bool is_meant = doc->current_layer == listed_text || is_channel(doc->get_selected_mask());
+    if (selected_text(doc) && !is_meant) choose_layer_before_text(doc);
 }
 
 std::function<void()> keep_next_text() {

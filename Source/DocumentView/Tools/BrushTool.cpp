@@ -38,6 +38,7 @@
 #include "Source/Program/Preferences.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Tablet/Tablet.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/AutoPainter.h"
@@ -215,6 +216,7 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         active = true;
         break;
     case Click::paint:
+        leave_text_to_paint(e.canvas);
         if (const bool first = !has_line_origin(); CanPaint(e) && track_down(e))
             active = true;
         else if (first && has_line_origin())
