@@ -462,7 +462,8 @@ void DesktopWindow::AddKey(Kind kind, const QKeyEvent& event) {
     input.text = classic.text;
     // The desktop tells the state from before the key: a modifier that goes down counts, one that goes up does not.
     const uint8_t own = ModifierOfKey(event.key());
-    const uint8_t held = kind == Kind::keyUp ? key.modifiers & ~own : key.modifiers | own;
+    const uint8_t spent = classic.spendsShift ? desktopShift : 0;
+    const uint8_t held = (kind == Kind::keyUp ? key.modifiers & ~own : key.modifiers | own) & ~spent;
     input.modifiers = UserKeys().Modifiers(held | (capsLock ? desktopCaps : 0));
     Add(std::move(input));
 }

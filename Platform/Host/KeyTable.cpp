@@ -141,12 +141,19 @@ bool ReadNumber(std::string_view text, uint32_t& number) {
     return error == std::errc() && end == text.data() + text.size();
 }
 
+// Some keyboards need Shift for a sign that a US one has without: "/" above the 7. Digits count by their place.
+bool IsShiftedSign(const DesktopKey& key) {
+    constexpr std::string_view kSigns = "`-=[]\\;',./";
+    return key.modifiers & desktopShift && key.symbol < 127 &&
+           kSigns.find(static_cast<char>(key.symbol)) != kSigns.npos;
+}
+
 // The US key with the letter or sign that is printed on this one; 0xFF when there is none.
 uint8_t CodeOfPrinted(const DesktopKey& key) {
     constexpr uint32_t kFirst = 2, kLast = 53, kBesideShift = 86; // all that types, but for the number pad
     if ((key.scanCode < kFirst || key.scanCode > kLast) && key.scanCode != kBesideShift) return 0xFF;
     const bool isLetter = key.symbol >= 'A' && key.symbol <= 'Z';
-    const bool isSign = key.symbol > ' ' && key.symbol < 127 && !(key.modifiers & desktopShift);
+    const bool isSign = (key.symbol > ' ' && key.symbol < 127 && !(key.modifiers & desktopShift)) || IsShiftedSign(key);
     if (!isLetter && !isSign) return 0xFF;
     const uint32_t printed = isLetter ? key.symbol - 'A' + 'a' : key.symbol == '+' ? '=' : key.symbol;
     constexpr uint8_t kLastPrinted = 0x32;
@@ -208,7 +215,7 @@ uint8_t KeyTable::CodeOf(const DesktopKey& key) const {
 }
 
 ClassicKey KeyTable::Translate(const DesktopKey& key) const {
-    ClassicKey classic{CodeOf(key), {}};
+    ClassicKey classic{CodeOf(key), {}, IsShiftedSign(key)};
     const auto* row = std::ranges::find_if(
         rows, [&](const Row& candidate) { return candidate.character && candidate.code == classic.code; });
     if (row != std::end(rows)) {

@@ -27,8 +27,9 @@ struct DesktopKey {
 };
 
 struct ClassicKey {
-    uint8_t code = 0xFF; // unknown
-    std::string text;    // empty: it types nothing
+    uint8_t code = 0xFF;      // unknown
+    std::string text;         // empty: it types nothing
+    bool spendsShift = false; // on its sign: for shortcuts it isn't held
 };
 
 // The desktop's keys that stand for the program's two; the third one is then the control key.

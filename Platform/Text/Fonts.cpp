@@ -7,6 +7,7 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
 
 namespace {
 
@@ -176,10 +177,18 @@ int16_t widthInPort(std::u32string_view text) {
 FontInfo MeasureTypeface(const Typeface& typeface) { return sized(typeface).info(); }
 int MeasureText(const Typeface& typeface, std::string_view utf8) { return widthOf(typeface, UTF32FromUTF8(utf8)); }
 
+// Some fonts have pictures in place of letters, or letters that are empty.
 bool HasCharacters(const Typeface& typeface, std::string_view utf8) {
+    constexpr FT_Byte kPictures = 5; // the kind of family
     FT_Face face = faceOf(typeface);
-    return face &&
-           std::ranges::all_of(UTF32FromUTF8(utf8), [&](char32_t c) { return FT_Get_Char_Index(face, c) != 0; });
+    if (!face || (face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL)) return false;
+    const auto* about = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    if (about && about->panose[0] == kPictures) return false;
+    return std::ranges::all_of(UTF32FromUTF8(utf8), [&](char32_t c) {
+        const FT_UInt glyph = FT_Get_Char_Index(face, c);
+        if (!glyph || c == ' ') return glyph != 0;
+        return !FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) && face->glyph->outline.n_points > 0;
+    });
 }
 
 size_t FitText(const Typeface& typeface, std::string_view utf8, int width) {

@@ -230,6 +230,18 @@ TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
     }
     EXPECT_EQ(table.Modifiers(desktopCtrl | desktopAlt), cmdKey | optionKey);
 
+    // Where a sign needs Shift, its shortcut doesn't; letters, digits and other signs keep theirs.
+    const auto spendsShift = [&](uint32_t scanCode, uint32_t symbol, uint8_t code) {
+        const ClassicKey key = table.Translate({scanCode, symbol, "", desktopCtrl | desktopShift});
+        EXPECT_EQ(key.code, code) << symbol;
+        return key.spendsShift;
+    };
+    EXPECT_TRUE(spendsShift(8, Qt::Key_Slash, 0x2C)); // German; a French one has it on scan code 52
+    EXPECT_FALSE(spendsShift(44, Qt::Key_Z, 0x06));
+    EXPECT_FALSE(spendsShift(11, Qt::Key_0, 0x1D));          // French
+    EXPECT_FALSE(spendsShift(27, Qt::Key_BraceRight, 0x1E)); // US
+    EXPECT_FALSE(spendsShift(13, Qt::Key_Plus, 0x18));
+
     KeyTable own;
     own.Read("# mine\nctrl = control\n super=command\nkey 58 = 53\nalt = nothing\nnonsense\nkey x = 3\n");
     EXPECT_EQ(own.Modifiers(desktopCtrl), controlKey);
