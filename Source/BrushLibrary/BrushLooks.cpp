@@ -46,7 +46,7 @@ constexpr ResType kPicture = 'PICT', kPic = 'PIKT';
 constexpr OSType kText = 'TEXT';
 constexpr int16_t kPreviewHeight = 64, kPreviewWidth = 65;
 // Messages of string list 1.
-constexpr int16_t kCannotOpen = 117, kImportPrompt = 240, kExportPrompt = 500, kKeepChanges = 501, kNoRectangle = 622,
+constexpr int16_t kCannotOpen = 117, kImportPrompt = 54, kExportPrompt = 500, kKeepChanges = 501, kNoRectangle = 622,
                   kNotWritten = 900, kNoEditor = 908;
 
 int16_t chosen_file = -1; // in place of the user's own

@@ -5,7 +5,6 @@
 #include "Platform/Controls/Lists.h"
 #include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Look/Look.h"
-#include "Platform/Windows/Help.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryListing.h"
@@ -19,6 +18,7 @@
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Dialogs/ItemTips.h"
 #include "Source/FileIO/Backups.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -126,10 +126,7 @@ struct Browser {
         NavCustomControl(chooser.context, kNavCtlGetFirstControlID, &first_item);
         if (facts(kind).can_be_new) return;
         const ControlRef button = ItemControl(NavGetDialog(chooser.context), new_library_item());
-        static const CFStringRef why = CFStringCreateWithUTF8(UTF8FromMacRoman(IndexedString(kTextList, kWhyNotNew)));
-        HMHelpContent tip;
-        tip.content[0] = {kHMCFStringContent, why};
-        HMSetControlHelpContent(button, &tip);
+        set_tip(button, kWhyNotNew);
         DeactivateControl(button);
     }
 

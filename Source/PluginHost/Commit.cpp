@@ -113,8 +113,11 @@ int16_t name_of_kind(const cruiser* item) {
 class CommitDialog : public CDialogHandler {
 public:
     CommitDialog(const cruiser* item, bool all_layers_change) : CDialogHandler(155, nullptr) {
-        constexpr int16_t kNone = 0, kOtherLayer = 272, kTextByHand = 273;
-        const int16_t advice = item->kind == CruiserKind::Text ? kTextByHand : all_layers_change ? kNone : kOtherLayer;
+        constexpr int16_t kNone = 0, kOtherLayer = 272, kTextByHand = 273, kLooksTheSame = 468;
+        const int16_t advice = item->kind == CruiserKind::Text    ? kTextByHand
+                               : all_layers_change                ? kNone
+                               : item->kind == CruiserKind::Layer ? kLooksTheSame
+                                                                  : kOtherLayer;
         ParamTextUTF8(0, UTF8FromMacRoman(IndexedString(kTextList, name_of_kind(item))));
         ParamTextUTF8(1, dialog_hooks.with_keys(UTF8FromMacRoman(IndexedString(kTextList, advice))));
     }

@@ -46,6 +46,7 @@
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -190,6 +191,8 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
             dispose_cruiser(item);
             return stop_alert(kCannotUndoMessage), false;
         }
+        if (with_undo && source != doc && open_undo_step)
+            open_undo_step->menu_name = IndexedString(kTextList, copy ? kCopyToPieceTitle : kCutToPieceTitle);
         deselect_floater(doc, false);
         insqueue(source->children.prev, item);
         if (mask_in_force(source)) copy_layer_mask(source, item); // what it hides stays hidden

@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/ItemTips.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Program/Preferences.h"
@@ -127,6 +128,9 @@ public:
         PutDoubleIText(ItemText(dialog, kResolution),
                        picture.resolution_unit == 1 ? picture.resolution : dpu_to_dpcm(picture.resolution));
         SelectDialogItemText(dialog, kWidth, 0, 32767);
+        constexpr int16_t kHowFine = 467;
+        for (const int16_t item : {kResolution, kResolutionLabel, kResolutionUnit})
+            set_tip(ItemControl(dialog, item), kHowFine);
     }
 
     // False when the user gave up.
