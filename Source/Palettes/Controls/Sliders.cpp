@@ -305,8 +305,10 @@ void edit_text_object::split(const Rect& whole) {
 }
 
 void edit_text_object::IdealResize() {
-    const int widest =
-        sldr_reportproc_dispatcher(readout_kind) ? label_width(Reported(readout_kind, max_value, true)) : 0;
+    int widest = 0;
+    if (sldr_reportproc_dispatcher(readout_kind))
+        for (const Fixed value : {max_value, max_value - max_value / 500}) // 359.3° is wider than a whole turn
+            widest = std::max<int>(widest, label_width(Reported(readout_kind, value, true)));
     const int width = HasString() ? RectWidthOf(draw_rect) : std::max(label_width("99.99"), widest) + 12;
     split(make_rect(draw_rect.top, draw_rect.left, draw_rect.top + Look::kPanelControlHeight,
                     draw_rect.left + width + (HasRORect() ? kDropDownWidth : 0)));
