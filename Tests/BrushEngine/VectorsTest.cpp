@@ -126,6 +126,21 @@ TEST_F(Vectors, ThinPaintKeepsItsColourOnLayers) {
     }
 }
 
+// On a page, ochre that is laid lightly many times would turn yellow, and a light eraser do the like.
+TEST_F(Vectors, ThinPaintKeepsItsColourOnPages) {
+    for (const VectorProc proc : {pen_opacity, grain_bandpass_opacity, pen_eraser}) {
+        use(state.paper_color = 0x00B07020, 1.0 / 255);
+        Row row(190, 0x00FFFFFF, 255, 0);
+        for (int dab = 0; dab < 40; ++dab, row.message.rounding += 37)
+            proc(&row.message, &state);
+        double red = 0, green = 0, blue = 0;
+        for (const uint32_t pixel : row.pixels)
+            red += 255 - (pixel >> 16 & 255), green += 255 - (pixel >> 8 & 255), blue += 255 - (pixel & 255);
+        EXPECT_NEAR(red / blue, 79 / 223.0, 0.04);
+        EXPECT_NEAR(green / blue, 143 / 223.0, 0.04);
+    }
+}
+
 // Whole rows are mixed in steps of eight; one pixel at a time must give the same.
 TEST_F(Vectors, RowsAgreeWithSinglePixels) {
     std::minstd_rand random(7);

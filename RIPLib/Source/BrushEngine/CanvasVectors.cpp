@@ -13,15 +13,6 @@ void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint3
     mix(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
 }
 
-template <typename Weight>
-void paint_color(VectorBrushMessage* run, BrushStateRec* state) {
-    const Weight weight{*state};
-    uint32_t paint[kPieceLength];
-    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
-    weigh_and_lay(*run, color_mask_row(*run), weight, weight,
-                  [&](const VectorPiece& piece, const uint16_t* weights) { mix_piece(*state, piece, paint, weights); });
-}
-
 // Colours from a clone source, whose selection may hold paint back or be copied along.
 template <typename Weight>
 void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = false) {
@@ -49,10 +40,42 @@ void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = fals
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, lay);
 }
 
-// The random rounding biases of a run from one of its pixels on.
-const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from) {
+// So thin that a dab moves a pixel by a few steps at most. Rounded to the nearest value, some channels would never
+// move, and many light strokes of ochre give yellow.
+bool is_thin(const BrushStateRec& state) {
+    constexpr Fixed kThin = kFixedOne / 51;
+    return state.opacity < kThin;
+}
+
+// The random rounding biases of a run from one of its pixels on, which keep many thin layers from settling into bands.
+const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const BrushStateRec& state, bool over_layer) {
     auto& random = *RIP::RRandomData::instance();
-    return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
+    const uint32_t* values = is_thin(state) && !over_layer ? random.even_run() : random.get_airrand_run(0);
+    return values + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
+}
+
+struct Coat {
+    uint32_t color;
+    bool over_layer; // which becomes more opaque
+    bool by_chance;  // rounded so
+};
+
+template <typename Weight>
+void paint(VectorBrushMessage* run, const BrushStateRec& state, Coat coat) {
+    const auto mix = !coat.over_layer ? mix_keeping_top : coat.by_chance ? mix_finely_over_layer : mix_over_layer;
+    const Weight weight{state};
+    uint32_t colors[kPieceLength];
+    std::fill_n(colors, std::min<int>(run->count, kPieceLength), coat.color);
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
+        const uint32_t* bias = coat.by_chance ? roundings(*run, piece.pixels - run->colors(), state, coat.over_layer)
+                                              : kRoundingBias.data();
+        mix(piece.pixels, colors, weights, bias, piece.count);
+    });
+}
+
+template <typename Weight>
+void paint_color(VectorBrushMessage* run, const BrushStateRec* state, bool by_chance = false) {
+    paint<Weight>(run, *state, {state->color, state->alter_transparency != 0, by_chance});
 }
 
 // From the first pixel to the last whose coverage is at least so much, which is more than none. The clear corners of a
@@ -88,7 +111,8 @@ void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state) {
     const int from = std::max(std::min(first, run.count - kRowStep), 0);
     const int count = std::min(std::max(end - from, kRowStep), run.count - from);
     const auto lay = state.alter_transparency ? lay_pen_over_layer : lay_pen_keeping_top;
-    lay(run.colors() + from, run.coverage + from, state.color, strength, roundings(run, from), count);
+    lay(run.colors() + from, run.coverage + from, state.color, strength,
+        roundings(run, from, state, state.alter_transparency), count);
 }
 
 } // namespace
@@ -96,7 +120,9 @@ void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state) {
 void flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) { paint_color<FlatWeight>(run, state); }
 void grain_flat_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<GrainAsCoverage>(run, state); }
 void grain_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<GrainWeight>(run, state); }
-void grain_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<BandWeight>(run, state); }
+void grain_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) {
+    paint_color<BandWeight>(run, state, is_thin(*state));
+}
 
 void clone_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<PenWeight>(run, state); }
 void grain_clone_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<GrainWeight>(run, state); }
@@ -112,16 +138,9 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
     paint_clone<Weight>(run, state, true);
 }
 
-// Random rounding keeps many thin layers of paint from settling into bands.
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
     if (run->mask_kind() == MaskMode::Unmasked && run->count <= kPieceLength) return lay_unmasked(*run, *state);
-    const auto mix = state->alter_transparency ? mix_finely_over_layer : mix_keeping_top;
-    const PenWeight weight{*state};
-    uint32_t paint[kPieceLength];
-    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
-    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        mix(piece.pixels, paint, weights, roundings(*run, piece.pixels - run->colors()), piece.count);
-    });
+    paint_color<PenWeight>(run, state, true);
 }
 
 void grain_threshold_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
@@ -134,12 +153,7 @@ void grain_threshold_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 }
 
 void pen_eraser(VectorBrushMessage* run, BrushStateRec* state) {
-    const PenWeight weight{*state};
-    uint32_t paint[kPieceLength];
-    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->paper_color);
-    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        mix_keeping_top(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
-    });
+    paint<PenWeight>(run, *state, {state->paper_color, false, is_thin(*state)});
 }
 
 void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {

@@ -23,6 +23,11 @@ void RIP::RRandomData::buildAirrand() {
     }
     for (size_t i = 0; i < table_.size(); ++i)
         table_[i] = ring[(i + 2 * kRing - kLongestRun) % kRing];
+    std::ranges::sort(ring);
+    std::ranges::transform(table_, even_.begin(), [&](uint32_t entry) {
+        const auto rank = static_cast<uint32_t>(std::ranges::lower_bound(ring, entry) - ring.begin());
+        return (2 * rank + 1) * 0x4000 / static_cast<uint32_t>(kRing);
+    });
     current_ = 0;
 }
 

@@ -28,6 +28,9 @@ public:
         current_ = (current_ + count) % kRing;
         return run;
     }
+    // The coming values spread evenly over a whole 15 bits: what is rounded by them keeps its amount, however little it
+    // is.
+    const uint32_t* even_run() const { return even_.data() + kLongestRun + current_; }
     static constexpr size_t kLongestRun = 256, kRing = 191;
     // Seeds the brush engine's generator and draws the ring anew.
     void Reset(int seed) override;
@@ -36,7 +39,7 @@ private:
     RRandomData() { buildAirrand(); }
     void buildAirrand();
 
-    std::array<uint32_t, 3 * kLongestRun + kRing> table_; // the ring between repetitions of itself
+    std::array<uint32_t, 3 * kLongestRun + kRing> table_, even_; // the ring between repetitions of itself
     size_t current_ = 0;
 };
 } // namespace RIP
