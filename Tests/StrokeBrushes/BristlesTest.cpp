@@ -283,3 +283,26 @@ TEST_F(Bristles, DropletsStayWithinTheSpray) {
         EXPECT_EQ(Paint(0, 0, 480, 240), 0) << type;
     }
 }
+
+TEST_F(Bristles, AWideSprayIsAsDenseAsASmallOneAndAThinOneNoWiderThanItself) {
+    host.set_color(0);
+    host.brush.spread = 0.5f;
+    host.brush.flow = 100;
+    host.brush.min_flow = 1;
+    host.brush.profile = DabProfile::Trapezoid;
+    host.brush.continuous_time_deposition = true;
+    for (const int32_t type : {DabType::Airbrush, DabType::PixelAirbrush}) {
+        const auto density = [&](float radius) {
+            Fill(0xFFFFFF);
+            host.brush.radius = radius;
+            Stroke(std::vector(6, host.point(240, 120)), type);
+            return Paint(0, 0, 480, 240) / (radius * radius);
+        };
+        const double usual = density(75);
+        EXPECT_NEAR(density(110), usual, usual * 0.2) << type;
+    }
+    host.brush.radius = 3, host.brush.feature_size = 20;
+    Fill(0xFFFFFF);
+    Stroke(std::vector(6, host.point(240, 120)), DabType::Airbrush);
+    EXPECT_EQ(Paint(0, 0, 480, 240), Paint(234, 114, 247, 127));
+}

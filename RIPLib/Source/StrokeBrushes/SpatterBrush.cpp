@@ -51,6 +51,7 @@ public:
 private:
     enum Kind : CBrushType { Soft = 2, Pixel = 3, Streak = 8, Ink = 13, Watercolour = 18 };
 
+    float Abundance() const;
     void Spatter(BrushTrackingState* previous, BrushTrackingState* current, bool option, CRect& changed);
     CVector2D InCircle(float radius);
     void Paint(const Droplet&, CRect& changed);
@@ -67,20 +68,30 @@ CVector2D CSpatterBrush::InCircle(float radius) {
     }
 }
 
+// A wide spray throws more drops, and thicker ones: the few of a small one would be lost on so much paper. Streaks grow
+// by themselves.
+float CSpatterBrush::Abundance() const {
+    constexpr float kUsualRadius = 75;
+    return type_ == Streak ? 1 : std::max(brush_radius() / kUsualRadius, 1.0f);
+}
+
 void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* current, bool option, CRect& changed) {
     constexpr float kMostDroplets = 100000;
     CStrokeData from, to;
     ConvertTrackingState(previous, &from);
     ConvertTrackingState(current, &to);
     const float flow = brush().flow * std::lerp(brush().min_flow, 1.0f, part(flow_fraction(previous)));
-    const auto count = RoundHalfEven(std::clamp(flow, 0.0f, kMostDroplets));
+    const float abundance = Abundance(), more = type_ == Pixel ? abundance * abundance : abundance;
+    const auto count = RoundHalfEven(std::clamp(flow * more, 0.0f, kMostDroplets));
     const float width = std::tan(std::clamp(brush().spread, 0.01f, 1.5f));
     const float size = brush_radius() / width * (type_ == Streak ? 0.5f : 1);
     const float first_height = size * size_share(previous), last_height = size * size_share(current);
     const float first_opacity = brush().opacity * part(opacity_fraction(previous));
     const float last_opacity = brush().opacity * part(opacity_fraction(current));
     const float jitter = brush().jitter > 0 ? part(jitter_fraction(previous)) * brush().jitter * brush_radius() : 0;
-    const float radius = bristle_distance() * part(feature_size_fraction(previous));
+    const float largest = std::max(brush_radius(), 1.0f); // or a thin one would be as wide as its drops
+    const float radius =
+        std::min(bristle_distance() * std::sqrt(abundance), largest) * part(feature_size_fraction(previous));
     const CVector3D axis = spray_axis(to, option);
     const auto [across, along] = spray_frame(axis, width);
     if (running.draws_depth) set_depth(current);
