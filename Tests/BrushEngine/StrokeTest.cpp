@@ -391,6 +391,24 @@ TEST(Strokes, DirectedDabsTurnAtACorner) {
     EXPECT_GT(host.document.pixel(147, 110) & 255, 250) << "and none lies across it";
 }
 
+// The tip of the dab goes round a circle of 110 pixels.
+TEST(Strokes, LongTipsSwingRoundABendWithoutScallops) {
+    EngineHost host(480, 480);
+    take_directed_dab(host, 100, 0.08f);
+    take_pen(host, 100);
+    const auto on_circle = [](double turn, double radius) {
+        return Host::point(240 + radius * std::sin(turn), 240 - radius * std::cos(turn));
+    };
+    std::vector<BrushSavePnt> points;
+    for (int i = -10; i <= 100; i += 5)
+        points.push_back(on_circle(i * std::numbers::pi / 180, 46));
+    host.stroke(points);
+    for (int i = 90; i <= 140; ++i) {
+        const BrushSavePnt tip = on_circle(i * std::numbers::pi / 180, 104);
+        EXPECT_LT(host.document.pixel(tip.x >> 16, tip.y >> 16) & 255, 128) << i;
+    }
+}
+
 TEST(Strokes, PensTurnTheShorterWayRound) {
     BrushSavePnt p{.bearing = 0xFFF0};
     const PenRates rates(p, {.bearing = 0x0010}, 32 * kFixedOne);

@@ -47,6 +47,21 @@ TEST_F(Ribbon, IsNoDarkerWhereItOverlaps) {
     EXPECT_NEAR(Grey(120, 66), 127, 2);
 }
 
+TEST_F(Ribbon, ThinnedByAPatternIsNoDarkerWhereItLiesOnItself) {
+    host.brush.dab_type = DabType::Rendered;
+    host.brush.brush_source = BrushSource::PatternOpacity;
+    host.brush.profile = DabProfile::Linear;
+    host.brush.radius = 20;
+    host.set_color(0);
+    host.build();
+    CBrushInit();
+    (*glbUmbrane.fBrushGlobals)->current = (*glbUmbrane.fBrushes)[EngineOfDabType(DabType::Rendered)];
+    host.stroke({host.point(100, 60), host.point(200, 60)});
+    host.stroke({host.point(100, 160), host.point(240, 160), host.point(240, 170), host.point(100, 170)});
+    EXPECT_NEAR(Grey(150, 65), 64, 8);
+    EXPECT_NEAR(Grey(150, 165), 64, 8);
+}
+
 TEST_F(Ribbon, EndsSquareAndNeedsTwoPlaces) {
     Draw({{100, 60}, {100, 60}}, 1);
     EXPECT_TRUE(changed.Null());

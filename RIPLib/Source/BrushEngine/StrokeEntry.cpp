@@ -29,6 +29,8 @@ namespace {
 constexpr Fixed kNoDirection = 100 * kFixedOne;
 constexpr Fixed kFirstVelocity = 10 * kFixedOne;
 
+float real(Fixed value) { return static_cast<float>(value) / kFixedOne; }
+
 std::unique_ptr<CDeformableBitmapBrush> deformable_brush;
 
 CBrush* computed_brush() {
@@ -130,8 +132,13 @@ void forget_places() {
     running.last_dab.reset();
 }
 
+bool is_thinned_ribbon() {
+    return brush().dab_type == DabType::Rendered && brush().brush_source == BrushSource::PatternOpacity;
+}
+
 StrokeCover::Edge edge_of_tip() {
     using enum StrokeCover::Edge;
+    if (is_thinned_ribbon()) return Stays; // or it would be darker where it lies on itself in a bend
     return !keeps_edge(brush()) ? FillsUp : has_smooth_edge(brush()) ? Stays : StaysSoft;
 }
 
@@ -169,6 +176,31 @@ bool tells_direction() {
     return FixedVectorLength(to.h - from.h, to.v - from.v) > running.first_dab->pen->radius / 2;
 }
 
+// A long tip that turns with the stroke swings out in a bend: if it left out angles there, its edge would be scalloped.
+// At a corner none lies across it.
+void swing_tip(const BrushSavePnt& from, const BrushTrackingState& to, StrokeParams& params,
+               StructuredCloneParams& hose) {
+    const std::vector<Fixed>& angles = glbUmbrane.dab_plan->angles;
+    if (!has_directed_dabs() || !keeps_edge(brush()) || brush().thinness >= 1) return;
+    CVector2D before{real(running.way_of_dab.h), real(running.way_of_dab.v)}, now{real(to.dir_h), real(to.dir_v)};
+    if (before.Dot(now) < 0) before = before * -1; // it is as long to both sides
+    constexpr float kCorner = 0.6f;
+    const float turn = std::abs(std::atan2(before.Cross(now), before.Dot(now))), step = real(angles[1] - angles[0]);
+    const int parts = turn < kCorner ? static_cast<int>(std::ceil(turn / step)) : 1;
+    for (int i = 1; i < parts; ++i) {
+        const float share = static_cast<float>(i) / static_cast<float>(parts);
+        const auto between = [&](Fixed a, Fixed b) { return a + FixedProduct(b - a, to_fixed(share)); };
+        BrushSavePnt place = *to.point;
+        place.x = between(from.x, place.x), place.y = between(from.y, place.y);
+        place.pressure = between(from.pressure, place.pressure);
+        CVector2D way = before * (1 - share) + now * share;
+        way.Unitize();
+        BrushTrackingState ts{
+            .point = &place, .velocity = to.velocity, .dir_h = to_fixed(way.x), .dir_v = to_fixed(way.y)};
+        output_point(&ts, params, hose);
+    }
+}
+
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
                      StructuredCloneParams& hose) {
     running.last_seen = played_back(*p, params);
@@ -187,9 +219,12 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     const auto go = [&](Fixed way) { return direction_of_way(FixedProduct(ux, way), FixedProduct(uy, way), way); };
     const auto lay = [&](Fixed way) {
         const FixedPoint direction = go(way);
-        BrushSavePnt place = running.last_painted = running.last_point;
+        const BrushSavePnt last = std::exchange(running.last_painted, running.last_point);
+        BrushSavePnt place = running.last_point;
         BrushTrackingState ts{
             .point = &place, .velocity = running.velocity, .dir_h = direction.h, .dir_v = direction.v};
+        if (running.way_of_dab.h != 0 || running.way_of_dab.v != 0) swing_tip(last, ts, params, hose);
+        running.way_of_dab = direction;
         output_point(&ts, params, hose);
     };
     if (dist == 0) { // paint runs on while the pen stands still
@@ -308,7 +343,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     running.edge.Begin();
     running.to_next_dab.reset();
     running.last_state = {}; // or a rake would end with the dab that an earlier brush still had to lay
-    if (brush().opacity > 0 && brush().opacity_is_of_stroke())
+    if (brush().opacity > 0 && (brush().opacity_is_of_stroke() || is_thinned_ribbon()))
         running.cover = StrokeCover(brush().opacity, edge_of_tip());
     animation_start();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
@@ -333,7 +368,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
         output_point(&ts, params, hose);
 
     running.last_point = running.last_painted = *p;
-    running.way = {};
+    running.way = running.way_of_dab = {};
     running.backwards = dab_transform(brush()).backwards;
 }
 

@@ -40,6 +40,7 @@ struct RunningStroke {
     BrushSavePnt last_point;
     Fixed velocity = 0;
     FixedPoint way = {};              // of the last pixels
+    FixedPoint way_of_dab = {};       // of length 1, when the last one was laid
     std::optional<Fixed> to_next_dab; // nothing before the first
     // Of watercolour, as long as the stroke may still have pale ends.
     std::optional<LaidDab> first_dab, last_dab;
