@@ -146,6 +146,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     CRect changed;
     changed.Nullify();
     line_.emplace(target_picture_, target_canvas_, &below_, hair_thickness_);
+    line_->streaked = HairsAreBundles() && !brush().is_wet_brush();
     option_ = option;
     ComputeBristles(previous, current, option);
     if (first) start_ = touch_ = *current->point, has_marked_ = false;
@@ -306,12 +307,16 @@ void CBristleBrush::DragBristles(BrushTrackingState* current) {
     if (touching_ && !FillsGaps()) return;
     const bool follow_at_once = lifted_ || glbFunc.get_draw_style_brush_value();
     const float damping = follow_at_once ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
+    constexpr float kOfStep = 0.12f;
     const float most_jitter = brush().jitter > 0 ? size_share(current) * brush_radius() * brush().jitter : 0;
     const Expression jitter_share(jitter_fraction, brush().jitter_animator, current);
     for (TBristlePoint& bristle : bristles_) {
         bristle.current += (bristle.previous - bristle.current) * damping;
         if (most_jitter > 0) {
-            const float jitter = most_jitter * jitter_share();
+            float jitter = most_jitter * jitter_share();
+            // On the steps of a wide brush, which are short beside it, its hairs would go zigzag.
+            if (HairsAreBundles())
+                jitter = std::min(jitter, kOfStep * (bristle.current - bristle.previous).Magnitude());
             bristle.current.x += (globals_->random->URandom() - 0.5f) * jitter;
             bristle.current.y += (globals_->random->URandom() - 0.5f) * jitter;
         }
@@ -459,19 +464,62 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     behind_.emplace(*current);
 }
 
+namespace {
+
+// A hair's way to where it stands now, out of its last direction and into the present one: thick hairs take long steps,
+// whose joints would be corners.
+class Bend {
+public:
+    Bend(const TBristlePoint& bristle, bool thick) : from_(bristle.previous), now_(bristle.current - from_) {
+        constexpr float kCorner = 0.15f;
+        constexpr int kMostParts = 4;
+        if (!thick || !bristle.line) return;
+        const float length = now_.Magnitude();
+        before_ = bristle.line->to - bristle.line->from;
+        if (!(length > 1) || !(before_.Unitize() > 0) || before_.Dot(now_) < 0) return; // it turns round
+        parts = std::min(1 + Truncate(std::abs(before_.Cross(now_)) / (length * kCorner)), kMostParts);
+        before_ = before_ * length;
+    }
+    CPoint2D At(float t) const {
+        const float left = 1 - t;
+        return from_ + now_ * (t * t * (3 - 2 * t) - t * t * left) + before_ * (t * left * left);
+    }
+
+    int parts = 1;
+
+private:
+    CPoint2D from_;
+    CVector2D now_, before_;
+};
+
+} // namespace
+
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
                              BrushTrackingState* current, CRect& changed) {
-    const CLineState* last = bristle.line ? &*bristle.line : nullptr;
+    const Bend bend(bristle, HairsAreBundles());
     bristle.opacity = opacity.to;
+    const auto paint = [&](uint32_t from, uint32_t to, auto between) {
+        std::optional<CLineState> last = bristle.line;
+        LineEnd begin{bristle.previous, opacity.from, from};
+        for (int i = 1; i <= bend.parts; ++i) {
+            const float t = static_cast<float>(i) / static_cast<float>(bend.parts);
+            const LineEnd end = i == bend.parts
+                                    ? LineEnd{bristle.current, opacity.to, to}
+                                    : LineEnd{bend.At(t), std::lerp(opacity.from, opacity.to, t), between(from, to, t)};
+            line_->Paint(begin, end, last ? &*last : nullptr, changed);
+            last = {begin.at, end.at};
+            begin = end;
+        }
+    };
     if (running.draws_color && (opacity.from > 0 || opacity.to > 0))
-        line_->Paint({bristle.previous, opacity.from, old_color.Get()},
-                     {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);
+        paint(old_color.Get(), bristle.stroke_color.Get(), mix_colors_float);
     if (running.draws_depth) {
         if (brush().depth_animator == Animator::Random) set_depth(current);
         override_depth = true;
         const uint32_t depth = line_->Sample(bristle.previous, bristle.current).value_or(kLevelDepth);
-        line_->Paint({bristle.previous, opacity.from, last ? bristle.depth : depth},
-                     {bristle.current, opacity.to, depth}, last, changed);
+        paint(bristle.line ? bristle.depth : depth, depth, [](uint32_t from, uint32_t to, float t) {
+            return static_cast<uint32_t>(std::lerp(static_cast<float>(from), static_cast<float>(to), t));
+        });
         override_depth = false;
         bristle.depth = depth;
     }

@@ -49,6 +49,8 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
 // would sparkle on each step of a narrow one.
 class LineCoverage {
 public:
+    bool streaked = false;
+
     void Cover(CPoint2D from, CPoint2D to, bool ridge, float thickness) {
         if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y &&
             ridge == ridge_ && thickness == thickness_)
@@ -154,13 +156,23 @@ private:
             const int64_t centre = middle(column) - kFixedOne / 2; // from the middle of a pixel
             const auto last_row = static_cast<int>((centre + reach) >> 16);
             for (auto row = static_cast<int>((centre - reach + 0xFFFF) >> 16); row <= last_row; ++row) {
-                const auto inside = static_cast<float>(reach - std::abs(int64_t{row} * kFixedOne - centre));
+                const auto inside = static_cast<Fixed>(reach - std::abs(int64_t{row} * kFixedOne - centre));
+                const float share = std::min<float>(static_cast<float>(inside) * rise, kFull);
                 *next++ = {steep_ ? row : column, steep_ ? column : row, static_cast<uint16_t>(column - begin_),
-                           static_cast<int16_t>(std::min<float>(inside * rise, kFull)),
+                           static_cast<int16_t>(streaked && !ridge_ ? share * StreakAt(inside) : share),
                            column == first_ || column == last_};
             }
         }
         count_ = static_cast<size_t>(next - pixels_.data());
+    }
+
+    // What single hairs leave of a bundle's line, so far inside of it. Both halves are alike, whichever way it runs.
+    static float StreakAt(Fixed inside) {
+        constexpr size_t kCount = 16;
+        constexpr float kHairs[kCount + 1] = {0.6f, 1,    0.4f, 1, 0.8f, 0.3f, 0.9f, 1,   0.4f,
+                                              1,    0.3f, 0.7f, 1, 0.4f, 1,    0.3f, 0.6f};
+        const float* hair = &kHairs[static_cast<size_t>(inside >> 16) % kCount];
+        return hair[0] + (hair[1] - hair[0]) * (static_cast<float>(inside & 0xFFFF) / kFixedOne);
     }
 
     template <typename Visit>
@@ -279,6 +291,7 @@ template <typename Visit>
 void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit visit) {
     PaintTarget& painted = Painted();
     for (int16_t copy = 0;;) {
+        coverage_->streaked = streaked;
         coverage_->Cover(from, to, override_depth, use == TileUse::Change ? thickness_ : 1);
         if (!coverage_->area().Null()) painted.ForTiles(coverage_->area(), use, visit);
         int16_t same = copy;

@@ -41,6 +41,7 @@ public:
     ~CAntiAliasedLine();
 
     float water_share = 1; // of the brush's wetness
+    bool streaked = false; // a thick line is that of a bundle of hairs
 
     // Where the line goes on from the bristle's previous one, the pixel that both share gets no more paint than others.
     // `changed` grows by what was painted.
