@@ -67,9 +67,9 @@ void add_brush_controls(ControlTables& t) {
     add_plain_slider(t, "Set Brush Dryout", &global_resat_taper, set_resat_taper, parameter_resat_taper_slider);
     add_plain_slider(t, "Set Min Spread", &global_min_spread, set_min_spread, parameter_min_spread_slider);
 
-    t.choice("Set Dab Type", set_dab_type);
+    t.choice("Set Dab Type", choose_dab_type);
     t.choice("Set Stroke Type", set_stroke_type);
-    t.choice("Set Brush Source", set_brush_source);
+    t.choice("Set Brush Source", choose_brush_source);
     t.choice("Set Brush Tip", [](int16_t index) { set_brush_tip(DabProfile::Cusp + index); });
     t.choice("Set Artists' Oils Brush Tip", [](int16_t index) { set_brush_oil_tip(DabProfile::SoftRound + index); });
     t.choice("Set Color Variability Type", set_color_variability_type);

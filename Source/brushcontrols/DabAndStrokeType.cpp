@@ -12,6 +12,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/MediaControls.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
 
 namespace {
@@ -62,6 +63,29 @@ void suit_settings_to_kind() {
     if (bdef.dab_type == DabType::LiquidInkAirbrush) let_ink_show();
 }
 
+// By pressure, thinner ink would be none at all under a light hand: it has fewer drops instead.
+void thin_ink_by_drops() {
+    const auto expression_of = [](int8_t BrushDefinitionRecord::*field) -> const BrushExpression& {
+        return *std::ranges::find(brush_expressions(), field, &BrushExpression::field);
+    };
+    const auto choose = [&](int8_t BrushDefinitionRecord::*field, int8_t animator) {
+        choose_brush_expression(expression_of(field), static_cast<int16_t>(animator - 1));
+        update_short_dispatcher(expression_of(field).controls, static_cast<int16_t>(animator - 1), false);
+    };
+    if (bdef.opacity_animator != Animator::Pressure) return;
+    choose(&BrushDefinitionRecord::opacity_animator, Animator::None);
+    if (bdef.flow_animator == Animator::None) choose(&BrushDefinitionRecord::flow_animator, Animator::Pressure);
+}
+
+// Where dabs build up thin paint, a ribbon lies only once, and a pattern takes most of that away.
+void let_pattern_show() {
+    constexpr float kThin = 0.5f;
+    if (bdef.dab_type != DabType::Rendered || bdef.brush_source != BrushSource::PatternOpacity) return;
+    if (bdef.opacity <= 0 || bdef.opacity >= kThin) return;
+    set_brush_opacity(kFixedOne, false);
+    brush_opacity_released();
+}
+
 void tip_changed() {
     draw_brush_preview(false);
     show_brush_tips();
@@ -91,6 +115,12 @@ void set_dab_type(int16_t type) {
     display_brush_caution_icon();
 }
 
+void choose_dab_type(int16_t type) {
+    set_dab_type(type);
+    if (bdef.dab_type == DabType::LiquidInkAirbrush) thin_ink_by_drops();
+    let_pattern_show();
+}
+
 void set_stroke_type(int16_t type) {
     bdef.stroke_type = bdef.is_computed_brush() ? int16_t{StrokeType::Single} : type; // a script may ask for more
     suit_settings_to_kind();
@@ -106,6 +136,11 @@ void set_brush_source(int16_t source) {
     inval_method_popup();
     rec_short_parameter_change(parameter_brush_source, source);
     display_brush_caution_icon();
+}
+
+void choose_brush_source(int16_t source) {
+    set_brush_source(source);
+    let_pattern_show();
 }
 
 void set_brush_tip(int32_t profile) {

@@ -11,6 +11,10 @@ void set_brush_source(int16_t source);
 void set_brush_tip(int32_t profile);     // of oils too
 void set_brush_oil_tip(int32_t profile); // of oils alone
 
+// By the painter. What would leave no paint as he has it changes along, and is recorded, too.
+void choose_dab_type(int16_t type);
+void choose_brush_source(int16_t source);
+
 void show_brush_types(); // in their controls
 void show_brush_tips();
 void dim_type_controls(); // and the items of their menus
