@@ -185,6 +185,25 @@ std::vector<Rect> visible_parts(const Rect& window) {
     return {seen.rects().begin(), seen.rects().end()};
 }
 
+// Where the layers don't fit into memory, whether more of the page's lower half is there still. A redraw that begins
+// with it reads only the rest.
+bool is_lower_half_at_hand(canvas& doc) {
+    int missing = 0, below = 0;
+    const auto count = [&](const picture& p) {
+        const int rows = p.color_plane->GetYTiles(), columns = p.color_plane->GetXTiles();
+        for (int i = 0; i < rows * columns; ++i) {
+            const ITileControl* tile = p.color_plane->GetTileControl(i);
+            missing += !tile->GetTile() && !tile->IsConstant();
+            if (tile->GetTile()) below += 2 * (i / columns) >= rows ? 1 : -1;
+        }
+    };
+    count(doc);
+    CruiserIterator items(&doc.children, false, true);
+    while (const cruiser* item = items.next_item())
+        if (item->has_pixels() && !item->is_hidden()) count(static_cast<const layer&>(*item));
+    return missing > 0 && below > 0;
+}
+
 // Draws it in bands. True when one was interrupted; it and the rest are then added to `pending`.
 bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, RgnHandle pending) {
     if (!make_span_buffer()) return false;
@@ -198,8 +217,12 @@ bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, Rg
     GetPortVisibleRegion(target.port, &visible_region);
     bool interrupted = false;
     for (const Rect& part : visible_parts(window)) {
-        const int rows = std::clamp(span_buffer_size / share / RectWidthOf(part), 1, RectHeightOf(part));
-        for (int top = part.top; top < part.bottom; top += rows) {
+        const int height = RectHeightOf(part),
+                  rows = std::clamp(span_buffer_size / share / RectWidthOf(part), 1, height);
+        const int last = (height - 1) / rows;
+        const bool upwards = last > 0 && is_lower_half_at_hand(*doc);
+        for (int i = 0; i <= last; ++i) {
+            const int top = part.top + (upwards ? last - i : i) * rows;
             const Rect band{static_cast<int16_t>(top), part.left,
                             static_cast<int16_t>(std::min<int>(top + rows, part.bottom)), part.right};
             interrupted = interrupted || draw_band(doc, target, band, over, pending);
