@@ -40,8 +40,10 @@ bool tell_lost_paint() {
     return true;
 }
 
+constexpr int16_t kDiskGone = 1944;
+
 void say_not_written(OSErr error, const std::string& path) {
-    constexpr int16_t kTooLarge = 1942, kBadName = 1943, kDiskGone = 1944;
+    constexpr int16_t kTooLarge = 1942, kBadName = 1943;
     const size_t name = path.rfind('/') + 1;
     switch (error) {
     case dskFulErr:
@@ -61,7 +63,10 @@ void say_not_created(const std::string& folder, const std::string& name) {
     constexpr int16_t kNotCreated = 21, kProtected = 1915, kFolderProtected = 1916, kNoFolder = 1917;
     FSRef old;
     const bool is_protected = RefFromPath(folder + name, &old) == noErr && FSIsFileReadOnly(&old);
-    const int16_t message = access(folder.c_str(), F_OK) != 0   ? kNoFolder
+    // What the system still knows of a disk that was pulled out lacks names that nobody has asked for.
+    const bool is_gone = access((folder + name + '~').c_str(), F_OK) != 0 && errno == EIO;
+    const int16_t message = is_gone                             ? kDiskGone
+                            : access(folder.c_str(), F_OK) != 0 ? kNoFolder
                             : is_protected                      ? kProtected
                             : access(folder.c_str(), W_OK) != 0 ? kFolderProtected
                                                                 : kNotCreated;
@@ -135,6 +140,7 @@ bool SavedFile::CopyFrom(int file, int64_t place, int64_t size) {
 }
 
 bool SavedFile::Close() {
+    if (copies_ >= 0) close(std::exchange(copies_, -1)); // what is closed last may show the file only after a while
     const bool written = out_.flush().good() && disk_.close();
     const OSErr error = written ? FlushFile(path_) : ErrorFromSystem(disk_.error ? disk_.error : errno);
     if (written && error == noErr) return true;
