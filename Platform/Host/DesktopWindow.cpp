@@ -382,7 +382,7 @@ bool DesktopWindow::nativeEventFilter(const QByteArray& kind, void* event, qintp
     if (kind != "xcb_generic_event_t") return false;
     const auto& news = *static_cast<const Hierarchy*>(event);
     if ((news.type & ~kSentByProgram) == kGeneric && news.kind == kHierarchy && (news.changes & (kAdded | kRemoved)))
-        pointer.DevicesChange(news.changes & kRemoved);
+        pointer.DevicesChange();
     return false;
 }
 

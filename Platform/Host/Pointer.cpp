@@ -111,7 +111,9 @@ void Pointer::Follow(const QMouseEvent& event, double time) {
     const bool presses = event.type() == QEvent::MouseButtonPress;
     if (held_ && hand_ != Hand::mouse) {
         // It was pushed while the pen paints. Only a pen that was pulled out in the middle of a stroke is silent.
-        if (!(presses || mayBeGone_) || time - penTime_ < kPause) return;
+        if (!pushed_) pushed_ = event.position();
+        const bool isUsed = presses || (IsPen() && Distance(*pushed_, event.position()) > kLongestWay);
+        if (!isUsed || time - penTime_ < kPause) return;
         Lose();
     }
     Qt::MouseButtons held = held_;
@@ -139,7 +141,7 @@ void Pointer::Follow(const QTabletEvent& event, double time) {
     }
     if (paints && pen.id != pen_.id) Lose(); // it was turned round
     penTime_ = time;
-    mayBeGone_ = false;
+    pushed_.reset();
     Learn(event, pen);
     const Qt::MouseButtons held = event.buttons().setFlag(Qt::LeftButton, IsTipDown(event, pens_[pen.id].belief));
     pen_ = pen;
@@ -169,8 +171,7 @@ void Pointer::Learn(const QTabletEvent& event, HostPen& pen) {
     if (known.isWeightless) pen.capabilities &= ~kHasPressure;
 }
 
-void Pointer::DevicesChange(bool isGone) {
-    mayBeGone_ |= isGone;
+void Pointer::DevicesChange() {
     if (IsPen() && held_) pens_[pen_.id].belief = Known::Belief::shaken;
 }
 

@@ -24,7 +24,7 @@ public:
     void Follow(const QMouseEvent& event, double time);
     void Follow(const QTabletEvent& event, double time);
     void FollowProximity(const QTabletEvent& event); // a pen comes near, or goes
-    void DevicesChange(bool isGone);                 // some input device was plugged in or out, on X11
+    void DevicesChange();                            // some input device was plugged in or out, on X11
     void Follow(const QTouchEvent& event, const QWindow& window, double time);
     // A finger has been down for a while. On a picture that may be the hand that holds a pen.
     void FollowRest(const std::function<bool(const QPointF&)>& isOnPicture);
@@ -70,7 +70,7 @@ private:
     HostPen pen_; // as it was last
     bool isNumbered_ = false;
     double penTime_ = -1;
-    bool mayBeGone_ = false; // since then a device was plugged out
+    std::optional<QPointF> pushed_; // where the mouse was when it moved first after that
     std::map<uint64_t, Known> pens_;
     std::optional<int> finger_;
     std::vector<Sample> waiting_; // of a finger that may be the hand's that holds a pen

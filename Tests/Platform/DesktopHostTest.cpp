@@ -131,7 +131,7 @@ protected:
         if (who == "window") {
             window->hide();
         } else if (who == "devices") {
-            static_cast<DesktopWindow*>(window)->pointer.DevicesChange(what == "go");
+            static_cast<DesktopWindow*>(window)->pointer.DevicesChange();
         } else if (what == "rests") {
             static_cast<DesktopWindow*>(window)->pointer.FollowRest([](const QPointF& at) { return at.x() < 100; });
         } else if (who == "files") {
@@ -239,8 +239,8 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"pen press 10 50", "pause", "mouse move 90", "mouse press 90"},
          "d10 u10 d90"},
         {"the same, and only the mouse's movement tells of it",
-         {"pen press 10 50", "devices go", "pause", "mouse move 90"},
-         "d10 u10 m90"},
+         {"pen press 10 50", "pause", "mouse move 90", "mouse move 190", "mouse move 200"},
+         "d10 u10 m200"},
         {"another program takes the mouse's release", {"mouse press 10", "mouse move 20"}, "d10 u20"},
         {"on Wayland the mouse has a place of its own",
          {"pen move 10", "mouse leaves", "mouse enters 90", "pen move 20", "pen goes"},
