@@ -127,9 +127,10 @@ void set_hose_grid(bool on) {
     update_bool_dispatcher(UpdateCategory::NozzleUseBrushGrid, on, false);
 }
 
+void begin_hose_sequence() { last_ranks = {}; }
+
 void rec_current_nozzle() {
     if (!structured_clone_source) return;
-    last_ranks = {}; // as a replay does when it takes up the nozzle
     const bool from_library = structured_clone_source == current_nozzle_from_library;
     from_library ? rec_library_change(kKind) : rec_nozzle_load();
     if (from_library) rec_long_parameter_change(parameter_nozzle_scale_slider, nozzle_scale);

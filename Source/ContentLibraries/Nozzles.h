@@ -16,6 +16,7 @@ StructuredCloneParams CurrentNozzle(); // for a stroke
 void set_hose_source(picture* source, const NozzleLayout& layout = {});
 void set_hose_grid(bool on); // recorded
 void rec_current_nozzle();   // for the start of a recording
+void begin_hose_sequence();  // with the first items again, as a replay does when it takes up the nozzle
 
 // --- From the libraries
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/Mixer/MixerTokens.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -48,6 +49,7 @@ session_channel* start_recording_session(bool full) {
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_settings();
+        begin_hose_sequence();
     }
     return channel;
 }
