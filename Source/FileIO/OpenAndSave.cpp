@@ -155,10 +155,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     const document_kind* kind = find_document_kind(index);
     constexpr int16_t kUnknownKind = 19, kPngIsDropped = 1936, kWebPIsPasted = 1980;
     if (!kind)
-        return stop_alert(type == 'PNGf'   ? kPngIsDropped
-                          : type == 'WebP' ? kWebPIsPasted
-                                           : kUnknownKind),
-               nullptr;
+        return stop_alert(type == 'PNGf' ? kPngIsDropped : type == 'WebP' ? kWebPIsPasted : kUnknownKind), nullptr;
     std::ifstream in(path, std::ios::binary);
     set_wait_cursor();
     read_in_part = false;

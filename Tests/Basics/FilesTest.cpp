@@ -111,12 +111,9 @@ TEST_F(FilesTest, TypesComeFromTheFileUnlessSaidOtherwise) {
     const struct {
         std::string name, contents;
         OSType type;
-    } cases[] = {{"a.JPG", "", 'JPEG'},
-                 {"b", "\x89PNG\r\n\x1A\n", 'PNGf'},
-                 {"c.txt", "GIF89a", 'GIFf'},
-                 {"photo.jpg", "RIFF1234WEBPVP8 ", 'WebP'},
-                 {"d.rif", "x", 'RIFF'},
-                 {"e", "x", 0}};
+    } cases[] = {{"a.JPG", "", 'JPEG'},       {"b", "\x89PNG\r\n\x1A\n", 'PNGf'},
+                 {"c.txt", "GIF89a", 'GIFf'}, {"photo.jpg", "RIFF1234WEBPVP8 ", 'WebP'},
+                 {"d.rif", "x", 'RIFF'},      {"e", "x", 0}};
     FInfo info;
     for (const auto& [name, contents, type] : cases) {
         Put(name, contents);
