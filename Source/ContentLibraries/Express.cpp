@@ -36,7 +36,7 @@ bool express_with_bias(const EffectPass& pass) { return grad_express(pass, ei_th
 
 class BiasDialog : public EffectDialog {
 public:
-    explicit BiasDialog(const EffectPass& pass) : EffectDialog(38, pass, express_with_bias) {
+    explicit BiasDialog(const EffectPass& pass) : EffectDialog(38, pass, express_with_bias, {.whole_page = true}) {
         constexpr int16_t kTitle = 101;
         if (!Dialog()) return;
         RestoreOnCancel(ei_thresh1);

@@ -101,7 +101,8 @@ struct HueShiftDialog : EffectDialog {
     enum Item : int16_t { kHue = 4, kSource = 6, kSaturation, kValue, kReset };
 
     explicit HueShiftDialog(const EffectPass& pass)
-        : EffectDialog(137, pass, [](const EffectPass& p) { return hue_shift_rect(p, HueShift(settings)); }) {
+        : EffectDialog(137, pass, [](const EffectPass& p) { return hue_shift_rect(p, HueShift(settings)); },
+                       {.whole_page = true}) {
         RestoreOnCancel(settings);
         const Popup& sources = AddSourcePopup(kSource, 93, settings.source);
         if (!clone_source && sources.menu) DisableMenuItem(sources.menu, kCloneLuminance);

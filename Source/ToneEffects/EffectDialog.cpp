@@ -119,6 +119,7 @@ EffectDialog::EffectDialog(int16_t id, const EffectPass& pass, EffectWorker work
     if (!Dialog()) return;
     const Rect area = ItemArea(Dialog(), pane_);
     preview_init(Dialog(), pass.target, &pass.area, &area, pane.changes_transparency, pane.composited, false);
+    if (pane.whole_page) preview_whole_page();
     AddHandler(pane_);
 }
 
@@ -140,10 +141,12 @@ DialogChoice EffectDialog::OnEvent(int16_t item, const EventRecord& event) {
 
 void draw_effect_preview(bool masked, const EffectWorker& work, EffectPlane plane) {
     EffectPass pass{.doc = canvas::main_buffer, .masked = masked, .preview = true, .plane = plane};
-    preview_clip_rect(&pass.target, &pass.area, false);
     try {
         const WaitCursor busy;
-        preview_error = !pass.target || !work(pass);
+        preview_error = !preview_by_lines([&] {
+            preview_clip_rect(&pass.target, &pass.area, false);
+            return pass.target && work(pass);
+        });
     } catch (const std::bad_alloc&) {
         preview_error = true;
     }

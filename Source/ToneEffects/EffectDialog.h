@@ -98,6 +98,7 @@ public:
         int16_t item = 3;
         bool changes_transparency = false;
         bool composited = false; // the rows are shown as they are, without the other layers
+        bool whole_page = false; // made smaller: for workers that need no neighbours
     };
     EffectDialog(int16_t id, const EffectPass& pass, EffectWorker work)
         : EffectDialog(id, pass, std::move(work), Pane{}) {}

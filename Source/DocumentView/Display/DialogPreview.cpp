@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Display/DialogPreview.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <new>
 #include <utility>
@@ -37,6 +38,8 @@ struct {
     int offset_h = 0; // of the pane in the source
     int offset_v = 0;
     int mask_byte = 3;
+    int step = 1;                 // how many pixels of the page, across and down, one of the pane stands for
+    int line = 0;                 // of the page, while such a pane is made
     Rect shown;                   // of the picture: what the effect works on
     Rect seen;                    // of the document: that with what lies around it, as far as the pane has room
     std::vector<uint32_t> result; // the rows that the effect works on
@@ -62,10 +65,19 @@ int place_pane(int& offset, std::pair<int, int> source, std::pair<int, int> page
     return from + offset;
 }
 
-void find_shown_part() {
+Rect page_of_preview() {
     const Rect source = in_document(state.source);
     const canvas* doc = canvas::main_buffer;
-    const Rect sheet = doc ? doc->whole() : source;
+    return doc ? doc->whole() : source;
+}
+
+void find_shown_part() {
+    const Rect source = in_document(state.source), sheet = page_of_preview();
+    if (state.step > 1) {
+        state.seen = make_rect(state.line, sheet.left, state.line + 1, sheet.right);
+        state.shown = offset_rect(common_part(state.seen, source), -preview_p->offset_h, -preview_p->offset_v);
+        return;
+    }
     Rect page;
     UnionRect(&sheet, &source, &page);
     const int width = std::min(RectWidthOf(page), RectWidthOf(state.pane));
@@ -251,6 +263,7 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     state.offset_h = RectWidthOf(*source) / 2 - RectWidthOf(*pane) / 2;
     state.offset_v = RectHeightOf(*source) / 2 - RectHeightOf(*pane) / 2;
     state.mask_byte = 3;
+    state.step = 1;
     preview_error = false;
     if (!p) return true;
     const size_t largest = static_cast<size_t>(RectWidthOf(*pane)) * RectHeightOf(*pane);
@@ -264,6 +277,47 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     preview_p = p;
     find_first_place(canvas::main_buffer);
     find_shown_part();
+    return true;
+}
+
+void preview_whole_page() {
+    if (!preview_p) return;
+    const Rect page = page_of_preview();
+    const auto steps = [](int length, int room) { return (length + room - 1) / std::max(room, 1); };
+    state.step = std::max(
+        {steps(RectWidthOf(page), RectWidthOf(state.pane)), steps(RectHeightOf(page), RectHeightOf(state.pane)), 1});
+    if (state.step == 1) return find_shown_part();
+    const size_t most = std::max(state.pixels.size(), static_cast<size_t>(RectWidthOf(page)));
+    state.result.resize(most), state.pixels.resize(most);
+}
+
+bool preview_by_lines(const std::function<bool()>& work) {
+    if (!preview_p || state.step == 1) return work();
+    constexpr int kLines = 2; // of those for which one of the pane stands: the others look much the same
+    const Rect page = page_of_preview();
+    const int width = RectWidthOf(page) / state.step, height = RectHeightOf(page) / state.step;
+    std::vector<uint32_t> small;
+    std::vector<std::array<int, 3>> sums(width);
+    for (int row = 0; row < height; ++row) {
+        std::ranges::fill(sums, std::array<int, 3>{});
+        for (int i = 0; i < kLines; ++i) {
+            state.line = page.top + row * state.step + i * state.step / kLines;
+            find_shown_part();
+            if (EmptyRect(&state.shown))
+                read_source(state.pixels, state.seen, true), match_colors();
+            else if (!work())
+                return false;
+            for (int x = 0; x < width * state.step; ++x)
+                for (int channel = 0; channel < 3; ++channel)
+                    sums[x / state.step][channel] += state.pixels[x] >> 8 * channel & 255;
+        }
+        for (const auto& [blue, green, red] : sums) {
+            const int all = kLines * state.step;
+            small.push_back(static_cast<uint32_t>(red / all << 16 | green / all << 8 | blue / all));
+        }
+    }
+    std::ranges::copy(small, state.pixels.begin());
+    state.seen = make_rect(0, 0, height, width);
     return true;
 }
 
@@ -351,14 +405,14 @@ bool preview_get_pixel(Point where, uint32_t* pixel) {
 
 void preview_null_event(const EventRecord& event) {
     if (!preview_p) return;
-    if (!PtInRect(event.where, &state.pane))
+    if (state.step > 1 || !PtInRect(event.where, &state.pane))
         set_arrow_cursor();
     else
         Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
 }
 
 void preview_mouse_down(const EventRecord& event) {
-    if (!preview_p || !PtInRect(event.where, &state.pane)) return;
+    if (!preview_p || state.step > 1 || !PtInRect(event.where, &state.pane)) return;
     Tessary::Umbrane::CCursor::set_cursor(kHandCursor);
     Point before = event.where, now = before;
     for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp;) {

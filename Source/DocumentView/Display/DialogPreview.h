@@ -5,6 +5,8 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 
+#include <functional>
+
 struct picture;
 
 // Shows a part of a picture, in the picture's own coordinates, in a pane of the dialog. Effects that change
@@ -13,6 +15,10 @@ struct picture;
 bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* pane, bool modifies_mask,
                   bool composited, bool whole);
 void preview_term();
+// From here on the pane has all of the page, made smaller where that is larger: for effects that look at each pixel by
+// itself. These then work on one line after the other, as preview_clip_rect says; false when the work fails.
+void preview_whole_page();
+bool preview_by_lines(const std::function<bool()>& work);
 extern picture* preview_p; // null: no preview is shown
 
 // What the pane shows now: the effect works on this. A null picture when there is no preview.
