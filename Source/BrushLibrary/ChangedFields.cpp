@@ -224,8 +224,7 @@ void BrushDefinition::encode_modified_fields(const BrushDefinition& stored,
         }
         const double value = value_of(*this, parameter);
         double old = value_of(stored, parameter);
-        if (parameter.bit == Follows && (old < int{Animator::None} || old > int{Animator::Sequential}))
-            old = Animator::None;
+        if (parameter.bit == Follows && (old < int{Animator::None} || old >= int{Animator::End})) old = Animator::None;
         if (parameter.number == parameter_oil_tip && profile != stored.profile)
             old = profile; // the tip that was just sent is for oils, too
 

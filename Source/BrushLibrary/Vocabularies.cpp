@@ -102,9 +102,12 @@ constexpr const char* dab_types[] = {"Circular",
                                      "BristleBlend",
                                      "FlatBristleBlend",
                                      "DigitalOilTool"};
+static_assert(std::size(dab_types) == DabType::End);
 constexpr const char* brush_sources[] = {"Color",   "Gradient",        "GradientRepeat",
                                          "Pattern", "PatternWithMask", "PatternOpacity"};
+static_assert(std::size(brush_sources) == BrushSource::End);
 constexpr const char* stroke_types[] = {"Single", "Multi", "Rake", "ImageHose"};
+static_assert(std::size(stroke_types) == StrokeType::End);
 constexpr const char* methods[] = {"FlatOverwrite",
                                    "Opacity",
                                    "Subtractive",
@@ -142,18 +145,25 @@ constexpr const char* methods[] = {"FlatOverwrite",
                                    "GrainDigitalWetSubtractive",
                                    "DigitalWetRemoveDensity",
                                    "DigitalWetDiffuseSubtractive"};
+static_assert(std::size(methods) == PenMethod::End - 1);
 constexpr const char* liquid_ink_types[] = {
     "InkPlusColor",    "InkOnly", "ColorOnly", "SoftenInkPlusColor",     "SoftenInkOnly",
     "SoftenColorOnly", "Resist",  "Erase",     "PresoftenedInkPlusColor"};
+static_assert(std::size(liquid_ink_types) == LiquidInkType::End - 1);
 constexpr const char* profiles[] = {"Cusp",      "Cubic",       "Linear",   "Rounded", "WaterColor", "Trapezoid",
                                     "SoftRound", "PointedRake", "FlatRake", "Flat",    "Chisel",     "Wedge"};
+static_assert(std::size(profiles) == DabProfile::End - 1);
 constexpr const char* depth_types[] = {"Default", "Pen", "PenLimit", "PenGrain", "PenOriginalLum", "PenWeaving"};
+static_assert(std::size(depth_types) == DepthDrawingType::End);
 constexpr const char* color_variabilities[] = {"HSV", "RGB", "Gradient", "ColorSet"};
+static_assert(std::size(color_variabilities) == ColorVariability::End);
 constexpr const char* animators[] = {"None",    "Velocity", "Angle", "Pressure", "Wheel",     "Tilt",
                                      "Bearing", "Rotation", "Clone", "Random",   "Sequential"};
+static_assert(std::size(animators) == Animator::End - 1);
 constexpr const char* clone_types[] = {
     "NoOffsetClone0",     "NormalClone1",           "RotateScaleClone2", "ScaleClone2",      "RotateClone2",
     "RotateMirrorClone2", "RotateScaleShearClone3", "BilinearClone4",    "PerspectiveClone4"};
+static_assert(std::size(clone_types) == CloneType::End);
 
 constexpr FlagList::Flag dab[] = {{0, "SinglePixel"},
                                   {1, "NewFormat"},

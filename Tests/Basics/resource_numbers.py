@@ -132,11 +132,35 @@ def items_of(menu):
     return count
 
 
+def values_of(header, name):
+    """How many values an enumeration has before its `End`; the last one of them."""
+    values = re.search(rf"namespace {name} \{{\s*enum[^{{]*\{{(.*?)\bEnd\b", (tree / header).read_text(), re.S)[1]
+    names = re.findall(r"(\w+)(?: = \d+)?,", values)
+    return len(names), names[-1]
+
+
 missing = 0
+
+
+def expect(condition, file, what, header):
+    global missing
+    if not condition:
+        missing += 1
+        print(f"Resources/{file}: error: {what} must name each value of {header}")
+
+
 methods = re.findall(r"kCombine\w+ = (\d+)", (tree / "RIPLib/Source/Combine/CombineSetup.h").read_text())
-if items_of(132) != int(methods[-1]) + 1:
-    missing = 1
-    print("Resources/Layers.xml: error: the menu \"Composite Method\" must name each number of CombineSetup.h")
+expect(items_of(132) == int(methods[-1]) + 1, "Layers.xml", "the menu \"Composite Method\"", "CombineSetup.h")
+BRUSH = "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+for menus, name in {(2140,): "DabType", (2141,): "StrokeType", (2142,): "BrushSource", (2143, 2144): "DabProfile",
+                    (2145,): "ColorVariability", (2147,): "LiquidInkType", (102,): "Animator", (100,): "Animator",
+                    (533,): "Animator"}.items():
+    count, last = values_of(BRUSH, name)
+    # Only a nozzle's ranks go on in turn: where that is the last, the other menus end before it.
+    count -= last == "Sequential" and menus != (102,)
+    expect(sum(map(items_of, menus)) == count, "BrushSettings.xml", f"menu {menus[-1]}", f"{name} in {BRUSH}")
+UNITS = "Source/Dialogs/LengthUnits.h"
+expect(all(is_there("STR#", 6, n + 1) for n in range(values_of(UNITS, "LengthUnit")[0])), "Palettes.xml", "list 6", UNITS)
 for path, text in sources.items():
     for match, kind, number, string in asked_for(text):
         if not is_there(kind, number, string) and (kind, number, string) not in OPTIONAL:

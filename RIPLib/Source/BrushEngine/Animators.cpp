@@ -142,7 +142,7 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
     // A single dab of an effect has no stroke to follow.
     if (!ts || !ts->point) return kFixedOne;
     const BrushSavePnt& point = *ts->point;
-    switch (animator) {
+    switch (Animator::Animators{animator}) {
     case Animator::Velocity:
         return velocity_fraction(*ts);
     case Animator::Angle:
@@ -159,9 +159,13 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
         return turn_fraction(point.rotation, treatment, control);
     case Animator::Clone:
         return clone_fraction(point);
-    default:
-        return kFixedOne;
+    case Animator::None:
+    case Animator::Random:
+    case Animator::Sequential:
+    case Animator::End:
+        break;
     }
+    return kFixedOne;
 }
 
 } // namespace

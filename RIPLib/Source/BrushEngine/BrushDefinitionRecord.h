@@ -8,7 +8,8 @@
 #include <cmath>
 
 // The values of the enumerated fields. The fields themselves are plain numbers, since stroke types from 10 and methods
-// from 100 stand for plug-ins.
+// from 100 stand for plug-ins. Scripts hold the numbers: a new value comes last, before `End`, by which the tables that
+// need a row for each value are counted.
 namespace DabType {
 enum : int32_t {
     Circular,
@@ -38,8 +39,20 @@ enum : int32_t {
     BristleBlend,
     FlatBristleBlend,
     DigitalOilTool,
+    End,
 };
+
+// The others are prints of a tip, which `BrushEngine/DabShapes.cpp` draws. These have engines in `StrokeBrushes/`.
+constexpr bool is_computed(int32_t type) { return type > Eraser; }
+
+// For tables of the one kind: whether they have a row for each of its types, and no other.
+template <typename Row, size_t kRows>
+constexpr bool has_each(const Row (&table)[kRows], bool computed) {
+    for (int32_t type = 0; type < End; ++type)
+        if (std::ranges::count(table, type, &Row::dab_type) != (is_computed(type) == computed)) return false;
+    return true;
 }
+} // namespace DabType
 
 namespace DabFlag {
 enum : uint32_t {
@@ -54,11 +67,11 @@ enum : uint32_t {
 }
 
 namespace BrushSource {
-enum : int16_t { Color, Gradient, GradientRepeat, Pattern, PatternWithMask, PatternOpacity };
+enum : int16_t { Color, Gradient, GradientRepeat, Pattern, PatternWithMask, PatternOpacity, End };
 }
 
 namespace StrokeType {
-enum : int16_t { Single, Multi, Rake, ImageHose, FirstPlugin = 10 };
+enum : int16_t { Single, Multi, Rake, ImageHose, End, FirstPlugin = 10 };
 }
 
 namespace PenMethod {
@@ -101,6 +114,7 @@ enum : int16_t {
     GrainDigitalWetSubtractive,
     DigitalWetRemoveDensity,
     DigitalWetDiffuseSubtractive,
+    End,
     FirstPlugin = 100,
 };
 }
@@ -116,6 +130,7 @@ enum : int16_t {
     Resist,
     Erase,
     PresoftenedInkPlusColor,
+    End,
 };
 }
 
@@ -165,11 +180,12 @@ enum : int32_t {
     Flat,
     Chisel,
     Wedge,
+    End,
 };
 }
 
 namespace DepthDrawingType {
-enum : int16_t { Default, Pen, PenLimit, PenGrain, PenOriginalLum, PenWeaving };
+enum : int16_t { Default, Pen, PenLimit, PenGrain, PenOriginalLum, PenWeaving, End };
 }
 
 namespace DepthDrawingMask {
@@ -177,12 +193,25 @@ enum : int16_t { DrawColor = 1, DrawDepth = 2, Invert = 4, Subtract = 8 };
 }
 
 namespace ColorVariability {
-enum : int16_t { Hsv, Rgb, Gradient, ColorSet };
+enum : int16_t { Hsv, Rgb, Gradient, ColorSet, End };
 }
 
 // What a setting follows during a stroke; Sequential only serves the ranks of the image hose.
 namespace Animator {
-enum : int8_t { None = 1, Velocity, Angle, Pressure, Wheel, Tilt, Bearing, Rotation, Clone, Random, Sequential };
+enum Animators : int8_t {
+    None = 1,
+    Velocity,
+    Angle,
+    Pressure,
+    Wheel,
+    Tilt,
+    Bearing,
+    Rotation,
+    Clone,
+    Random,
+    Sequential,
+    End,
+};
 }
 
 namespace CloneType {
@@ -196,6 +225,7 @@ enum : uint8_t {
     RotateScaleShearClone3,
     BilinearClone4,
     PerspectiveClone4,
+    End,
 };
 }
 
@@ -436,7 +466,7 @@ struct BrushDefinitionRecord {
 
     // The radius to paint with, whatever scripts and files ask for.
     float painted_radius() const { return std::isfinite(radius) ? std::clamp(radius, 0.1f, 16000.0f) : 0.1f; }
-    bool is_computed_brush() const { return dab_type > DabType::Eraser; }
+    bool is_computed_brush() const { return DabType::is_computed(dab_type); }
     bool is_eraser() const { return dab_type == DabType::Eraser; }
     bool is_liquid_ink_brush() const {
         return dab_type_within(DabType::LiquidInkCamelHair, DabType::LiquidInkAirbrush);

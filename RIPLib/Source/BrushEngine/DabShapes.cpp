@@ -206,10 +206,28 @@ static Dab dab_within(const Rect& extent) {
     return make_dab(extent.bottom - extent.top, extent.right - extent.left, -extent.top, -extent.left);
 }
 
+namespace {
+
+struct Tip {
+    int32_t dab_type;
+    Dab (*draw)(const DabPlan&, Fixed radius, Fixed angle, Fixed dx, Fixed dy);
+};
+constexpr Tip kTips[] = {
+    {DabType::Circular, compute_circular_pen_dab},
+    {DabType::SinglePixel, [](const DabPlan&, Fixed, Fixed, Fixed, Fixed) { return compute_single_pixel_pen_dab(); }},
+    {DabType::StaticBristle, [](const DabPlan& plan, Fixed radius, Fixed, Fixed dx,
+                                Fixed dy) { return compute_bristle_pen_dab(plan, radius, dx, dy); }},
+    {DabType::Captured, compute_circular_pen_dab}, // until a picture is captured
+    {DabType::Eraser, compute_circular_pen_dab},
+};
+static_assert(DabType::has_each(kTips, false), "each printed dab type has its tip here");
+
+} // namespace
+
 Dab make_pen(const DabPlan& plan, Fixed radius, Fixed angle, Fixed dx, Fixed dy) {
-    if (plan.dab_type == DabType::SinglePixel) return compute_single_pixel_pen_dab();
-    if (plan.dab_type == DabType::StaticBristle) return compute_bristle_pen_dab(plan, radius, dx, dy);
-    return compute_circular_pen_dab(plan, radius, angle, dx, dy);
+    const auto* tip = std::ranges::find(kTips, plan.dab_type, &Tip::dab_type);
+    // Pictures show computed dabs as round ones.
+    return (tip == std::end(kTips) ? compute_circular_pen_dab : tip->draw)(plan, radius, angle, dx, dy);
 }
 
 Dab compute_circular_pen_dab(const DabPlan& plan, Fixed radius, Fixed angle, Fixed dx, Fixed dy) {

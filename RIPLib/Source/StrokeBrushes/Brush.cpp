@@ -30,7 +30,7 @@ struct Engine {
     std::unique_ptr<CBrush> (*make)(CBrushType, CBrushGlobals*);
 };
 // By engine index; several share a class and tell themselves apart by it.
-constexpr Engine kEngines[kBrushTypes] = {
+constexpr Engine kEngines[] = {
     {DabType::CamelHair, MakeBristleBrush},
     {DabType::Flat, MakeBristleBrush},
     {DabType::Airbrush, MakeSpatterBrush},
@@ -54,6 +54,8 @@ constexpr Engine kEngines[kBrushTypes] = {
     {DabType::FlatBristleBlend, MakeBristleBlendBrush},
     {DabType::DigitalOilTool, MakeDigitalOilTool},
 };
+constexpr int kBrushTypes = std::ssize(kEngines);
+static_assert(DabType::has_each(kEngines, true), "each computed dab type has an engine here");
 
 } // namespace
 

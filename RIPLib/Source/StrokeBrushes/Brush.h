@@ -1,4 +1,4 @@
-// The engines behind the computed dab types: one interface, one table of 22 instances, one block of shared state.
+// The engines behind the computed dab types: one interface, one table of instances, one block of shared state.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -8,7 +8,6 @@
 #include <memory>
 
 using CBrushType = uint8_t; // the index in the engine table
-inline constexpr int kBrushTypes = 22;
 
 struct CBrushGlobals {
     CPixel color = kPixelBlack;
