@@ -186,8 +186,9 @@ def menu_file(menus):
                     continue
                 guid = guid_of(child, menus.separator)
                 for key in menus.keys.get(guid, []):
-                    if taken.setdefault(key, guid) != guid:
-                        sys.exit(f'{key} is the key of two commands: {taken[key]} and {guid}')
+                    if taken.setdefault(key, child).guid != guid:
+                        sys.exit(f'{sys.argv[2]}: {key} is the key of two commands: '
+                                 f'{taken[key].function} and {child.function}')
                     lines.append(f'    <keySequence itemRef="{guid}">{key_xml(key)}</keySequence>')
 
         for section in sections:

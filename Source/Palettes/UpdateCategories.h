@@ -4,6 +4,7 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -14,7 +15,11 @@ enum : int16_t {
 #undef CATEGORY
 };
 } // namespace UpdateCategory
-inline constexpr int16_t kUpdateCategories = 490;
+inline constexpr int16_t kUpdateCategories = 1 + std::max<int16_t>({
+#define CATEGORY(number, ...) number,
+#include "Source/Palettes/UpdateCategories.inc"
+#undef CATEGORY
+                                                 });
 
 void update_void_dispatcher(int16_t category, bool redraw);
 void update_bool_dispatcher(int16_t category, bool value, bool redraw);

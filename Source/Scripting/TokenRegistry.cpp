@@ -18,10 +18,9 @@ constexpr int16_t kTokenNumberTaken = 461;
 constexpr int16_t kParameterOutOfRange = 462;
 constexpr int16_t kParameterNumberTaken = 463;
 
-constexpr size_t kMostKeywords = 600;
-
 std::array<token_entry, kLastToken + 1> tokens;
 std::array<parameter_entry, kLastParameter + 1> parameters;
+constexpr size_t kMostKeywords = 2 * std::size(tokens) + std::size(parameters); // a token may have two
 std::vector<keyword_entry> keywords;
 
 template <typename Table>
