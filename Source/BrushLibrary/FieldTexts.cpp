@@ -1,6 +1,7 @@
 // The values of brush fields as texts.
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushFields.h"
+#include "Source/Core/XmlText.h"
 
 #include <algorithm>
 #include <charconv>
@@ -28,21 +29,6 @@ struct Cases : F... {
     using F::operator()...;
 };
 
-// ASCII alone, so that the file reads the same in every encoding.
-std::string escaped(std::string_view mac_roman) {
-    std::string out;
-    for (const char c : mac_roman) {
-        const auto byte = static_cast<uint8_t>(c);
-        if (byte < 32)
-            out += ' '; // XML has no place for control characters
-        else if (byte > 126 || std::string_view("<>&\"").find(c) != std::string_view::npos)
-            out += "&#" + std::to_string(UnicodeFromMacRoman(byte)) + ';';
-        else
-            out += c;
-    }
-    return out;
-}
-
 std::string decimals(float value, int places) {
     char text[80];
     const auto end =
@@ -59,7 +45,7 @@ std::string code_text(uint32_t code) {
         text[i] = static_cast<char>(code >> (24 - 8 * i));
     for (char& c : text)
         if (c < 32 || c > 126) c = ' ';
-    return escaped({text, 4});
+    return TextForXml({text, 4});
 }
 
 std::string rgb_text(uint32_t c) {
@@ -174,7 +160,7 @@ std::string field_text(const BrushDefinitionRecord& brush, const BrushField& fie
             },
             [&](auto BrushDefinitionRecord::*member) {
                 if constexpr (std::is_array_v<std::remove_reference_t<decltype(brush.*member)>>) {
-                    return escaped(TextOf(brush.*member));
+                    return TextForXml(std::string(TextOf(brush.*member)));
                 } else {
                     switch (form.form) {
                     case FieldForm::Words:

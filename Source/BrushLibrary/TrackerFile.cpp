@@ -9,6 +9,7 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/XmlReader.h"
+#include "Source/Core/XmlText.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Workspaces/ContentDigests.h"
@@ -28,15 +29,6 @@ constexpr std::string_view kItemTag = "umbrane-tracker-item", kDefinitionTag = "
 
 BrushKeys keys_of(const BLTrackerItem& item) { return {brush_library_name, item.brush_style, item.key}; }
 
-// Whatever encoding a reader assumes, it reads the same letters.
-std::string escaped(const std::string& name) {
-    std::string plain = name, text;
-    XML::Node::processXMLString(plain, true);
-    for (const unsigned char c : plain)
-        text += c < 0x80 ? std::string(1, static_cast<char>(c)) : "&#" + std::to_string(UnicodeFromMacRoman(c)) + ';';
-    return text;
-}
-
 void EncodePenPic(std::ostream& out, const BLTrackerItem& item) {
     const std::vector<uint8_t> bytes = item.dab ? *item.dab : stored_dab_file(keys_of(item));
     if (!bytes.empty())
@@ -55,7 +47,7 @@ void DecodePenPic(std::span<const uint8_t> dab, const BrushKeys& brush) {
 
 void save_to_XML(std::ostream& out, BLTrackerItem item) {
     out << "<!-- Umbrane 9 Tracker Item -->\n<" << kItemTag << ">\n\t<item-parameters brush-style=\""
-        << escaped(item.brush_style) << "\" variant-name=\"" << escaped(item.key) << "\" locked=\""
+        << TextForXml(item.brush_style) << "\" variant-name=\"" << TextForXml(item.key) << "\" locked=\""
         << (item.locked ? "true" : "false") << (item.lent ? "\" lent=\"true" : "") << "\"/>\n";
     item.brush.save_to_XML(out, true);
     if (item.brush.dab_type == DabType::Captured) EncodePenPic(out, item);

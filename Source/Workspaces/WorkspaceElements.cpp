@@ -11,6 +11,7 @@
 #include "Source/ContentLibraries/PortfolioItems.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/XmlReader.h"
+#include "Source/Core/XmlText.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/MacEvents.h"
@@ -26,17 +27,6 @@ namespace {
 const std::string kLibrary = "brushlibrary", kCategory = "brushcategory";
 
 std::string group_name(int16_t index) { return IndexedString(1005, index); }
-
-// Letters beyond ASCII go by their numbers, which every reader of XML takes alike.
-std::string to_attribute(std::string text) {
-    Node::processXMLString(text, true);
-    std::string written;
-    const TQzStringUTF8 letters(text);
-    for (const char16_t letter : letters.Units())
-        written += letter >= ' ' && letter < 127 ? std::string(1, static_cast<char>(letter))
-                                                 : "&#" + std::to_string(std::max<int>(letter, ' ')) + ";";
-    return written;
-}
 
 std::string from_attribute(const Node& node, const char* name) {
     return std::string(TQzStringUTF8::FromUTF8(node.attributes[name]));
@@ -357,8 +347,8 @@ bool CWSMElement::LoadFromNode(const Node& node) {
 void CWSMElement::SaveToText(std::string& text, const std::string& indent) const {
     if (className == kLibrary && isStubElement()) return;
     const std::string name = GivenName().value_or(key);
-    text += indent + "<" + className + " key=\"" + to_attribute(key) + "\" visible=\"" + (visible ? "1" : "0") +
-            "\" name=\"" + (name == key ? "" : to_attribute(name)) + "\"";
+    text += indent + "<" + className + " key=\"" + TextForXml(key) + "\" visible=\"" + (visible ? "1" : "0") +
+            "\" name=\"" + (name == key ? "" : TextForXml(name)) + "\"";
     if (substitutionTable != -1 && substitutionIndex != -1)
         text += " substitution-table=\"" + std::to_string(substitutionTable) + "\" substitution-index=\"" +
                 std::to_string(substitutionIndex) + "\"";

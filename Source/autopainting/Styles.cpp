@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/XmlReader.h"
+#include "Source/Core/XmlText.h"
 
 #include <algorithm>
 #include <charconv>
@@ -98,17 +99,6 @@ std::string written(Fixed value) {
     return number;
 }
 
-// In plain ASCII, so that it reads the same whatever encoding a reader takes it for.
-std::string escaped(const std::string& mac_roman) {
-    std::string out;
-    for (const char16_t letter : UTF16FromUTF8(UTF8FromMacRoman(mac_roman)))
-        if (letter > '~' || std::u16string_view(u"&<>\"'").find(letter) != std::u16string_view::npos)
-            out += "&#" + std::to_string(letter) + ';';
-        else if (letter >= ' ')
-            out += static_cast<char>(letter);
-    return out;
-}
-
 } // namespace
 
 SmartStrokesStyle built_in_smart_strokes() {
@@ -157,41 +147,47 @@ std::optional<AutoPaintingStyle> ReadCustomStyle(const std::string& path) {
 }
 
 bool WriteCustomStyle(const std::string& path, const AutoPaintingStyle& style) {
-    using Attributes = std::initializer_list<std::pair<const char*, std::string>>;
-    std::string xml =
-        "<?xml version=\"1.0\"?>\n<!-- Custom Auto-Painting Style -->\n<auto-painting-style-definition>\n";
-    const auto open = [&](const char* tag, size_t tabs, Attributes attributes) {
-        xml += tag;
+    std::string xml = "<?xml version=\"1.0\"?>\n<!-- Custom Auto-Painting Style -->\n";
+    std::vector<const char*> open; // the elements
+    const auto begin = [&](const char* tag, std::initializer_list<std::pair<const char*, std::string>> attributes) {
+        xml += std::string(open.size(), '\t') + '<' + tag;
         for (const auto& [name, value] : attributes)
-            xml += '\n' + std::string(tabs, '\t') + name + "=\"" + value + '"';
+            xml += '\n' + std::string(open.size() + 1, '\t') + name + "=\"" + value + '"';
         xml += ">\n";
+        open.push_back(tag);
+    };
+    const auto end = [&] {
+        const char* tag = open.back();
+        open.pop_back();
+        xml += std::string(open.size(), '\t') + "</" + tag + ">\n";
     };
     const auto said = [](bool on) { return on ? "True" : "False"; };
     const RandomStrokes& r = style.random;
     constexpr double kHalfTurn = 205888;
-    open("\t<auto-painting-style-name", 2, {{"style-name", "Custom Style"}});
-    open("\t</auto-painting-style-name>\n\t<auto-painting-style-parameters", 3,
-         {{"smart-blur", written(style.smart_blur)},
-          {"edge-effect", std::to_string(style.edge_effect)},
-          {"color-scheme", std::to_string(style.color_scheme)},
-          {"paper", std::to_string(style.paper)},
-          {"brush-category", escaped(style.brush.category)},
-          {"brush-variant", escaped(style.brush.variant)},
-          {"custom-stroke-mode", std::to_string(style.stroke_mode)}});
-    open("\t\t<smart-strokes-settings", 3,
-         {{"smart-stroke-style", std::to_string(style.smart_stroke_style)},
-          {"smart-stroke-detail", written(style.smart_stroke_detail)}});
-    open("\t\t</smart-strokes-settings>\n\t\t<random-strokes-settings", 3,
-         {{"shape", std::to_string(r.shape)},
-          {"randomness", written(r.randomness)},
-          {"random-pressure", said(r.random_pressure)},
-          {"pressure", written(r.pressure)},
-          {"random-length", said(r.random_length)},
-          {"length", written(r.length)},
-          {"random-rotation", said(r.random_rotation)},
-          {"rotation", written(Truncate(r.rotation * 180.0 / kHalfTurn * kFixedOne))},
-          {"brush-size", written(r.brush_size)},
-          {"number-of-strokes", written(r.number_of_strokes)}});
-    xml += "\t\t</random-strokes-settings>\n\t</auto-painting-style-parameters>\n</auto-painting-style-definition>\n";
+    begin("auto-painting-style-definition", {});
+    begin("auto-painting-style-name", {{"style-name", "Custom Style"}});
+    end();
+    begin("auto-painting-style-parameters", {{"smart-blur", written(style.smart_blur)},
+                                             {"edge-effect", std::to_string(style.edge_effect)},
+                                             {"color-scheme", std::to_string(style.color_scheme)},
+                                             {"paper", std::to_string(style.paper)},
+                                             {"brush-category", TextForXml(style.brush.category)},
+                                             {"brush-variant", TextForXml(style.brush.variant)},
+                                             {"custom-stroke-mode", std::to_string(style.stroke_mode)}});
+    begin("smart-strokes-settings", {{"smart-stroke-style", std::to_string(style.smart_stroke_style)},
+                                     {"smart-stroke-detail", written(style.smart_stroke_detail)}});
+    end();
+    begin("random-strokes-settings", {{"shape", std::to_string(r.shape)},
+                                      {"randomness", written(r.randomness)},
+                                      {"random-pressure", said(r.random_pressure)},
+                                      {"pressure", written(r.pressure)},
+                                      {"random-length", said(r.random_length)},
+                                      {"length", written(r.length)},
+                                      {"random-rotation", said(r.random_rotation)},
+                                      {"rotation", written(Truncate(r.rotation * 180.0 / kHalfTurn * kFixedOne))},
+                                      {"brush-size", written(r.brush_size)},
+                                      {"number-of-strokes", written(r.number_of_strokes)}});
+    while (!open.empty())
+        end();
     return ReplaceFileContents(path, std::span(reinterpret_cast<const uint8_t*>(xml.data()), xml.size())) == noErr;
 }

@@ -1,4 +1,5 @@
 #include "Source/Core/XmlReader.h"
+#include "Source/Core/XmlText.h"
 #include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
@@ -56,6 +57,13 @@ TEST_F(XmlReader, RefusesWhatIsNotWhole) {
     for (int i = 0; i < 100000; ++i)
         nested += "</a>";
     EXPECT_FALSE(document.load(Write("deep.xml", nested)));
+}
+
+TEST_F(XmlReader, ReadsWhatIsWritten) {
+    const std::string name = "\"Sea\x05 & Sk\x8E\" <'1'>\x7F"; // in Mac Roman
+    Document document;
+    ASSERT_TRUE(document.load(Write("name.xml", "<r name=\"" + TextForXml(name) + "\"/>")));
+    EXPECT_EQ(document.root()->attributes["name"], "\"Sea  & Ské\" <'1'>\x7F");
 }
 
 TEST_F(XmlReader, EscapesAndBack) {
