@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr int16_t kPixels = 1, kPercent = 7;
+constexpr int16_t kPixels = LengthUnit::Pixels, kPercent = LengthUnit::Percent;
 constexpr double kPerInch = 2.54;
 
 enum Item : int16_t {
@@ -48,7 +49,7 @@ public:
     explicit ResizeDialog(canvas& doc)
         : CDialogHandler(62, nullptr), doc(doc), arrows(Dialog()), per_inch(doc.resolution), pixels_wide(doc.width) {
         if (!Dialog()) return;
-        width_unit = height_unit = std::clamp<int16_t>(static_cast<int16_t>(prefs.units), kPixels, kPercent);
+        width_unit = height_unit = std::clamp<int16_t>(static_cast<int16_t>(prefs.units), kPixels, LengthUnit::End - 1);
         resolution_unit = std::clamp<int16_t>(doc.units[3], 1, 2);
         SetControlValue(kWidthUnit, width_unit);
         SetControlValue(kHeightUnit, height_unit);

@@ -35,7 +35,7 @@ void attach(popup_record& popup, int16_t resource_file, int16_t menu_id, MenuRef
     UseResFile(resource_file);
     popup.menu = GetMenu(menu_id);
     UseResFile(before);
-    popup.owns_menu = popup.menu != nullptr;
+    popup.owns_menu = popup.menu && !GetMenuHandle(menu_id); // one that is listed stays
 }
 
 void draw_item(DialogRef dialog, int16_t item) {

@@ -6,6 +6,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/LengthUnits.h"
 
 #include <algorithm>
 #include <charconv>
@@ -14,24 +15,6 @@
 namespace {
 
 constexpr int16_t kNoWholeNumber = 12, kOutOfRange = 13, kWholeOutOfRange = 85, kNoNumber = 87;
-
-// How many of a unit make an inch.
-double PerInch(int16_t unit) {
-    switch (unit) {
-    case 3:
-        return 2.54;
-    case 4:
-        return 72.27;
-    case 5:
-        return 6.0225;
-    case 6:
-        return 0.5;
-    default:
-        return 1;
-    }
-}
-
-constexpr int16_t kPixels = 1, kInches = 2, kColumns = 6, kPercent = 7;
 
 // The number at the beginning of a text; "inf" and "nan" are words here.
 double Scan(std::string_view text) {
@@ -119,13 +102,15 @@ bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) 
 } // namespace
 
 double pixels2units(double pixels, int16_t unit, double resolution, double reference) {
-    if (unit == kPercent) return pixels * 100 / reference;
-    return unit >= kInches && unit <= kColumns ? pixels / (resolution / PerInch(unit)) : pixels;
+    if (unit == LengthUnit::Percent) return pixels * 100 / reference;
+    const double per_inch = length_unit(unit).per_inch;
+    return per_inch > 0 ? pixels / (resolution / per_inch) : pixels;
 }
 
 double units2pixels(double value, int16_t unit, double resolution, double reference) {
-    if (unit == kPercent) return value * reference / 100;
-    return unit >= kInches && unit <= kColumns ? value * (resolution / PerInch(unit)) : value;
+    if (unit == LengthUnit::Percent) return value * reference / 100;
+    const double per_inch = length_unit(unit).per_inch;
+    return per_inch > 0 ? value * (resolution / per_inch) : value;
 }
 
 bool GetDoubleFromString(const unsigned char* text, double* value, double minimum, double maximum, bool alert) {
@@ -164,7 +149,7 @@ bool GetShortIText(Handle item, int16_t* value, int16_t minimum, int16_t maximum
 double QGetDoubleIText(Handle item) { return NumberIn(TypedIn(item)); }
 
 double QGetLengthIText(Handle item, int16_t unit) {
-    return NumberIn(unit == kPixels ? WithoutThousands(TypedIn(item)) : TypedIn(item));
+    return NumberIn(unit == LengthUnit::Pixels ? WithoutThousands(TypedIn(item)) : TypedIn(item));
 }
 
 void PutDoubleIText(Handle item, double value) { SetText(item, WithDecimals(value, 1)); }
@@ -172,7 +157,7 @@ void PutDoubleITextPrec(Handle item, double value, int16_t decimals) { SetText(i
 void PutLongIText(Handle item, int32_t value) { SetText(item, std::to_string(value)); }
 
 void PutDoubleUText(Handle item, double value, int16_t unit) {
-    if (unit == kPixels) return PutLongIText(item, static_cast<int32_t>(std::lround(value)));
+    if (unit == LengthUnit::Pixels) return PutLongIText(item, static_cast<int32_t>(std::lround(value)));
     std::string text = WithDecimals(value, 3);
     while (text.back() == '0' && text[text.size() - 2] != GetDecimalPoint())
         text.pop_back();
@@ -216,7 +201,7 @@ bool EditControlHelper::HandleEvent(int16_t item, const EventRecord& event) {
     if (field == fields.end()) return false;
 
     const bool length = field->unit && field->resolution;
-    const int16_t unit = length ? *field->unit : kPixels;
+    const int16_t unit = length ? *field->unit : int16_t{LengthUnit::Pixels};
     const double resolution = field->resolution ? *field->resolution : 1;
     const auto shown = [&](double pixels) { return pixels2units(pixels, unit, resolution, pixels); };
     const Handle text = ItemText(dialog, item);

@@ -6,8 +6,8 @@
 
 #include <vector>
 
-// --- Lengths. The units are 1 pixels, 2 inches, 3 centimetres, 4 points, 5 picas, 6 columns of two inches and 7
-// percent of the reference; the resolution is in pixels per inch.
+// --- Lengths. The units are those of LengthUnits.h, percent that of the reference; the resolution is in pixels per
+// inch.
 
 double pixels2units(double pixels, int16_t unit, double resolution, double reference);
 double units2pixels(double value, int16_t unit, double resolution, double reference);

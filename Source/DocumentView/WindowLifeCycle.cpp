@@ -19,6 +19,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/DocumentFile.h"
@@ -83,8 +84,7 @@ canvas* new_canvas(int16_t width, int16_t height, double resolution, int16_t wid
     doc->units[1] = widthUnit;
     doc->units[2] = heightUnit;
     doc->units[3] = resolutionUnit;
-    constexpr int16_t kInches = 2, kPicas = 5;
-    if (widthUnit >= kInches && widthUnit <= kPicas) doc->rulers->unit = widthUnit;
+    if (widthUnit != LengthUnit::Pixels && suits_rulers(widthUnit)) doc->rulers->unit = widthUnit;
     doc->paper_color = paperColor & 0xFFFFFF;
     return doc;
 }

@@ -1,6 +1,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -26,9 +27,9 @@ Rect g_rInfo;
 int16_t g_nInfoPaletteRGBMode = InfoRGBMode::Values, g_nInfoPalettePreviewMode = InfoPreviewMode::Canvas;
 
 constexpr ResType kChoices = 'INFC'; // the two above
-constexpr int16_t kLabels = 9878, kUnits = 6;
+constexpr int16_t kLabels = 9878, kDimensions = 6;
 enum Label : int16_t { kSeparator = 1, kX, kW = 4, kTop = 6, kBottom = 8, kRed = 10, kHue = 13 };
-enum UnitText : int16_t { kPixels = 1, kWidth = 9, kHeight, kResolution, kPerInch, kPerCentimetre };
+enum Dimension : int16_t { kWidth = 101, kHeight, kResolution, kPerInch, kPerCentimetre };
 constexpr int kRow = 13;
 
 std::string Printed(const char* format, auto number) {
@@ -40,7 +41,7 @@ std::string Printed(const char* format, auto number) {
 
 std::string Length(int pixels) {
     const canvas* doc = canvas::main_buffer;
-    if (prefs.units == kPixels) return std::to_string(pixels);
+    if (prefs.units == LengthUnit::Pixels) return std::to_string(pixels);
     return Printed("%.2f", pixels2units(pixels, static_cast<int16_t>(prefs.units), doc->resolution, pixels));
 }
 
@@ -104,16 +105,16 @@ void InfoPalDrawDimensions(quickdraw_rect_object* area, const Rect&) {
     Rect row = make_rect(area->hit_rect.top - kRow, area->hit_rect.left, area->hit_rect.top, area->hit_rect.right);
     const auto next = [&row] { return row = offset_rect(row, 0, kRow); };
     for (const auto& [label, pixels] : {std::pair{kWidth, doc->width}, {kHeight, doc->height}}) {
-        draw_label(IndexedString(kUnits, label), next());
-        draw_value(Length(pixels) + ' ' + IndexedString(kUnits, static_cast<int16_t>(prefs.units)), next());
+        draw_label(IndexedString(kDimensions, label), next());
+        draw_value(Length(pixels) + ' ' + title_of_unit(static_cast<int16_t>(prefs.units)), next());
         next();
-        if (prefs.units != kPixels)
-            draw_label('(' + std::to_string(pixels) + ' ' + IndexedString(kUnits, kPixels) + ')', row);
+        if (prefs.units != LengthUnit::Pixels)
+            draw_label('(' + std::to_string(pixels) + ' ' + title_of_unit(LengthUnit::Pixels) + ')', row);
     }
     const bool perInch = doc->units[3] == 1;
-    draw_label(IndexedString(kUnits, kResolution), next());
+    draw_label(IndexedString(kDimensions, kResolution), next());
     draw_value(Printed("%.1f ", perInch ? doc->resolution : dpu_to_dpcm(doc->resolution)) +
-                   IndexedString(kUnits, perInch ? kPerInch : kPerCentimetre),
+                   IndexedString(kDimensions, perInch ? kPerInch : kPerCentimetre),
                next());
 }
 

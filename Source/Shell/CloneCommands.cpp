@@ -5,6 +5,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
@@ -46,7 +47,7 @@ TQzStringUTF8 clone_name(const canvas& source) {
 
 // An empty document of the source's size and kind; brushes clone from the source now.
 canvas* create_clone(canvas& source) {
-    constexpr int16_t kCannotMake = 73, kPercent = 7;
+    constexpr int16_t kCannotMake = 73;
     const TQzStringUTF8 name = clone_name(source);
     use_as_clone_source(&source);
     clone_tracing = false;
@@ -62,7 +63,7 @@ canvas* create_clone(canvas& source) {
     clone->setNameOnDisk(name);
     clone->resolution = source.resolution;
     std::ranges::copy(source.units, clone->units);
-    clone->units[0] = kPercent;
+    clone->units[0] = LengthUnit::Percent;
     clone->paper_color = source.paper_color;
     clone->file_type->SetFileType(source.file_type->GetFileType());
     return clone;

@@ -2,6 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
@@ -28,8 +29,18 @@ constexpr token_field kNewDocument[] = {
     {"width", kShortField, offsetof(NewDocument, picture.width), 1, 32767, {87}},
     {"height", kShortField, offsetof(NewDocument, picture.height), 1, 32767, {88}},
     {"resolution", kDoubleField, offsetof(NewDocument, picture.resolution), 1, 10000, {89}},
-    {"width_unit", kShortField, offsetof(NewDocument, picture.width_unit), 1, 7, {kUnitMenu, list_row::kPopup}},
-    {"height_unit", kShortField, offsetof(NewDocument, picture.height_unit), 1, 7, {kUnitMenu + 1, list_row::kPopup}},
+    {"width_unit",
+     kShortField,
+     offsetof(NewDocument, picture.width_unit),
+     1,
+     LengthUnit::End - 1,
+     {kUnitMenu, list_row::kPopup}},
+    {"height_unit",
+     kShortField,
+     offsetof(NewDocument, picture.height_unit),
+     1,
+     LengthUnit::End - 1,
+     {kUnitMenu + 1, list_row::kPopup}},
     {"resolution_unit",
      kShortField,
      offsetof(NewDocument, picture.resolution_unit),

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/Host.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -186,6 +187,7 @@ void load_menus() {
     InsertContainer(kBrushCreatorBar, true, true);
     CSCKManager::SwitchTable(kMainKeys);
     load_help_menu();
+    fill_unit_menus();
     init_stroke_menu();
     finish_application_menu();
     before_install_plugins();

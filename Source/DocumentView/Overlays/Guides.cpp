@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
@@ -212,10 +213,10 @@ public:
     GuideDialog(const canvas& doc, const one_guide_rec& guide, bool vertical)
         : CDialogHandler(142, nullptr), position(guide.position), color(guide.color), locked(guide.locked),
           unit(doc.rulers->unit), resolution(doc.resolution), most(InUnit(vertical ? doc.width : doc.height)) {
-        constexpr int16_t kVertical = 493, kHorizontal = 494, kUnitNames = 6, kLastNamed = 5;
+        constexpr int16_t kVertical = 493, kHorizontal = 494;
         if (!Dialog()) return;
         SetText(kTitle, PStr(message_text(vertical ? kVertical : kHorizontal)));
-        SetText(kUnit, PStr(unit >= 1 && unit <= kLastNamed ? IndexedString(kUnitNames, unit) : ""));
+        SetText(kUnit, PStr(suits_rulers(unit) ? title_of_unit(unit) : ""));
         RefuseLetters(Dialog(), kPosition);
         PutDoubleUText(GetHandle(kPosition), InUnit(double{1} * position / kFixedOne), unit);
         SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);

@@ -7,6 +7,7 @@
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -16,15 +17,13 @@
 
 namespace {
 
-enum Unit : int16_t { kPixels = 1, kInches, kCentimetres, kPoints, kPicas };
-
 // How a view's rulers are divided. Lengths on the screen are in its pixels.
 class Graduation {
 public:
     explicit Graduation(const canvas& doc) : unit(doc.rulers->unit), scale(double{1} * doc.zoom / kFixedOne) {
-        constexpr double kFirstSteps[] = {1, 50, 1, 2, 36, 6, 1, 1}, kClosestLabels = 24;
+        constexpr double kClosestLabels = 24;
         const double resolution = doc.resolution > 0 ? doc.resolution : 72;
-        const double first = kFirstSteps[unit & 7];
+        const double first = length_unit(unit).first_step;
         // Labels are easily read: 150, 300, 450 rather than 167, 334, 501.
         const auto wider = [this, first] {
             return std::max(std::round(step * (scale < 1 ? 1 / scale : scale) / first) * first, step + first);
@@ -39,28 +38,15 @@ public:
 
     // Into how many parts its ticks divide it; 0 for none.
     int parts() const {
-        const auto finest = [this](std::initializer_list<int> counts) {
-            const auto* found = std::ranges::find_if(counts, [this](int count) { return length() / count >= 3; });
-            return found != counts.end() ? *found : *std::prev(found);
-        };
-        switch (unit) {
-        case kPixels:
-            return static_cast<int>(length() / 10);
-        case kInches:
-            return finest({16, 8, 4});
-        case kCentimetres:
-            return finest({10, 5});
-        case kPoints:
-        case kPicas:
-            return finest({12, 6, 3});
-        default:
-            return 0;
-        }
+        if (unit == LengthUnit::Pixels) return static_cast<int>(length() / 10);
+        const auto& counts = length_unit(unit).parts;
+        const auto* found = std::ranges::find_if(counts, [this](int count) { return length() / count >= 3; });
+        return found != counts.end() ? *found : counts.back();
     }
 
     int tick_length(int k) const {
-        if (unit == kPixels) return 4;
-        if (unit != kInches) return k % (unit == kCentimetres ? 5 : 3) == 0 ? 6 : 4;
+        if (unit == LengthUnit::Pixels) return 4;
+        if (const int long_tick = length_unit(unit).long_tick) return k % long_tick == 0 ? 6 : 4;
         const int sixteenths = k * 16 / parts();
         return sixteenths == 8 ? 7 : sixteenths % 4 == 0 ? 5 : sixteenths % 2 == 0 ? 4 : 2;
     }
@@ -139,7 +125,7 @@ private:
             if (tick >= start && tick < end) Line(tick, inner - marks.tick_length(k), tick, inner);
         }
         const canvas& doc = *area.GetCanvas();
-        if (marks.unit == kInches && length > (horizontal ? doc.width : doc.height))
+        if (marks.unit == LengthUnit::Inches && length > (horizontal ? doc.width : doc.height))
             Label("1/2", place + direction * length / 2);
     }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/LengthUnits.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
@@ -114,8 +115,7 @@ bool unpack_ruler_guide_prefs(cruiser& item, std::span<const uint8_t> data) {
     BigReader in(data);
     rulers.shown = in.Byte() != 0;
     rulers.snap = in.Byte() != 0;
-    constexpr int16_t kFirstUnit = 1, kLastUnit = 7;
-    rulers.unit = std::clamp(in.Short(), kFirstUnit, kLastUnit);
+    rulers.unit = std::clamp<int16_t>(in.Short(), LengthUnit::Pixels, LengthUnit::End - 1);
     rulers.origin_x = in.Int();
     rulers.origin_y = in.Int();
     guides.shown = in.Byte() != 0;
