@@ -16,22 +16,18 @@ namespace {
 void add_table_rows(ControlTables& t) {
     for (const BrushSlider& setting : brush_sliders()) {
         if (setting.value == &global_opacity || setting.value == &global_grain) continue;
-        t.sldr_changeproc.rows[setting.command] = [&setting] { brush_slider_dragged(setting); };
-        t.sldr_stuffingproc.rows[setting.command] = [&setting](slider* s) { s->value = setting.value; };
-        t.functions.rows[setting.command] = [&setting](const ControlCall& call) {
-            if (!call.fixed()) return;
-            set_brush_slider(setting, *call.fixed());
+        t.slider(
+            setting.function, [&setting] { brush_slider_dragged(setting); },
+            [&setting](slider* s) { s->value = setting.value; });
+        t.fixed(setting.function, [&setting](Fixed value) {
+            set_brush_slider(setting, value);
             brush_slider_released(setting);
-        };
+        });
     }
     for (const BrushSwitch& setting : brush_switches())
-        t.functions.rows[setting.command] = [&setting](const ControlCall& call) {
-            if (call.onOff()) turn_brush_switch(setting, *call.onOff());
-        };
+        t.onOff(setting.function, [&setting](bool on) { turn_brush_switch(setting, on); });
     for (const BrushExpression& setting : brush_expressions())
-        t.functions.rows[setting.command] = [&setting](const ControlCall& call) {
-            if (call.choice()) choose_brush_expression(setting, *call.choice());
-        };
+        t.choice(setting.function, [&setting](int16_t item) { choose_brush_expression(setting, item); });
 }
 
 // Their fields in the property bar may stand for the brush of the tool in hand.

@@ -66,13 +66,13 @@ constexpr double unit_of(int16_t parameter) {
 }
 
 constexpr BrushSlider kSliders[] = {
-#define SLIDER(name, value, field, text, min, max, label, shown, controls, command, used_by, effects)                  \
+#define SLIDER(name, value, field, text, min, max, label, shown, controls, function, used_by, effects)                 \
     {&value,                                                                                                           \
      &R::field,                                                                                                        \
      unit_of(parameter_##name),                                                                                        \
      {parameter_##name, text, {label, list_row::kSlider, shown}, min, max},                                            \
-     controls,                                                                                                         \
-     command,                                                                                                          \
+     UpdateCategory::controls,                                                                                         \
+     function,                                                                                                         \
      BrushUse::used_by,                                                                                                \
      effects},
 #include "Source/brushcontrols/BrushSliders.inc"
@@ -80,15 +80,16 @@ constexpr BrushSlider kSliders[] = {
 };
 
 constexpr BrushSwitch kSwitches[] = {
-#define SWITCH(name, place, label, controls, command, used_by, effects)                                                \
-    {place, parameter_##name, label, controls, command, BrushUse::used_by, effects},
+#define SWITCH(name, place, label, controls, function, used_by, effects)                                               \
+    {place, parameter_##name, label, UpdateCategory::controls, function, BrushUse::used_by, effects},
 #include "Source/brushcontrols/BrushSwitches.inc"
 #undef SWITCH
 };
 
 constexpr BrushExpression kExpressions[] = {
-#define EXPRESSION(name, field, controls, command, menu, direction_controls, used_by)                                  \
-    {&R::field, parameter_##name, menu, controls, command, direction_controls, BrushUse::used_by},
+#define EXPRESSION(name, field, controls, function, menu, direction_controls, used_by)                                 \
+    {&R::field,        parameter_##name, menu, UpdateCategory::controls, function, UpdateCategory::direction_controls, \
+     BrushUse::used_by},
 #include "Source/brushcontrols/BrushExpressions.inc"
 #undef EXPRESSION
 };

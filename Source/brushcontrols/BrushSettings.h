@@ -20,7 +20,7 @@ struct BrushSlider {
     double unit; // of the value, for one of the field
     parameter_field script;
     int16_t controls; // their update category
-    int16_t command;
+    const char* function;
     BrushUse used_by;
     uint16_t effects;
 };
@@ -38,7 +38,8 @@ struct DepthMask {
 };
 struct BrushSwitch {
     std::variant<uint32_t, DepthMask, bool BrushDefinitionRecord::*> place; // a behaviour flag, for one
-    int16_t parameter, label, controls, command;
+    int16_t parameter, label, controls;
+    const char* function;
     BrushUse used_by;
     uint16_t effects;
 };
@@ -51,7 +52,8 @@ void turn_brush_switch(const BrushSwitch& setting, bool on); // by the user: rec
 
 struct BrushExpression {
     int8_t BrushDefinitionRecord::*field;
-    int16_t parameter, menu, controls, command;
+    int16_t parameter, menu, controls;
+    const char* function;
     int16_t direction_controls; // the slider that has a use while the direction drives the setting
     BrushUse used_by;
 };
