@@ -65,10 +65,10 @@ bool CEmap::compute_map() {
             for (int i = 0; i < used; ++i) {
                 const illuminant& light = lights[i];
                 float falloff = std::max(0.0f, x * highlights[i].x + y * highlights[i].y + z * highlights[i].z);
-                for (int conc = std::clamp<int>(light.conc, 0, 7); conc > 0; --conc)
+                for (int times = std::clamp<int>(light.conc, 0, 7); times > 0; --times)
                     falloff *= falloff;
                 float spot = falloff; // the 64th power: nothing of it is left on the flat surface
-                for (int i = 0; i < 6; ++i)
+                for (int power = 2; power <= 64; power *= 2)
                     spot *= spot;
                 const float strength = exposure * light.brightness;
                 gloss += strength * spot;

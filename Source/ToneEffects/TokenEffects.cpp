@@ -1,6 +1,5 @@
 // Effects that exist only as tokens: scripts that hold them are read, shown and played, and their settings kept, but no
 // pixel changes.
-#include "Platform/Basics/Endian.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
@@ -74,8 +73,6 @@ bool proc_path_blur(int16_t mode, session_channel* channel, token_header* header
         double bias = 0.1;
         int32_t size = 0;
     } head;
-    [[maybe_unused]] static double pb_bias = head.bias;
-    static std::vector<std::pair<int32_t, int32_t>> path;
     static constexpr token_field kHead[] = {
         {"bias", kDoubleField, offsetof(Head, bias), 0, 1, {134, list_row::kSlider}, false, "%8.5f"},
         {"size", kLongField, offsetof(Head, size), 0, 1e8, {0, list_row::kNone}}};
@@ -84,14 +81,7 @@ bool proc_path_blur(int16_t mode, session_channel* channel, token_header* header
     if (!handle_head(kForm.token, kHead, &head, mode, channel, cursor) ||
         !handle_body(kForm, &head, head.size, body, mode, channel, header, cursor))
         return false;
-    if (mode != kPlayMode) return true;
-    rec_body(kForm, &head, body);
-    pb_bias = head.bias;
-    constexpr size_t kMostPoints = 500;
-    path.resize(std::min(body.size() / 8, kMostPoints));
-    BigReader in(body);
-    for (auto& [x, y] : path)
-        x = in.Int(), y = in.Int();
+    if (mode == kPlayMode) rec_body(kForm, &head, body);
     return true;
 }
 

@@ -190,7 +190,7 @@ void add_document_functions(UmbraneGlobalFunctions& f) {
     f.GetOrgX = [](picture* p) { return GetOrgX(p); };
     f.GetOrgY = [](picture* p) { return GetOrgY(p); };
     f.Umbrane_draw_picture = [](canvas* doc, Rect* r, void* pending) {
-        Umbrane_draw_picture(doc, r, static_cast<RgnHandle>(pending));
+        draw_picture(doc, r, static_cast<RgnHandle>(pending));
     };
 
     f.touch_tile = [](IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {

@@ -70,7 +70,7 @@ void show_pending(bool at_end) {
     const int beyond = zoom > 0 && zoom < kFixedOne ? kFixedOne / zoom + 1 : 1;
     Rect drawn = shown;
     InsetRect(&drawn, -beyond, -beyond);
-    running.edge.WhileClosed([&] { Umbrane_draw_picture(main_drawing_buffer, &drawn, nullptr); });
+    running.edge.WhileClosed([&] { draw_picture(main_drawing_buffer, &drawn, nullptr); });
     global_extents.add(shown);
     draw_extents.virgin = true;
     draw_extents_timestamp = TickCount();

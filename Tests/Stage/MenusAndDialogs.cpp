@@ -22,12 +22,12 @@ bool SameTitle(std::string a, std::string b) {
 }
 
 // A menu that the keyboard has opened begins with its first item chosen.
-void ChooseItem(Stage& stage, MenuRef menu, std::vector<std::string> path, bool byKeyboard) {
+void ChooseItem(Stage& stage, MenuRef menu, std::vector<std::string> path, bool byKeyboard, int level = 1) {
     int steps = byKeyboard ? -1 : 0;
     for (const MenuItem& item : menu->items) {
         steps += item.selectable();
         if (!SameTitle(item.text.utf8, path.front())) continue;
-        if (!item.selectable()) throw StageFailure{"\"" + path.front() + "\" can't be chosen", true};
+        if (!item.selectable()) throw StageFailure{"\"" + path.front() + "\" can't be chosen", level};
         for (int i = 0; i < steps; ++i)
             stage.Then(PressDown);
         path.erase(path.begin());
@@ -36,12 +36,12 @@ void ChooseItem(Stage& stage, MenuRef menu, std::vector<std::string> path, bool 
             return;
         }
         const MenuRef submenu = SubmenuOf(item);
-        if (!submenu) throw StageFailure{"\"" + item.text.utf8 + "\" has no menu of its own", true};
+        if (!submenu) throw StageFailure{"\"" + item.text.utf8 + "\" has no menu of its own", level};
         stage.Then(PressRight);
-        stage.Then([submenu, path](Stage& now) { ChooseItem(now, submenu, path, true); });
+        stage.Then([=](Stage& now) { ChooseItem(now, submenu, path, true, level + 1); });
         return;
     }
-    throw StageFailure{"there is no \"" + path.front() + "\" in the menu", true};
+    throw StageFailure{"there is no \"" + path.front() + "\" in the menu", level};
 }
 
 // menu "File" "Open..."

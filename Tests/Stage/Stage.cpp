@@ -599,7 +599,8 @@ void Stage::Fail(const std::string& reason) {
 // What the line has begun, like a pressed button, still comes to its end.
 void Stage::Skip(const StageFailure& failure) {
     std::cerr << line_ << "\n  skipped: " << failure.reason << '\n';
-    if (failure.leavesMenuOpen) Then([](Stage& now) { now.PressKey("\x1B", kEscapeKey); });
+    for (int open = failure.leavesMenusOpen; open > 0; --open)
+        Then([](Stage& now) { now.PressKey("\x1B", kEscapeKey); });
 }
 
 // The program is about to wait. It gets its rest first, so that timers and idle work keep up with the user; a loop that

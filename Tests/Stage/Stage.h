@@ -67,7 +67,7 @@ private:
 // tolerant.
 struct StageFailure {
     std::string reason;
-    bool leavesMenuOpen = false;
+    int leavesMenusOpen = 0; // with its submenus
 };
 
 class Stage {

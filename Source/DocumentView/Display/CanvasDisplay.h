@@ -11,9 +11,6 @@ struct canvas;
 // adds what it left out to the region (in window coordinates) and returns true.
 bool draw_picture(const UmbrEditArea& area, const Rect* picture_rect, RgnHandle pending);
 bool draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending);
-inline bool Umbrane_draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending) {
-    return draw_picture(doc, picture_rect, pending);
-}
 
 // Where a document is drawn. Edit areas fill it for their window; any port will do.
 struct DisplayTarget {
