@@ -16,7 +16,9 @@ constexpr LengthUnitRow kUnits[] = {
     {0.5},
     {}, // a share of another length
 };
-static_assert(std::size(kUnits) == LengthUnit::End);
+static_assert(std::size(kUnits) == LengthUnit::End, "each unit has a row here");
+static_assert(std::ranges::count(kUnits, 0, &LengthUnitRow::per_inch) == 3,
+              "each unit but pixels and percent has a size");
 
 bool is_length(int16_t unit) { return unit != LengthUnit::Percent; }
 bool is_any(int16_t) { return true; }

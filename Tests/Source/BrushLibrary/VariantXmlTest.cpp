@@ -99,7 +99,7 @@ TEST_F(BrushFile, OtherParsersFindEverySettingInItsGroup) {
 }
 
 TEST_F(BrushFile, KeepsEveryMethod) {
-    for (int16_t method = PenMethod::FlatOverwrite; method <= PenMethod::DigitalWetDiffuseSubtractive; ++method) {
+    for (int16_t method = PenMethod::FlatOverwrite; method < PenMethod::End; ++method) {
         BrushDefinition original = some_brush();
         original.pen_type = method;
         EXPECT_TRUE(read(xml_of(original))) << method;

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/PlainBrush.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/Vocabularies.h"
 #include "Source/Program/StartFacts.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -79,6 +80,13 @@ TEST_F(BrushSettings, AllComeBackFromTheBrushThatKeepsThem) {
         for (const bool on : {true, false}) {
             turn_brush_switch(setting, on);
             EXPECT_EQ(is_on(setting), on) << setting.parameter;
+        }
+}
+
+TEST_F(BrushSettings, HaveWordsForTheirFlagsInBrushFiles) {
+    for (const BrushSwitch& setting : brush_switches())
+        if (const auto* flag = std::get_if<uint32_t>(&setting.place)) {
+            EXPECT_NE(Vocabularies::behavior_flags.format(static_cast<int32_t>(*flag)), "") << setting.function;
         }
 }
 
