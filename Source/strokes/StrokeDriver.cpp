@@ -284,8 +284,8 @@ void draw_end() {
     } else {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
-        tell_if_stroke_surprises();
     }
+    tell_if_stroke_surprises();
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
     global_extents.virgin = true;
