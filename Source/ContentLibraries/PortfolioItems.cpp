@@ -537,14 +537,16 @@ void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<
     p.attachment = std::move(attached);
 }
 
-static std::vector<uint8_t> flat_group(portfolio_port& port, const item_attr_record& group, int level) {
+static std::vector<uint8_t> flat_group(portfolio_port& port, const item_attr_record& group,
+                                       std::vector<attr_pointer>& seen, int level) {
     BigWriter out;
     out.Int(static_cast<uint32_t>(kGroupForm));
     for (const attr_pointer place : group.members) {
         const auto member = read_record(port, place);
-        if (!member || level > kDeepestGroup) return {};
+        if (!member || level > kDeepestGroup || std::ranges::count(seen, place)) return {};
+        seen.push_back(place);
         const std::vector<uint8_t> payload =
-            member->flags & member->kGroup ? flat_group(port, *member, level + 1) : item_payload({&port, place});
+            member->flags & member->kGroup ? flat_group(port, *member, seen, level + 1) : item_payload({&port, place});
         if (payload.empty()) return {};
         out.Short(member->values[member->kTop]).Short(member->values[member->kLeft]);
         out.Byte((member->flags & member->kHidden) != 0).Pascal(member->name);
@@ -556,7 +558,10 @@ static std::vector<uint8_t> flat_group(portfolio_port& port, const item_attr_rec
 std::vector<uint8_t> item_payload(const StoredItem& item) {
     if (item.carried) return item.carried->record;
     const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
-    if (record && record->flags & record->kGroup) return flat_group(*item.port, *record, 1);
+    if (record && record->flags & record->kGroup) {
+        std::vector<attr_pointer> seen{item.place};
+        return flat_group(*item.port, *record, seen, 1);
+    }
     layer* image = floating_item_picture(item);
     if (!image) return {};
     const OwnedItem owned(image);

@@ -3,6 +3,8 @@
 #include "Platform/Basics/Endian.h"
 #include "Source/Document/PictureCreation.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr size_t kNameSize = 64, kFixedPartSize = 248;
@@ -63,6 +65,10 @@ NozzleLayout nozzle_of(const item_attr_record& r) {
 }
 
 bool is_sound_image(const item_attr_record& r, OSType kind) {
+    // One tile in many places could fill the memory from a small file.
+    std::vector<int32_t> tiles = r.tiles;
+    std::ranges::sort(tiles);
+    if (std::ranges::adjacent_find(tiles) != tiles.end()) return false;
     const auto is_side = [](int side) { return side >= 1 && side <= kLargestSide; };
     return !(r.flags & r.kGroup) && is_side(r.height) && is_side(r.width) &&
            (kind != kNozzleLibraryType || nozzle_of(r).fits(r.height, r.width));

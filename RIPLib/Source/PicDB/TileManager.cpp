@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
+#include <thread>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -185,9 +186,11 @@ ITileManager* ITileManager::instance() {
 bool ITileManager::init_tiles() {
     SetupMaximumTiles();
     // When the machine refuses memory, the tiles give back some of theirs.
+    static const std::thread::id own_thread = std::this_thread::get_id();
     std::set_new_handler([] {
         constexpr int64_t kSome = 16 * kTileAccountedBytes;
-        if (changes_running > 0 || instance()->free_mem(kSome) <= 0) throw std::bad_alloc();
+        const bool may_free = changes_running == 0 && std::this_thread::get_id() == own_thread;
+        if (!may_free || instance()->free_mem(kSome) <= 0) throw std::bad_alloc();
     });
     SetMemoryGiver([](uint64_t bytes) { give_back_buffers(bytes / kTileAccountedBytes + 1); });
     return true;

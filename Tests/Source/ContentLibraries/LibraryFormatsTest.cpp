@@ -152,6 +152,26 @@ TEST_F(Portfolios, SurviveDamageToAnyNumber) {
             }
 }
 
+// A tile or a member that is named again and again would make a small file fill the memory.
+TEST_F(Portfolios, HoldEveryPartOnlyOnce) {
+    ASSERT_TRUE(save_item_payload(*port, "Item", Payload(121, 240)));
+    const std::unique_ptr<cruiser_group> group(make_empty_cruiser_group());
+    for (int i = 0; i < 2; ++i)
+        insqueue(&group->children, make_empty_cruiser_group());
+    ASSERT_TRUE(save_floating_item(*port, *group, "Group"));
+    for (const auto& [name, size] : {std::pair("Item", 4), {"Group", 8}}) {
+        const attr_pointer place = lookup_FLOT_resource(port.get(), name).place;
+        EXPECT_FALSE(item_payload({port.get(), place}).empty());
+        constexpr int kParts = 16 + 248; // from the record's start
+        std::vector<uint8_t> bytes = Bytes();
+        uint8_t* const first = &bytes[static_cast<size_t>(place.tile * kPortTileSize + place.offset + kParts)];
+        std::copy_n(first, size, first + size);
+        std::ofstream(PathFromSpec(file)).write(reinterpret_cast<char*>(bytes.data()), std::ssize(bytes));
+        Reopen();
+        EXPECT_TRUE(item_payload({port.get(), place}).empty()) << name;
+    }
+}
+
 TEST_F(Portfolios, ShiftedPatternsStaySeamless) {
     layer* tile = make_picture_scrap(100, 100, 0);
     tile->wrap_kind = 2;
