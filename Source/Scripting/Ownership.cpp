@@ -207,9 +207,18 @@ bool has_selected(playback_state& whole, canvas& doc, const before_pause& before
     return true;
 }
 
+// What lies in a closed group can't be chosen.
+void open_groups_of_script(canvas& doc) {
+    for (cruiser* item : with_members(&doc))
+        if (item->kind == CruiserKind::Group && !counts_in_script(item) &&
+            !items_in_script(static_cast<cruiser_group*>(item)->children).empty())
+            item->open = true;
+}
+
 // The script paints on where it was, not on what the painter has chosen since.
 void choose_as_before(canvas& doc, const before_pause& before) {
     const SavedStateGuard guard(&doc);
+    open_groups_of_script(doc);
     if (!std::ranges::equal(chosen_layers(&doc), before.chosen) || doc.current_layer != before.current) {
         deselect_floater(&doc, false);
         cruiser* current = nullptr; // he may have deleted them
