@@ -94,6 +94,9 @@ void CBristleBrush::DoSetUp() {
     const double further = std::pow(too_wide, 1.75), cells = all_cells / further;
     cell *= further;
     hair_thickness_ = static_cast<float>(std::min(further, kThickest));
+    // Those of a relief are so few that they would leave gaps.
+    if (HairsAreBundles() && (brush().z_drawing_mask & DepthDrawingMask::DrawDepth))
+        hair_thickness_ += 0.7f * (hair_thickness_ - kBundle);
     const auto add = [&](double h, double v) {
         const double distance = std::hypot(h, v) / cells;
         const auto weight = static_cast<float>(std::min((1 - distance) * 5, 1.0)); // thinner at the rim

@@ -71,7 +71,8 @@ protected:
     float HairDistance() const;             // of a brush that needs no thicker hairs
     float HairDistanceInStroke() const;
     double MostHairs() const;
-    bool HairsAreBundles() const { return hair_thickness_ >= 5; } // and show it: one stands for many
+    static constexpr float kBundle = 5;
+    bool HairsAreBundles() const { return hair_thickness_ >= kBundle; } // and show it: one stands for many
     std::vector<CVector2D> WayOfTouch() const;
     virtual void ChargeFromMixer(TBristlePoint&);
     void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
