@@ -418,8 +418,9 @@ TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
         text->draws_before = stop;
         Region pending;
         ASSERT_TRUE(Draw(&pending));
-        EXPECT_EQ(pending.bounds().bottom, 900);
-        EXPECT_EQ(pending.bounds().top > 0, stop > 0);
+        const Rect left_out = pending.bounds(); // above or below, as the redraw begins at either end
+        EXPECT_TRUE(left_out.top == 0 || left_out.bottom == 900);
+        EXPECT_EQ(RectHeightOf(left_out) < 900, stop > 0);
         EventRecord event;
         while (GetNextEvent(keyDownMask, &event)) {
         }
