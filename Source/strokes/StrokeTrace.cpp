@@ -16,10 +16,11 @@
 
 namespace {
 
-constexpr int kMostLooks = 16;      // at rows of an area
+constexpr int kMostLooks = 16;      // rows of an area that are composed
+constexpr int kMostCompared = 256;  // and that are read: a stroke goes through all
 constexpr uint8_t kHardlyClear = 8; // of 255
 
-int rows_between_looks(const Rect& area) { return std::max(1, RectHeightOf(area) / kMostLooks); }
+int rows_between(const Rect& area, int most) { return std::max(1, RectHeightOf(area) / most); }
 
 // What shows above an item, or above the canvas, frontmost first. A closed group counts as one.
 std::vector<cruiser*> shown_above(canvas& doc, const cruiser* item) {
@@ -116,7 +117,7 @@ StrokeTrace trace_of_stroke(canvas& doc, picture& target, const undo_stack_entry
             trace = trace_of_row(
                 target, above, row,
                 {static_cast<int16_t>(y + target.offset_v), static_cast<int16_t>(area.left + target.offset_h)});
-        y += row.IsChanged() ? rows_between_looks(area) : 1;
+        y += rows_between(area, row.IsChanged() ? kMostLooks : kMostCompared);
     }
     return trace;
 }
@@ -128,7 +129,7 @@ cruiser* seen_most_in(canvas& doc, const Rect& area) {
     const int count = RectWidthOf(seen);
     std::map<cruiser*, int> pixels;
     std::vector<uint32_t> canvas_row(static_cast<size_t>(count));
-    for (int y = seen.top; y < seen.bottom; y += rows_between_looks(seen)) {
+    for (int y = seen.top; y < seen.bottom; y += rows_between(seen, kMostLooks)) {
         std::vector<uint8_t> free(canvas_row.size(), true); // of what lies further in front
         const auto take = [&](cruiser* item, const auto& shows) {
             for (size_t i = 0; i < free.size(); ++i)
