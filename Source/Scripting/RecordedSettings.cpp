@@ -118,6 +118,7 @@ constexpr recorded_setting kSettings[] = {
     {"paint bucket", rec_bucket_options, keep_bucket}, // the gradient and the pattern have become the fill
     {"magic wand", rec_wand_options, keep_wand},
     {"duplicates", rec_duplicate_transform, keep<get_duplicate_transform, set_duplicate_transform>, false, true},
+    {"new shapes", rec_shape_defaults, keep_shape_defaults}, // playing them also sets the colours
     {"brush tracking", rec_brush_tracking, keep<read_brushtracking_settings, use_brush_tracking>, false, true},
     {"colour set", rec_color_set, keep<current_color_set, take_color_set>, false, true},
     {"printable colours", record_printable_colours,

@@ -215,6 +215,21 @@ void set_shape_defaults(const shape_values& values) {
     save_shape_prefs();
 }
 
+void rec_shape_defaults() {
+    if (shape_defaults) rec_set_default_shape_attributes(default_shape_values());
+}
+
+std::function<void()> keep_shape_defaults() {
+    if (!shape_defaults) return [] {};
+    return [values = shape_values(*shape_defaults), prefs = shapes_preferences, colours = colours_when_chosen] {
+        values.apply(shape_defaults.get(), kAllButName);
+        shapes_preferences = prefs;
+        colours_when_chosen = colours;
+        save_shape_prefs();
+        UpdateShapePB();
+    };
+}
+
 int32_t current_shape_value(ShapeAttribute which) {
     shape_values values;
     attribute_set shared;

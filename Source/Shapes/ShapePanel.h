@@ -3,6 +3,8 @@
 
 #include "Source/Shapes/ShapeAttributes.h"
 
+#include <functional>
+
 extern bool display_shape_marquee; // selected shapes show their outline
 
 // Switches and colours of the selected shapes, and of new ones.
@@ -18,6 +20,8 @@ void keep_own_colour_of_new_shapes(ShapeAttribute which); // until another one i
 void begin_shapes_as_stored();                            // with their own colours, until another one is taken
 void store_colours_of_new_shapes();
 void ResetShapePB();
+void rec_shape_defaults();                   // for the start of a recording
+std::function<void()> keep_shape_defaults(); // what this gives sets them again as they are now
 void show_in_layer_controls(const shape_values& values, attribute_set which);
 
 // While a shape tool is current, the selected or the next shapes take the changed colour for their stroke or fill.

@@ -249,6 +249,11 @@ mask_threshold_slider 7 percent
 paint_bucket_options_5 layer 1 with 0 tolerance 7 feather 5 antialias 0
 magic_wand_options tolerance 7 feather 3 antialias 0 sel_style 0
 set_duplicate_transform h_offset 7 v_offset 5 h_scale 1 v_scale 1 slant 0 angle 20
+set_def_shape_attr stroke 1 s_color red 9 green 9 blue 9
+set_def_shape_attr2 s_width 7 s_opacity 0.5 cap 0 join 0 m_limit 3 fill 0
+set_def_shape_attr3 f_color red 99 green 9 blue 9
+set_def_shape_attr4 f_opacity 0.5 eo_fill 1 flatness 2
+end_def_shape_attr
 brush_tracking speed 7 power 2
 color_set size 17
   hex_data  523A20312C20473A20322C20423A20330A
