@@ -83,7 +83,7 @@ void tell_why_nothing_changed() {
     if (const cruiser* seen = seen_most_in(*main_drawing_buffer, stroke); seen && seen != &target)
         show_hint(kOnAnother, {title_of(*seen)});
     else
-        show_hint(only_changes ? kNothingToChange : kBlenderHasNoPaint);
+        show_hint_once(only_changes ? kNothingToChange : kBlenderHasNoPaint);
 }
 
 // Whoever paints and sees nothing is told why. One stroke beside the paint's edge is nothing to wonder at, though.
@@ -172,25 +172,40 @@ void tell_if_blender_covers() {
     if (sees_below ? was_thin > was_opaque : was_clear > 0) show_hint_once(hint);
 }
 
-bool is_white(const picture_database& mask, const Rect& area) {
-    constexpr uint8_t kWhite = 255;
-    std::vector<uint8_t> row(RectWidthOf(area), kWhite); // as is what lies beyond the mask
+// Masks have four pixels in a word.
+bool is_unchanged(const picture_database& mask, const picture_database& saved, const Rect& area) {
+    const int left = area.left / 4, count = (area.right + 3) / 4 - left;
+    std::vector<uint32_t> before(static_cast<size_t>(count)), now(before.size());
     for (int y = area.top; y < area.bottom; ++y) {
-        mask->pb_get_mask_packed(y, area.left, RectWidthOf(area), row.data(), false);
-        if (std::ranges::count(row, kWhite) != std::ssize(row)) return false;
+        saved->pb_get_combined(mask, y, left, count, before.data());
+        mask->pb_get(y, left, count, now.data());
+        if (before != now) return false;
     }
     return true;
 }
 
-// On a mask that hides nothing, white paint and the eraser do nothing either. It may have been chosen unawares.
-void tell_if_mask_stays_white() {
+bool is_black(const picture_database& mask, const Rect& area) {
+    std::vector<uint8_t> row(RectWidthOf(area), 255); // beyond the mask it is white
+    for (int y = area.top; y < area.bottom; ++y) {
+        mask->pb_get_mask_packed(y, area.left, RectWidthOf(area), row.data(), false);
+        if (std::ranges::count(row, 0) != std::ssize(row)) return false;
+    }
+    return true;
+}
+
+// On a mask that hides nothing, white paint and the eraser do nothing either, nor does black on one that hides all. It
+// may have been chosen unawares.
+void tell_if_mask_stays_plain() {
     constexpr int16_t kMaskIsChosen = 307;
     const mask_entry* entry = main_drawing_mask;
     if (!entry || entry->kind != MaskKind::LayerMask || !entry->mask || !open_undo_step || stroke_extents.virgin)
         return;
     const picture_database& mask = entry->mask->pixels;
-    const Rect& stroke = stroke_extents.rect;
-    if (is_white(mask, stroke) && is_white(open_undo_step->color, stroke) && !has_content(mask))
+    const Rect extent = mask_extent(main_drawing_buffer, *entry);
+    Rect on_page = common_part(extent, main_drawing_buffer->whole());
+    OffsetRect(&on_page, -extent.left, -extent.top);
+    if (is_unchanged(mask, open_undo_step->color, common_part(stroke_extents.rect, on_page)) &&
+        (!has_content(mask) || is_black(mask, on_page)))
         show_hint(kMaskIsChosen);
 }
 
@@ -260,7 +275,7 @@ void tell_if_stroke_surprises() {
     tell_if_nothing_is_wet();
     tell_if_white_is_water();
     tell_if_blender_covers();
-    tell_if_mask_stays_white();
+    tell_if_mask_stays_plain();
     tell_if_ridges_show_through();
     tell_if_ridges_stay();
     tell_if_stamp_has_no_source();

@@ -1,9 +1,9 @@
 #include "Source/strokes/StrokeTrace.h"
 
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Rectangles.h"
-#include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr int kMostLooks = 16;      // rows of an area that are composed
-constexpr int kMostCompared = 256;  // and that are read: a stroke goes through all
-constexpr uint8_t kHardlyClear = 8; // of 255
+constexpr int kMostLooks = 16;     // rows of an area that are composed
+constexpr int kMostCompared = 256; // and that are read: a stroke goes through all
+constexpr uint8_t kHardlySeen = 8; // of 255
 
 int rows_between(const Rect& area, int most) { return std::max(1, RectHeightOf(area) / most); }
 
@@ -51,13 +51,8 @@ public:
     }
 
     bool IsChanged() const { return std::ranges::count(changed, true) > 0; }
-    // Whether paint was added only where there was none, and is white.
-    bool IsWhiteOnClear() const {
-        for (size_t i = 0; i < changed.size(); ++i)
-            if (changed[i] && (top_byte(before_[i]) != kUnselected || (now_[i] & kColourBits) != kColourBits))
-                return false;
-        return true;
-    }
+    bool WasClear(size_t i) const { return top_byte(before_[i]) == kUnselected; }
+    uint32_t Paint(size_t i) const { return now_[i]; }
 
     std::vector<uint8_t> changed;
 
@@ -75,10 +70,10 @@ private:
 };
 
 // How much of what has changed in a row shows through.
-int shown_part(const std::vector<uint8_t>& changed, const std::vector<uint8_t>& clear) {
+int shown_part(const std::vector<uint8_t>& changed, const std::vector<uint8_t>& through) {
     int shown = 0;
     for (size_t i = 0; i < changed.size(); ++i)
-        shown += changed[i] && clear[i] > kHardlyClear;
+        shown += changed[i] && through[i] > kHardlySeen;
     return shown;
 }
 
@@ -87,21 +82,67 @@ struct Place {
     int16_t row, column;
 };
 
-StrokeTrace trace_of_row(picture& target, const std::vector<cruiser*>& above, const ComparedRow& row, Place at) {
+// The most by which two colours differ in red, green or blue.
+int difference(uint32_t one, uint32_t other) {
+    const CPixel a(one), b(other);
+    return std::max({std::abs(a.Red() - b.Red()), std::abs(a.Green() - b.Green()), std::abs(a.Blue() - b.Blue())});
+}
+
+// How far the colours below items tell through them, of 255. A glaze may let through red alone, or all but how light it
+// is.
+std::vector<uint8_t> shown_through(std::span<cruiser* const> items, Place at, int count) {
+    constexpr uint32_t kBlack = 0, kRed = 0xFF0000;
+    std::vector<uint8_t> shown(static_cast<size_t>(count));
+    std::vector<uint32_t> first;
+    for (const uint32_t ground : {kBlack, kColourBits, kRed}) {
+        std::vector<uint32_t> laid(shown.size(), ground);
+        for (cruiser* item : items)
+            lay_item(item, at.row, at.column, laid);
+        if (first.empty()) first = laid;
+        for (size_t i = 0; i < shown.size(); ++i)
+            shown[i] = static_cast<uint8_t>(std::max<int>(shown[i], difference(laid[i], first[i])));
+    }
+    return shown;
+}
+
+// Whether the layer's method leaves nothing of new paint, though its colour isn't the one below.
+bool is_blended_away(canvas& doc, layer& target, const ComparedRow& row, Place at) {
+    if (target.method == kCombineDefault || target.method == kCombineNormal) return false;
+    const auto count = static_cast<int16_t>(row.changed.size());
+    std::vector<uint32_t> below(row.changed.size());
+    pb_get_colors_composited(&doc, &target, at.row, at.column, count, below.data());
+    std::vector<uint32_t> with_paint = below;
+    lay_item(&target, at.row, at.column, with_paint);
+    bool is_another_colour = false;
+    for (size_t i = 0; i < below.size(); ++i) {
+        if (!row.changed[i]) continue;
+        if (!row.WasClear(i) || difference(with_paint[i], below[i]) > 1) return false;
+        const bool is_dry = top_byte(row.Paint(i)) != kUnselected;
+        is_another_colour |= is_dry && difference(row.Paint(i), below[i]) > kHardlySeen;
+    }
+    return is_another_colour;
+}
+
+StrokeTrace::Sight sight_of_row(canvas& doc, picture& target, const std::vector<cruiser*>& above,
+                                const ComparedRow& row, Place at) {
     const int count = static_cast<int>(row.changed.size());
     if (const layer_mask* mask = mask_in_force(&target)) {
         std::vector<uint8_t> open(row.changed.size());
         read_mask_span(*mask, {false, at.row, at.column, count}, open.data());
-        if (!shown_part(row.changed, open)) return {StrokeTrace::Masked};
+        if (!shown_part(row.changed, open)) return StrokeTrace::Masked;
     }
-    if (darkens(target) && row.IsWhiteOnClear()) return {StrokeTrace::BlendedAway};
+    if (!target.is_document && is_blended_away(doc, static_cast<layer&>(target), row, at))
+        return StrokeTrace::BlendedAway;
     const std::vector<cruiser*> upwards(above.rbegin(), above.rend());
-    if (above.empty() || shown_part(row.changed, clear_along(upwards, at.row, at.column, count)))
-        return {StrokeTrace::Seen};
+    const bool is_seen = above.empty() || shown_part(row.changed, shown_through(upwards, at, count));
+    return is_seen ? StrokeTrace::Seen : StrokeTrace::Covered;
+}
+
+cruiser* covers_most(const std::vector<cruiser*>& above, const ComparedRow& row, Place at) {
     const auto shown_below = [&](cruiser* item) {
-        return shown_part(row.changed, clear_along({&item, 1}, at.row, at.column, count));
+        return shown_part(row.changed, shown_through({&item, 1}, at, static_cast<int>(row.changed.size())));
     };
-    return {StrokeTrace::Covered, *std::ranges::min_element(above, {}, shown_below)};
+    return *std::ranges::min_element(above, {}, shown_below);
 }
 
 } // namespace
@@ -113,10 +154,12 @@ StrokeTrace trace_of_stroke(canvas& doc, picture& target, const undo_stack_entry
     StrokeTrace trace;
     for (int y = area.top; y < area.bottom && trace.sight != StrokeTrace::Seen;) {
         const ComparedRow row(target, step, y, area.left, RectWidthOf(area));
-        if (row.IsChanged())
-            trace = trace_of_row(
-                target, above, row,
-                {static_cast<int16_t>(y + target.offset_v), static_cast<int16_t>(area.left + target.offset_h)});
+        if (row.IsChanged()) {
+            const Place at{static_cast<int16_t>(y + target.offset_v),
+                           static_cast<int16_t>(area.left + target.offset_h)};
+            trace.sight = sight_of_row(doc, target, above, row, at);
+            if (trace.sight == StrokeTrace::Covered && !trace.cover) trace.cover = covers_most(above, row, at);
+        }
         y += rows_between(area, row.IsChanged() ? kMostLooks : kMostCompared);
     }
     return trace;

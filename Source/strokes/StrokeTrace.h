@@ -13,7 +13,7 @@ struct StrokeTrace {
         Unchanged, // not a pixel
         Seen,
         Masked,      // the layer's own mask hides all of it
-        BlendedAway, // white paint on a layer that only darkens
+        BlendedAway, // as white is on a layer that only darkens
         Covered,     // by what lies above
     };
     Sight sight = Unchanged;
