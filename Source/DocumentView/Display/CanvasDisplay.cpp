@@ -185,8 +185,8 @@ std::vector<Rect> visible_parts(const Rect& window) {
     return {seen.rects().begin(), seen.rects().end()};
 }
 
-// Where the layers don't fit into memory, whether more of the page's lower half is there still. A redraw that begins
-// with it reads only the rest.
+// Where the layers don't fit into memory, whether more of what the window shows below is there still. A redraw that
+// begins with it reads only the rest.
 bool is_lower_half_at_hand(canvas& doc) {
     int missing = 0, below = 0;
     const auto count = [&](const picture& p) {
@@ -201,7 +201,10 @@ bool is_lower_half_at_hand(canvas& doc) {
     CruiserIterator items(&doc.children, false, true);
     while (const cruiser* item = items.next_item())
         if (item->has_pixels() && !item->is_hidden()) count(static_cast<const layer&>(*item));
-    return missing > 0 && below > 0;
+    constexpr Fixed kDown[2] = {0, kFixedOne};
+    Fixed shown[2];
+    doc.transforms.picture_fixed_to_window_fixed_vector(kDown, shown);
+    return missing > 0 && (shown[1] < 0 ? below < 0 : below > 0);
 }
 
 // Draws it in bands. True when one was interrupted; it and the rest are then added to `pending`.
@@ -215,12 +218,15 @@ bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, Rg
     SetPort(target.port);
     ClipRect(&target.image_area);
     GetPortVisibleRegion(target.port, &visible_region);
+    std::vector<Rect> parts = visible_parts(window);
+    const bool is_large = RectWidthOf(window) * RectHeightOf(window) > span_buffer_size / share;
+    const bool upwards = is_large && is_lower_half_at_hand(*doc);
+    if (upwards) std::ranges::reverse(parts);
     bool interrupted = false;
-    for (const Rect& part : visible_parts(window)) {
+    for (const Rect& part : parts) {
         const int height = RectHeightOf(part),
                   rows = std::clamp(span_buffer_size / share / RectWidthOf(part), 1, height);
         const int last = (height - 1) / rows;
-        const bool upwards = last > 0 && is_lower_half_at_hand(*doc);
         for (int i = 0; i <= last; ++i) {
             const int top = part.top + (upwards ? last - i : i) * rows;
             const Rect band{static_cast<int16_t>(top), part.left,
