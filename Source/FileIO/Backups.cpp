@@ -168,6 +168,7 @@ bool keep_replaced_file(const std::string& given, bool wanted) {
     if (backup.empty()) return !is_others;
     // Where there is no room for a copy, the file itself goes there.
     const bool is_kept = DuplicateFile(path, backup) == noErr || (is_others && MoveFile(path, backup) == noErr);
+    if (is_kept && !is_others) FlushFile(backup); // folders on a network may show a copy only after a while
     if (is_kept) unstored.push_back(is_others ? LeftFile{backup} : AsItIs(backup, true));
     if (is_kept && is_others && seen.contains(path))
         show_hint(kOthersStays, {path.substr(path.rfind('/') + 1), backup.substr(backup.rfind('/') + 1)});

@@ -120,7 +120,9 @@ int SavedFile::Disk::sync() {
 SavedFile::SavedFile(const canvas& doc, int64_t size, OSType type)
     : path_(doc.getFullPathPOSIX().UTF8()), name_(doc.getPathPOSIX().UTF8() + final_name_on_disk(doc)) {
     if (!CreateEmpty(doc, path_, size, type)) return;
-    if (!disk_.open(path_, std::ios::out | std::ios::binary)) say_not_written(ErrorFromSystem(errno), name_);
+    const auto is_open = [this] { return disk_.open(path_, std::ios::out | std::ios::binary) != nullptr; };
+    // Folders on a network may show the new file only after a while, for which flushing waits.
+    if (!is_open() && (FlushFile(path_) != noErr || !is_open())) say_not_written(ErrorFromSystem(errno), name_);
     copies_ = open(path_.c_str(), O_WRONLY | O_CLOEXEC);
 }
 
@@ -140,8 +142,9 @@ bool SavedFile::CopyFrom(int file, int64_t place, int64_t size) {
 }
 
 bool SavedFile::Close() {
-    if (copies_ >= 0) close(std::exchange(copies_, -1)); // what is closed last may show the file only after a while
-    const bool written = out_.flush().good() && disk_.close();
+    // Servers may tell only now what they had no room for. What is closed last may show the file only after a while.
+    if (copies_ >= 0 && close(std::exchange(copies_, -1)) != 0 && !disk_.error) disk_.error = errno;
+    const bool written = !disk_.error && out_.flush().good() && disk_.close();
     const OSErr error = written ? FlushFile(path_) : ErrorFromSystem(disk_.error ? disk_.error : errno);
     if (written && error == noErr) return true;
     disk_.close();

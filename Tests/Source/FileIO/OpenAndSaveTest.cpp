@@ -18,10 +18,23 @@
 #include "Tests/FullDisk.h"
 #include "Tests/Source/Document/Support.h"
 
+#include <dlfcn.h>
+#include <fcntl.h>
 #include <fstream>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <thread>
+
+// Servers may tell only when a file is closed that they had no room for what was copied into it.
+static bool servers_are_full = false;
+extern "C" int close(int file) {
+    static const auto close_it = reinterpret_cast<int (*)(int)>(dlsym(RTLD_NEXT, "close"));
+    const bool takes_copies = (fcntl(file, F_GETFL) & O_ACCMODE) == O_WRONLY && (fcntl(file, F_GETFD) & FD_CLOEXEC);
+    const int result = close_it(file);
+    if (!servers_are_full || !takes_copies) return result;
+    errno = EDQUOT;
+    return -1;
+}
 
 // Saving without anybody to answer questions: choosers end at once, and messages go to the log.
 class Saving : public DocumentTest {
@@ -136,6 +149,10 @@ TEST_F(Saving, LeavesTheOldFileAloneWhenItFails) {
     };
     {
         const FullDisk disk(1000);
+        EXPECT_NE(Save(doc), 0);
+    }
+    {
+        const ScopedValue full(servers_are_full, true);
         EXPECT_NE(Save(doc), 0);
     }
     EXPECT_EQ(Names().size(), 1u);
