@@ -153,7 +153,8 @@ uint8_t CodeOfPrinted(const DesktopKey& key) {
     constexpr uint32_t kFirst = 2, kLast = 53, kBesideShift = 86; // all that types, but for the number pad
     if ((key.scanCode < kFirst || key.scanCode > kLast) && key.scanCode != kBesideShift) return 0xFF;
     const bool isLetter = key.symbol >= 'A' && key.symbol <= 'Z';
-    const bool isSign = (key.symbol > ' ' && key.symbol < 127 && !(key.modifiers & desktopShift)) || IsShiftedSign(key);
+    const bool isPlain = key.symbol > ' ' && key.symbol < 127 && !(key.modifiers & desktopShift);
+    const bool isSign = isPlain || key.symbol == '+' || IsShiftedSign(key); // "+" is above "=", or above the 1
     if (!isLetter && !isSign) return 0xFF;
     const uint32_t printed = isLetter ? key.symbol - 'A' + 'a' : key.symbol == '+' ? '=' : key.symbol;
     constexpr uint8_t kLastPrinted = 0x32;

@@ -12,6 +12,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/DocumentFile.h"
@@ -167,6 +168,7 @@ bool save_cruiser_to_portfolio(canvas* doc, cruiser* item) {
     if (!asf_are_real_pictures(doc))
         return stop_alert(floating_selection_stats(doc).has_shapes ? kNoShapes : kOnlyImageLayers), false;
     std::string name(TextOf(item->name));
+    ParamTextUTF8(0, dialog_hooks.with_keys("Alt"));
     if (NameDialog ask(kNameDialog, name); ask.DoModal())
         name = new_key(LibraryKind::Portfolio, ask.name);
     else

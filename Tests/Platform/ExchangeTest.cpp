@@ -241,6 +241,7 @@ TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
     EXPECT_FALSE(spendsShift(11, Qt::Key_0, 0x1D));          // French
     EXPECT_FALSE(spendsShift(27, Qt::Key_BraceRight, 0x1E)); // US
     EXPECT_FALSE(spendsShift(13, Qt::Key_Plus, 0x18));
+    EXPECT_FALSE(spendsShift(2, Qt::Key_Plus, 0x18)); // Swiss
 
     KeyTable own;
     own.Read("# mine\nctrl = control\n super=command\nkey 58 = 53\nalt = nothing\nnonsense\nkey x = 3\n");
