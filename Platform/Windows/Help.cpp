@@ -22,8 +22,8 @@ struct {
     Rect hot;                                               // the tag goes when the pointer leaves it
     double until = std::numeric_limits<double>::infinity(); // or then
     double typedOverUntil = 0;                              // letters don't end it before
-    ControlRef waiting = nullptr;
-    std::string passing; // waits until the button is up
+    ControlRef waiting = nullptr, told = nullptr;           // whose tag comes, or is there
+    std::string passing;                                    // waits until the button is up
     EventLoopTimerRef timer = nullptr;
     double delay = 0.5;
     std::map<ControlRef, HMHelpContent> contents;
@@ -63,6 +63,7 @@ void pointerRested(EventLoopTimerRef, void*) {
     GetWindowBounds(control->window, kWindowContentRgn, &window);
     OffsetRect(&hot, window.left, window.top);
     ShowHelpTag(textOf(content->second), hot);
+    tags.told = control;
 }
 
 } // namespace
@@ -112,6 +113,7 @@ void ShowHelpTag(const std::string& text, const Rect& hot, bool beside) {
 OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* content) {
     if (!content) {
         tags.contents.erase(control);
+        if (control == tags.told) HMHideTag(); // its dialog has closed
     } else {
         tags.contents[control] = *content;
     }
@@ -156,7 +158,7 @@ OSStatus HMDisplayTag(const HMHelpContent* content) {
 
 OSStatus HMHideTag() {
     stopTimer();
-    tags.waiting = nullptr;
+    tags.waiting = tags.told = nullptr;
     if (WindowRef window = std::exchange(tags.window, nullptr)) DisposeWindow(window);
     return noErr;
 }

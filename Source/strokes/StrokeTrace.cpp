@@ -178,14 +178,19 @@ cruiser* seen_most_in(canvas& doc, const Rect& area) {
             for (size_t i = 0; i < free.size(); ++i)
                 if (free[i] && shows(i)) free[i] = false, ++pixels[item];
         };
-        for (cruiser* item : items) {
-            constexpr int kHalf = 128;
-            const auto clear = clear_along({&item, 1}, static_cast<int16_t>(y), seen.left, count);
-            take(item, [&](size_t i) { return clear[i] < kHalf; });
-        }
+        std::vector<std::vector<uint8_t>> clear;
+        for (cruiser* item : items)
+            clear.push_back(clear_along({&item, 1}, static_cast<int16_t>(y), seen.left, count));
+        const auto take_covered = [&](int least) {
+            for (size_t n = 0; n < items.size(); ++n)
+                take(items[n], [&](size_t i) { return 255 - clear[n][i] > least; });
+        };
+        constexpr int kHalf = 127;
+        take_covered(kHalf);
         doc.color_plane->pb_get(y, seen.left, count, canvas_row.data());
         const bool is_shown = canvas_counts(doc);
         take(&doc, [&](size_t i) { return is_shown && (canvas_row[i] ^ doc.paper_color) & kColourBits; });
+        take_covered(kHardlySeen); // a thin wash on bare paper is seen, too
         take(nullptr, [](size_t) { return true; });
     }
     // A line covers less than the paper around it.
