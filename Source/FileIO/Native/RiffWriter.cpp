@@ -473,7 +473,7 @@ namespace {
 
 constexpr int16_t kNotBeside = 1938;
 
-// What a file has no place for goes beside it, with small pictures of the document.
+// What a file has no place for goes beside it, with small pictures of the document if there is one.
 bool write_beside(const FSSpec& file, std::vector<stored_record>& records, canvas* doc) {
     FInfo info;
     FSpGetFInfo(&file, &info);
@@ -487,7 +487,7 @@ bool write_beside(const FSSpec& file, std::vector<stored_record>& records, canva
             ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
             add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
         }
-        save_thumbnail_resources(doc, fork);
+        if (doc) save_thumbnail_resources(doc, fork);
     }
     CloseResFile(fork);
     return ResError() == noErr;
@@ -499,15 +499,17 @@ void write_resources(canvas* doc) {
     constexpr OSType kTypes[] = {'PCOL', 'ANNO', 'NOTE', 'WRAP'};
     std::vector<stored_record> records = pack_records(*doc, record_handler::OfCanvas);
     std::erase_if(records, [&](const auto& r) { return std::ranges::find(kTypes, r.type) == std::end(kTypes); });
-    // What a picture shows is in its file, also the colour of its paper. That alone needs no companion.
-    const bool says_more =
-        std::ranges::any_of(records, [](const auto& r) { return r.type == 'ANNO' || r.type == 'NOTE'; });
-    if (!says_more && !doc->wrap_on) return;
+    // A plain picture needs no companion for its file, and the paper's colour, which the eraser lays bare, a small one.
+    const bool says_more = doc->wrap_on || std::ranges::any_of(records, [](const auto& r) {
+                               return r.type == 'ANNO' || r.type == 'NOTE';
+                           });
+    if (!says_more && doc->paper_color == 0xFFFFFF) return;
 
     FSSpec file;
     if (getCanvasFSSpec(doc, &file) != noErr) return;
-    if (!write_beside(file, records, doc))
+    if (!write_beside(file, records, says_more ? doc : nullptr))
         return static_cast<void>(say_of_file(kNotBeside, final_name_on_disk(*doc).c_str()));
+    if (!says_more) return;
     FInfo info;
     FSpGetFInfo(&file, &info);
     constexpr uint16_t kOwnIcon = 0x0400;
