@@ -1,5 +1,6 @@
 #include "Source/strokes/StrokeTrace.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -39,6 +40,7 @@ public:
     ComparedRow(const picture& target, const undo_stack_entry& step, int y, int left, int count)
         : changed(static_cast<size_t>(count)), now_(changed.size()), before_(changed.size()) {
         if (target.kind != CruiserKind::LiquidInk) Compare(target.depth_plane, step.depth, y, left); // that has its ink
+        changes_relief = IsChanged();
         Compare(target.digital_wet_plane, step.digital_wet, y, left);
         const std::vector<uint8_t> rest = changed;
         Compare(target.color_plane, step.color, y, left);
@@ -55,6 +57,7 @@ public:
     uint32_t Paint(size_t i) const { return now_[i]; }
 
     std::vector<uint8_t> changed;
+    bool changes_relief = false;
 
 private:
     void Compare(const picture_database& live, const picture_database& saved, int y, int left) {
@@ -75,6 +78,12 @@ int shown_part(const std::vector<uint8_t>& changed, const std::vector<uint8_t>& 
     for (size_t i = 0; i < changed.size(); ++i)
         shown += changed[i] && through[i] > kHardlySeen;
     return shown;
+}
+
+// Whether the ridges below stand in the item's paint.
+bool shows_ridges_below(const cruiser& item) {
+    const auto* cover = dynamic_cast<const layer*>(&item);
+    return cover && cover->depth_method != Renderer::kIgnoreDepth && cover->depth_method != Renderer::kReplaceDepth;
 }
 
 // A row of the document, from a column on.
@@ -159,6 +168,9 @@ StrokeTrace trace_of_stroke(canvas& doc, picture& target, const undo_stack_entry
                            static_cast<int16_t>(area.left + target.offset_h)};
             trace.sight = sight_of_row(doc, target, above, row, at);
             if (trace.sight == StrokeTrace::Covered && !trace.cover) trace.cover = covers_most(above, row, at);
+            if (trace.sight == StrokeTrace::Covered && row.changes_relief && doc.impasto_shown &&
+                shows_ridges_below(*trace.cover))
+                trace.sight = StrokeTrace::Seen;
         }
         y += rows_between(area, row.IsChanged() ? kMostLooks : kMostCompared);
     }
