@@ -27,13 +27,13 @@
 picture* structured_clone_source = nullptr;
 NozzleLayout structured_clone_layout;
 Fixed nozzle_scale = kFixedOne;
+std::array<uint16_t, 3> hose_sequence{};
 
 namespace {
 
 constexpr LibraryKind kKind = LibraryKind::Nozzles;
 constexpr int16_t kNozzleScaleCategory = 246; // which has no name
 
-std::array<uint16_t, 3> last_ranks{}; // where the ranks stand that are taken in sequence
 PairItem current_item;
 picture* current_nozzle_from_library = nullptr;
 Fixed checkout_scale = kFixedOne;
@@ -101,9 +101,9 @@ StructuredCloneParams CurrentNozzle() {
             .rank3_count = layout.counts[2],
             .ranks = layout.ranks,
             .align_to_grid = layout.grid,
-            .rank1_next = &last_ranks[0],
-            .rank2_next = &last_ranks[1],
-            .rank3_next = &last_ranks[2],
+            .rank1_next = &hose_sequence[0],
+            .rank2_next = &hose_sequence[1],
+            .rank3_next = &hose_sequence[2],
             .nozzle = structured_clone_source};
 }
 
@@ -111,7 +111,7 @@ void set_hose_source(picture* source, const NozzleLayout& layout) {
     picture* previous = std::exchange(structured_clone_source, source);
     if (previous != current_nozzle_from_library && previous != source) dispose_picture(previous);
     structured_clone_layout = layout;
-    last_ranks = {};
+    hose_sequence = {};
     const canvas* doc = as_document(source);
     const std::string name = doc      ? doc->getFileName().StrGet()
                              : source ? item_name(LibraryKind::Nozzles, current_item.name)
@@ -126,8 +126,6 @@ void set_hose_grid(bool on) {
     rec_short_parameter_change(parameter_hose_use_brush_grid_check_box, on);
     update_bool_dispatcher(UpdateCategory::NozzleUseBrushGrid, on, false);
 }
-
-void begin_hose_sequence() { last_ranks = {}; }
 
 void rec_current_nozzle() {
     if (!structured_clone_source) return;

@@ -5,18 +5,20 @@
 #include "RIPLib/Source/BrushEngine/ImageHose.h"
 #include "Source/ContentLibraries/NozzleLayout.h"
 
+#include <array>
+
 struct PairItem;
 struct StoredItem;
 
 extern picture* structured_clone_source; // null when none is loaded
 extern NozzleLayout structured_clone_layout;
-StructuredCloneParams CurrentNozzle(); // for a stroke
+extern std::array<uint16_t, 3> hose_sequence; // where the ranks stand that are taken in sequence
+StructuredCloneParams CurrentNozzle();        // for a stroke
 
 // The hose paints from a picture from now on, which is its own unless it is the library's; null for none.
 void set_hose_source(picture* source, const NozzleLayout& layout = {});
 void set_hose_grid(bool on); // recorded
 void rec_current_nozzle();   // for the start of a recording
-void begin_hose_sequence();  // with the first items again, as a replay does when it takes up the nozzle
 
 // --- From the libraries
 

@@ -11,6 +11,7 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
@@ -167,7 +168,7 @@ void hand_over_to_painter() {
         if (const mask_entry* line = doc->get_selected_mask()) before.channel = line->mask;
         if (is_selection(doc, nullptr)) before.selection = std::make_shared<frisket_backup>(doc);
     }
-    before.his_strokes = std::make_shared<StrokesBetween>(CurrentNozzle());
+    if (!is_recording()) before.his_strokes = std::make_shared<StrokesBetween>(hose_sequence);
     if (whole.own) whole.own->HandOver();
     held_pbs = std::exchange(global_pbs, nullptr);
 }
@@ -260,10 +261,14 @@ void take_over_from_painter(bool goes_on) {
     if (whole.own) whole.own->GoOn();
 }
 
+void take_chances_together() {
+    if (held_pbs && outermost(*held_pbs).pause) outermost(*held_pbs).pause->his_strokes.reset();
+}
+
 void put_back_selections(const playback_state& whole) {
     const RecordingPause pause;
     for (const auto& [doc, selection] : whole.painters_selections)
-        selection->RestoreAsItWas();
+        if (selection->area == doc->whole()) selection->RestoreAsItWas(); // else it would lie elsewhere on the picture
 }
 
 bool water_rests(const canvas& doc) {

@@ -53,8 +53,8 @@ struct before_pause {
     std::vector<const queue*> chosen; // layers of the script's picture
     const queue* current = nullptr;
     const user_mask* channel = nullptr;
-    std::shared_ptr<frisket_backup> selection; // null without one
-    std::shared_ptr<StrokesBetween> his_strokes;
+    std::shared_ptr<frisket_backup> selection;   // null without one
+    std::shared_ptr<StrokesBetween> his_strokes; // null when they are recorded along with the script's
 };
 
 // The water of the script's last step stays as wet as it is.
@@ -62,4 +62,6 @@ bool water_rests(const canvas& doc);
 // Between these two nothing plays, and all that is done is his. The script goes on as it was left, or is only to end.
 void hand_over_to_painter();
 void take_over_from_painter(bool goes_on);
+// A recording repeats what he paints in a pause and what the script paints after it in one row.
+void take_chances_together();
 void put_back_selections(const playback_state& whole); // his, when it has ended

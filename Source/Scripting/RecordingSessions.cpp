@@ -10,6 +10,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
+#include "Source/Scripting/Ownership.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordedSettings.h"
 #include "Source/Scripting/ScriptLibrary.h"
@@ -33,6 +34,7 @@ session_channel* start_recording_session(bool full) {
     }
     channel->flags |= session_channel::kReceivesAll;
     end_typing(); // no letter goes on from one that isn't recorded
+    take_chances_together();
     rec_script_version_number_direct(channel, kScriptVersion);
     rec_artist_name(channel);
     rec_start_time(channel);
@@ -49,7 +51,7 @@ session_channel* start_recording_session(bool full) {
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_settings();
-        begin_hose_sequence();
+        hose_sequence = {}; // as a replay does when it takes up the nozzle
     }
     return channel;
 }

@@ -2,14 +2,15 @@
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
-#include "RIPLib/Source/BrushEngine/ImageHose.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+
+#include <array>
 
 // As long as one lives, strokes take nothing from the random numbers that come next after it, nor from the hose's
 // images.
 class StrokesBetween {
 public:
-    explicit StrokesBetween(const StructuredCloneParams& hose);
+    explicit StrokesBetween(std::array<uint16_t, 3>& hose_sequence);
     ~StrokesBetween();
     StrokesBetween(const StrokesBetween&) = delete;
     StrokesBetween& operator=(const StrokesBetween&) = delete;
@@ -18,8 +19,8 @@ private:
     const int32_t seed_, bristles_, brushes_;
     const bool going_;
     const RIP::RRandomData roundings_;
-    const StructuredCloneParams hose_;
-    const uint16_t images_[3];
+    std::array<uint16_t, 3>& hose_sequence_;
+    const std::array<uint16_t, 3> images_;
     RandomBuffer::OwnChances water_;
     const RandomBuffer::OwnChances::Use use_{water_};
 };
