@@ -27,6 +27,7 @@
 #include "Source/FileIO/Photoshop/PsdPaths.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/GroupMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Text/TextLayer.h"
 
@@ -248,12 +249,18 @@ void LayerWriter::PlanFloating(layer& holder, bool hidden, bool apart) {
 void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
     layer *body = nullptr, *shadow = nullptr;
     if (!item.text->RasterizeTextIntoLayers(body, shadow)) out.setstate(std::ios::failbit);
+    cruiser_group* both = make_empty_cruiser_group();
     for (layer* part : {shadow, body}) {
         if (!part) continue;
         rendered.push_back(part);
+        insqueue(both->children.prev, part);
         records.push_back({record::Layer, &item, hidden, next_id++, part});
+        records.back().item = part; // with a mask of its own
         if (part == shadow) TellApart(kShadow);
     }
+    if (item.layer_mask) mask_members(*item.layer_mask, both);
+    initqueue(&both->children);
+    dispose_cruiser(both);
 }
 
 // One item of the document has become two layers here.
