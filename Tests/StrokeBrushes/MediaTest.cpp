@@ -451,6 +451,26 @@ TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsADab) {
     EXPECT_LT(PaintedRows(260), PaintedRows(370));
 }
 
+// A click prints the brush. In a short stroke the print of a flat one would be a dark bar in the middle.
+TEST_F(Media, AShortStrokeOfABendingBrushIsNoDarkerInItsMiddleThanAtItsEnd) {
+    brush.behavior_flags |= BehaviorFlag::DeformableBrush;
+    brush.radius = 30, brush.boost = 0.95f, brush.opacity = 0.2f;
+    brush.dm_length = 1.5f, brush.dm_profile = 1, brush.dm_roundness = 0.2f, brush.oil_profile = DabProfile::SoftRound;
+    Take(DabType::Flat);
+    std::vector<BrushSavePnt> points;
+    for (int h = 200; h <= 254; h += 6)
+        points.push_back(host.point(h, 200));
+    host.stroke(points);
+    const auto paint = [&](int from) {
+        int sum = 0;
+        for (int v = 160; v < 240; ++v)
+            for (int h = from; h < from + 10; ++h)
+                sum += 255 - static_cast<int>(host.document.pixel(h, v) & 255);
+        return sum;
+    };
+    EXPECT_LT(paint(220), paint(240));
+}
+
 // A layer's planes begin elsewhere when it has grown, and a recorded stroke must not paint otherwise for that.
 TEST_F(Media, AStrokeIsTheSameWhereverThePlanesBegin) {
     brush.radius = 12, brush.opacity = 0.6f, brush.resat = 0.5f, brush.bleed = 0.4f, brush.jitter = 0.2f;

@@ -133,12 +133,12 @@ void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* m
     set_brush_state_opacity(to_fixed(brush().opacity));
 }
 
-// What is longer is a stroke: the lines of its hairs meet. A bending brush comes down slowly, and a flat one prints but
-// a bar.
+// What is longer is a stroke: the lines of its hairs meet. A flat brush prints but a bar. A bending one comes down
+// slowly; once it is down, the print would show in the middle of a short stroke.
 float CBristleBrush::LongestDab(BrushTrackingState* current) {
     constexpr float kMeet = 8; // distances between hairs
     BrushTrackingState widest{.point = &touch_};
-    if (brush().is_deformable_brush()) return 2.6f * size_share(&widest) * brush_radius();
+    if (brush().is_deformable_brush()) return (WarmedUp() < 1 ? 2.6f : 1) * size_share(&widest) * brush_radius();
     return std::min((IsFlat() ? 1 : 2) * size_share(current) * brush_radius(),
                     kMeet * HairDistance() * hair_thickness_);
 }

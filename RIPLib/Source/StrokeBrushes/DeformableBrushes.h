@@ -46,9 +46,9 @@ protected:
     void DeformableMediaNextPoint(Bristles, BrushTrackingState* previous, BrushTrackingState* current, bool sample,
                                   CRect& changed);
     void PressDeformableMedia(Bristles, BrushSavePnt); // the tips spread where the head comes down
+    double WarmedUp() const;                           // 0 to 1
 
 private:
-    double WarmedUp() const; // 0 to 1
     double Splay();
 
     int points_ = 0, warm_up_points_ = 1;
