@@ -70,6 +70,25 @@ TEST_F(Bristles, LinesHaveNoSeams) {
         EXPECT_NEAR(Paint(h, 90, h + 1, 110), 0.5, 0.02) << h;
 }
 
+// The hairs of a bundle come down and lift one by one, and what one end lacks the other has.
+TEST_F(Bristles, BundlesOfHairsHaveFrayedEnds) {
+    CAntiAliasedLine bundle{host.document, host.document, nullptr, 20};
+    bundle.streaked = true;
+    const auto paint = [&](CAntiAliasedLine::Hairs hairs, int from) {
+        Fill(0xFFFFFF);
+        bundle.hairs = hairs;
+        bundle.Paint({{200, 100}}, {{240, 100}}, nullptr, changed);
+        return Paint(from, 80, from + 4, 120);
+    };
+    using enum CAntiAliasedLine::Hairs;
+    const double all = paint(AllDown, 206);
+    EXPECT_GT(paint(ComingDown, 206), all * 0.2);
+    EXPECT_LT(paint(ComingDown, 206), all * 0.8);
+    EXPECT_NEAR(paint(ComingDown, 206) + paint(Lifting, 206), all, 0.01);
+    EXPECT_EQ(paint(ComingDown, 222), all);
+    EXPECT_EQ(paint(Lifting, 222), 0);
+}
+
 // Thick paint has no steps that the light would turn into rows of dots.
 TEST_F(Bristles, RaiseSlopingRidges) {
     host.document.add_depth();

@@ -235,6 +235,21 @@ void CBristleBrush::ComeUp() {
     lifted_ = false;
 }
 
+void CBristleBrush::RunOut() {
+    if (!has_marked_ || !line_ || !line_->streaked || !running.draws_color) return;
+    CRect changed;
+    changed.Nullify();
+    line_->hairs = CAntiAliasedLine::Hairs::Lifting;
+    for (const TBristlePoint& bristle : bristles_) {
+        if (!bristle.line || !(bristle.opacity > 0)) continue;
+        CVector2D way = bristle.line->to - bristle.line->from;
+        way.Unitize();
+        const LineEnd end{bristle.line->to, bristle.opacity, bristle.stroke_color.Get()};
+        line_->Paint(end, {end.at + way * hair_thickness_, end.opacity, end.color}, &*bristle.line, changed);
+    }
+    Update(changed, false);
+}
+
 void CBristleBrush::EndStroke(CRect& changed) {
     ComeUp();
     RunOut();
@@ -500,6 +515,7 @@ private:
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
                              BrushTrackingState* current, CRect& changed) {
     const Bend bend(bristle, HairsAreBundles());
+    line_->hairs = bristle.line ? CAntiAliasedLine::Hairs::AllDown : CAntiAliasedLine::Hairs::ComingDown;
     bristle.opacity = opacity.to;
     const auto paint = [&](uint32_t from, uint32_t to, auto between) {
         std::optional<CLineState> last = bristle.line;

@@ -101,8 +101,8 @@ protected:
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
     float LongestDab(BrushTrackingState* current);
-    virtual void RunOut() {} // after the hairs have come up to the pen
-    void PaintTouch();       // at the end of a stroke that has left no mark, or only crumbs
+    virtual void RunOut(); // after the hairs have come up to the pen
+    void PaintTouch();     // at the end of a stroke that has left no mark, or only crumbs
     // What a bristle without paint of its own has taken up is pushed out by thicker paint.
     static void TakeUpThicker(TBristlePoint&, uint32_t below);
 

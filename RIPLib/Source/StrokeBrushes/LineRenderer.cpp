@@ -49,8 +49,12 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
 // would sparkle on each step of a narrow one.
 class LineCoverage {
 public:
-    bool streaked = false;
+    using Hairs = CAntiAliasedLine::Hairs;
 
+    void DrawHairs(bool streaked, Hairs hairs) {
+        if (streaked != streaked_ || hairs != hairs_) ends_.from.x = NAN;
+        streaked_ = streaked, hairs_ = hairs;
+    }
     void Cover(CPoint2D from, CPoint2D to, bool ridge, float thickness) {
         if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y &&
             ridge == ridge_ && thickness == thickness_)
@@ -157,9 +161,10 @@ private:
             const auto last_row = static_cast<int>((centre + reach) >> 16);
             for (auto row = static_cast<int>((centre - reach + 0xFFFF) >> 16); row <= last_row; ++row) {
                 const auto inside = static_cast<Fixed>(reach - std::abs(int64_t{row} * kFixedOne - centre));
+                if (streaked_ && !ridge_ && !IsDown(column, inside)) continue;
                 const float share = std::min<float>(static_cast<float>(inside) * rise, kFull);
                 *next++ = {steep_ ? row : column, steep_ ? column : row, static_cast<uint16_t>(column - begin_),
-                           static_cast<int16_t>(streaked && !ridge_ ? share * StreakAt(inside) : share),
+                           static_cast<int16_t>(streaked_ && !ridge_ ? share * StreakAt(inside) : share),
                            column == first_ || column == last_};
             }
         }
@@ -173,6 +178,15 @@ private:
                                               1,    0.3f, 0.7f, 1, 0.4f, 1,    0.3f, 0.6f};
         const float* hair = &kHairs[static_cast<size_t>(inside >> 16) % kCount];
         return hair[0] + (hair[1] - hair[0]) * (static_cast<float>(inside & 0xFFFF) / kFixedOne);
+    }
+
+    bool IsDown(int column, Fixed inside) const {
+        if (hairs_ == Hairs::AllDown) return true;
+        constexpr float kHairs[] = {0.9f, 0.2f, 0.6f, 0, 0.75f, 0.3f, 0.95f, 0.45f, 0.1f, 0.65f};
+        const auto hair = static_cast<size_t>(8 * static_cast<float>(inside) / static_cast<float>(half_));
+        const float longest = std::min(thickness_, static_cast<float>(end_ - begin_));
+        const auto way = static_cast<float>(forward_ ? column - begin_ : end_ - 1 - column);
+        return (way < kHairs[std::min(hair, std::size(kHairs) - 1)] * longest) == (hairs_ == Hairs::Lifting);
     }
 
     template <typename Visit>
@@ -245,6 +259,8 @@ private:
     static constexpr int kMostRows = 5;
 
     CLineState ends_{{NAN, NAN}, {}};
+    bool streaked_ = false;
+    Hairs hairs_ = Hairs::AllDown;
     bool ridge_ = false;
     float thickness_ = 1;
     CPoint2D from_, to_; // in the order of their columns; x along the run, y across it
@@ -291,7 +307,7 @@ template <typename Visit>
 void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit visit) {
     PaintTarget& painted = Painted();
     for (int16_t copy = 0;;) {
-        coverage_->streaked = streaked;
+        coverage_->DrawHairs(streaked, hairs);
         coverage_->Cover(from, to, override_depth, use == TileUse::Change ? thickness_ : 1);
         if (!coverage_->area().Null()) painted.ForTiles(coverage_->area(), use, visit);
         int16_t same = copy;

@@ -42,6 +42,8 @@ public:
 
     float water_share = 1; // of the brush's wetness
     bool streaked = false; // a thick line is that of a bundle of hairs
+    // Which come down and lift one after the other: cut straight, their line would be a strip of paper.
+    enum class Hairs : uint8_t { AllDown, ComingDown, Lifting } hairs = Hairs::AllDown;
 
     // Where the line goes on from the bristle's previous one, the pixel that both share gets no more paint than others.
     // `changed` grows by what was painted.
