@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/AppleEvents.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Host/KeyTable.h"
 #include "Platform/Text/Typing.h"
@@ -392,15 +393,21 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
-// Letters that a text or a name can't hold. Those that were typed along with the first are refused with it.
+constexpr double kRest = 0.5;
+EventLoopTimerRef refusal = nullptr;
+
+// It waits until the hand rests, or the rest of the word would be typed into the message.
+void tell_of_refused_letter(EventLoopTimerRef timer, void*) {
+    const bool rests = !Button() && TickCount() - LastInputTicks() >= kRest * 60;
+    if (!rests) return void(SetEventLoopTimerNextFireTime(timer, kRest));
+    stop_alert(kLetterNotKept);
+    RemoveEventLoopTimer(std::exchange(refusal, nullptr));
+}
+
+// Letters that a text or a name can't hold.
 void refuse_letters(bool pasted) {
-    constexpr uint32_t kOneWord = 180;
-    static uint32_t last = 0;
     if (pasted) return void(note_alert(kLettersReplaced));
-    const bool is_news = !last || TickCount() - last > kOneWord;
-    last = TickCount(); // the others may come while the message stands
-    if (is_news) stop_alert(kLetterNotKept);
-    last = TickCount();
+    if (!refusal) InstallEventLoopTimer(GetMainEventLoop(), kRest, 0, tell_of_refused_letter, nullptr, &refusal);
 }
 
 // The documents keep the order in which they lay, whichever of them was clicked.
