@@ -30,6 +30,7 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Framework/MacEvents.h"
 #include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -60,6 +61,7 @@ using LayerRows::kMargin, LayerRows::thumbnail_size;
 using Tessary::Umbrane::Tools::CToolSelector;
 
 constexpr int kEyeWidth = 22, kIconSide = 16, kIndent = 12, kSmallestThumbnail = 21;
+constexpr int kSteady = 5; // pixels by which a double click may slip
 
 void redraw_list() { update_void_dispatcher(UpdateCategory::LayerList, true); }
 
@@ -423,7 +425,9 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (extend || folds || item == doc) return;
     if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
     if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
-    if (IsDoubleClick(where, get_floating_picture_index(item))) return do_item_options(item);
+    if (IsDoubleClick(where, get_floating_picture_index(item)) &&
+        !Tessary::Umbrane::Framework::Mac::pressMovesOn(global_point(window, where), kSteady))
+        return do_item_options(item);
     if (item->kind != CruiserKind::Group || !item->open) return Reorder(window, area, where, item);
     if (!track_press(window, RowOf(row, area), [](bool) {})) has_layers_to_move();
 }
