@@ -394,7 +394,7 @@ ControlPartCode Control::track(Point where, ControlPartCode part, EventModifiers
         if (run && pressedPart != kControlNoPart) run(this, part);
     } while (IsValidControlHandle(this) && FollowPress(window, &where));
     if (!IsValidControlHandle(this)) return kControlNoPart;
-    const ControlPartCode result = pressedPart;
+    const ControlPartCode result = IsPressLost() ? kControlNoPart : pressedPart;
     press(kControlNoPart);
     return result;
 }

@@ -14,7 +14,8 @@ struct DeviceState {
     uint32_t buttons = 0; // a bit for each that is held
     uint16_t modifiers = 0;
     KeyMap keys = {};
-    bool isPen = false; // what points
+    bool isPen = false;  // what points
+    bool isLost = false; // the last release, which nobody made
 
     Point Place() const { return {static_cast<int16_t>(std::floor(y)), static_cast<int16_t>(std::floor(x))}; }
 };

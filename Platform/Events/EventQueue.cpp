@@ -189,6 +189,7 @@ void AcceptPointer(const HostInput& input) {
         // One button at a time: a second one pressed meanwhile would begin a click within a click.
         const uint32_t before = std::exchange(devices.buttons, down ? devices.buttons | bit : devices.buttons & ~bit);
         if (down ? before != 0 : devices.buttons != 0) return;
+        devices.isLost = input.isLost;
         kind = down ? kEventMouseDown : kEventMouseUp;
     }
     OwnedEvent event = EventOf(input, kEventClassMouse, kind);
@@ -671,6 +672,8 @@ bool IsThirdButtonPress() { return followed.devices.buttons == 1u << (kEventMous
 bool IsOtherButtonPress() {
     return followed.devices.buttons == 1u << (kEventMouseButtonSecondary - 1) || IsThirdButtonPress();
 }
+
+bool IsPressLost() { return followed.devices.isLost; }
 
 uint32_t LastInputNumber() {
     ReadDesktop(0);

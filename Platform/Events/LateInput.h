@@ -14,6 +14,9 @@ uint32_t LastInputTicks();
 // was let go. Neither works buttons.
 bool IsOtherButtonPress();
 bool IsThirdButtonPress();
+// Whether nobody has let that button go: the desktop took the pointer away, or a pen comes and it was the hand that
+// holds it. That works no button either.
+bool IsPressLost();
 
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.

@@ -49,6 +49,7 @@ struct HostInput {
     double time = 0;     // as SecondsSinceStart
     double x = 0, y = 0; // screen pixels, with fractions
     uint8_t button = 0;  // 1 primary, 2 secondary, 3 middle
+    bool isLost = false; // of a release that nobody made, see `Pointer::Lose`
     uint16_t modifiers = 0;
     double wheelX = 0, wheelY = 0; // notches, away from the user is positive
     std::optional<HostPen> pen;    // of pointer and pen inputs that come from a pen

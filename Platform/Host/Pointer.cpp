@@ -7,6 +7,7 @@
 #include <QWindow>
 
 #include <cmath>
+#include <span>
 
 namespace {
 
@@ -83,7 +84,10 @@ void Pointer::Hold(Qt::MouseButtons buttons, double time) {
 void Pointer::Lose() {
     if (!held_) return;
     pen_.pressure = 0;
+    const size_t count = told_.size();
     Hold({}, 0);
+    for (HostInput& release : std::span(told_).subspan(count))
+        release.isLost = true;
 }
 
 // --- The mouse, and the desktop's pointer

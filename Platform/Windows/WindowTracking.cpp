@@ -342,7 +342,7 @@ bool TrackBox(WindowRef window, Point start, WindowPartCode part) {
     FollowDragOf(window, start, false, [&](Point now) { press(inside = PtInRect(now, &place)); });
     if (!IsValidWindowPtr(window)) return false;
     press(false);
-    return inside;
+    return inside && !IsPressLost();
 }
 
 bool TrackGoAway(WindowRef window, Point start) { return TrackBox(window, start, inGoAway); }

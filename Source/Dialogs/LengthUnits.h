@@ -4,6 +4,7 @@
 #include "Platform/Basics/Types.h"
 
 #include <array>
+#include <string>
 
 // Files and scripts hold the numbers: a new unit comes last, before `End`.
 namespace LengthUnit {

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/LateInput.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Monitors.h"
@@ -230,7 +231,7 @@ bool track_press(WindowRef window, const Rect& rect, const std::function<void(bo
         if (PtInRect(where, &rect) != inside) show(inside = !inside);
     });
     if (inside) show(false);
-    return inside;
+    return inside && !IsPressLost();
 }
 
 DragResult DoDragDropRect(Rect bounds, Point start, Rect slop, Point& delta, void (*action)()) {

@@ -110,6 +110,12 @@ TEST_F(ControlsTest, CheckBoxAsksForItsNextValue) {
     EXPECT_EQ(GetControlValue(box), 1);
     Click(20, 20, 2);
     EXPECT_EQ(GetControlValue(box), 1) << "the second button presses nothing";
+    HostInput taken = Pointer(Kind::pointerUp, 120, 120);
+    taken.isLost = true;
+    Desktop().Play(Pointer(Kind::pointerDown, 120, 120));
+    Desktop().Play(taken);
+    Settle();
+    EXPECT_EQ(GetControlValue(box), 1) << "nor does one that the desktop took away";
     const EventTypeSpec asks{kEventClassControl, kEventControlGetAutoToggleValue};
     const auto keep = [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
         SetParameter(event, kEventParamControlValue, typeSInt32, int32_t{1});

@@ -171,7 +171,8 @@ protected:
     std::string Heard() {
         std::string all;
         while (const auto input = host->Next(0)) {
-            const char* kind = input->kind == Kind::pointerDown    ? "d"
+            const char* kind = input->isLost                       ? "l"
+                               : input->kind == Kind::pointerDown  ? "d"
                                : input->kind == Kind::pointerUp    ? "u"
                                : input->kind == Kind::pointerMove  ? "m"
                                : input->kind == Kind::filesDropped ? "f"
@@ -228,19 +229,19 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          "d10 m20 u30"},
         {"a pen comes near while the mouse drags, and then paints",
          {"mouse press 10", "pen move 90", "mouse drag 20", "pen press 50 50"},
-         "d10 m20 u20 d50"},
+         "d10 m20 l20 d50"},
         {"a pen's other button, and then its tip",
          {"pen press 10 0 right", "pen release 10 0 right", "pen press 20 50"},
          "d10 u10 d20"},
         {"a pen is lost and found during a stroke",
          {"pen comes", "pen press 10 50", "pen goes", "pen comes", "pen drag 20 50", "pen release 30"},
-         "d10 u10 d20 u30"},
+         "d10 l10 d20 u30"},
         {"a tablet is pulled out during a stroke",
          {"pen press 10 50", "pause", "mouse move 90", "mouse press 90"},
-         "d10 u10 d90"},
+         "d10 l10 d90"},
         {"the same, and only the mouse's movement tells of it",
          {"pen press 10 50", "pause", "mouse move 90", "mouse move 190", "mouse move 200"},
-         "d10 u10 m200"},
+         "d10 l10 m200"},
         {"another program takes the mouse's release", {"mouse press 10", "mouse move 20"}, "d10 u20"},
         {"on Wayland the mouse has a place of its own",
          {"pen move 10", "mouse leaves", "mouse enters 90", "pen move 20", "pen goes"},
@@ -262,9 +263,12 @@ TEST_F(PointerTest, IsOneWhateverTheLibraryTells) {
          {"pen move 10", "pause", "finger press 90", "finger rests", "finger release 90", "finger press 200",
           "finger rests", "finger release 200"},
          "m10 m200 d200 m200 u200"},
+        {"it was the hand, and the pen comes",
+         {"finger press 200", "finger rests", "pen press 10 50", "pen release 20"},
+         "m200 d200 l200 d10 u20"},
         {"a finger's end gets lost", {"finger press 90", "finger press 10", "finger release 10"}, "m10 d10 m10 u10"},
         {"a pen's release may have weight", {"pen press 10 50", "pen release 20 50", "pen move 30 50"}, "d10 u20 m30"},
-        {"the window is minimised during a stroke", {"pen press 10 50", "window goes"}, "d10 u10"},
+        {"the window is minimised during a stroke", {"pen press 10 50", "window goes"}, "d10 l10"},
     };
     for (const auto& [what, told, heard, isOnWayland] : sequences) {
         static_cast<DesktopWindow*>(window)->pointer = Pointer(isOnWayland);
