@@ -82,8 +82,10 @@ void tell_why_nothing_changed() {
     OffsetRect(&stroke, GetOrgX(), GetOrgY());
     if (const cruiser* seen = seen_most_in(*main_drawing_buffer, stroke); seen && seen != &target)
         show_hint(kOnAnother, {title_of(*seen)});
+    else if (only_changes)
+        show_hint(kNothingToChange);
     else
-        show_hint_once(only_changes ? kNothingToChange : kBlenderHasNoPaint);
+        show_hint_once(kBlenderHasNoPaint);
 }
 
 // Whoever paints and sees nothing is told why. One stroke beside the paint's edge is nothing to wonder at, though.
