@@ -12,6 +12,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Paths/SelectionPath.h"

@@ -1,5 +1,6 @@
 // Clearing the canvas to the colour of its paper.
 #include "Source/CanvasOps/Layers/LayerHints.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PicturePixels.h"
@@ -13,7 +14,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/VuvudAzo/BLWindow.h"
-#include "Source/WetMedia/DigitalWet.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 namespace {
 

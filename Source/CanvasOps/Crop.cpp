@@ -5,11 +5,11 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -115,10 +115,10 @@ constexpr Grip kGrips[] = {{},
 
 void create_crop_info(canvas* doc) {
     destroy_crop_info(doc);
-    doc->crop = new crop_info;
+    doc->crop = std::make_shared<crop_info>();
 }
 void destroy_crop_info(canvas* doc) {
-    if (doc) delete std::exchange(doc->crop, nullptr);
+    if (doc) doc->crop.reset();
 }
 // The page may have become smaller since.
 Rect crop_rect(const canvas* doc) { return doc->crop ? common_part(doc->crop->kept, doc->bounds) : Rect{}; }

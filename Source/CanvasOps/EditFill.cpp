@@ -28,6 +28,7 @@
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Display/DialogPreview.h"

@@ -5,6 +5,7 @@
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/MetaUndo.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Qz/UnicodeString.h"
@@ -18,7 +19,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -187,5 +187,3 @@ void canvas::SwitchCloneSource(bool on) {
     else if (picture* pattern = clone_source ? nullptr : GetCurrentPatternFromLibrary())
         set_clone_to_pattern(pattern);
 }
-
-void canvas::DeleteEmbeddedCloneSource() { dispose_cruiser(std::exchange(embedded_clone_source, nullptr)); }

@@ -8,19 +8,19 @@
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 

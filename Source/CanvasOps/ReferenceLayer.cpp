@@ -13,19 +13,21 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/MaskTransform.h"
+#include "Source/CanvasOps/MetaUndo.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -38,15 +40,10 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 #include <numbers>
-
-struct pyramid {
-    std::vector<picture*> levels; // the source first, shared; each of the others is half as large as the one before
-    int use_count = 1;
-};
 
 ref_trans dup_transform{0, 0, kFixedOne, 0, 0, kFixedOne, kFixedOne, 0, 0, kFixedOne, 100 * kFixedOne, 100 * kFixedOne};
 
@@ -494,10 +491,30 @@ bool commit_current_reference() {
     return item;
 }
 
-void share_pyramid(pyramid* levels) { ++levels->use_count; }
+// --- Undo
 
-void dispose_pyramid(pyramid* levels) {
-    if (--levels->use_count > 0) return;
-    std::ranges::for_each(levels->levels, dispose_picture_scrap);
-    delete levels;
+namespace {
+
+struct reference_transform : undo_item {
+    layer* item;
+    ref_trans transform;
+    int16_t interpolation, shown;
+    bool retain_mask;
+
+    explicit reference_transform(layer* item)
+        : item(item), transform(item->ref_transform), interpolation(item->ref_interpolation), shown(item->ref_shown),
+          retain_mask(item->ref_retain_mask) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(transform, item->ref_transform);
+        std::swap(interpolation, item->ref_interpolation);
+        std::swap(shown, item->ref_shown);
+        std::swap(retain_mask, item->ref_retain_mask);
+        redo_reference(item);
+    }
+};
+
+} // namespace
+
+void add_ref_trans_swap(cruiser* item) {
+    add_undo_item(std::make_unique<reference_transform>(static_cast<layer*>(item)));
 }

@@ -4,7 +4,6 @@
 #include "Source/Document/Picture.h"
 struct layer;
 struct picture;
-struct pyramid; // a source and its halved copies
 
 // --- Transforms. Points are x and y, changed in place.
 
@@ -59,5 +58,4 @@ void floater_to_reference(); // the current one
 void reference_to_floater(layer* item);
 bool commit_current_reference(); // unless it is locked; false when there is none
 
-void share_pyramid(pyramid* levels);   // one more layer shows them
-void dispose_pyramid(pyramid* levels); // one less
+void add_ref_trans_swap(cruiser* item); // for undo, before its transform changes

@@ -18,6 +18,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -34,7 +35,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 

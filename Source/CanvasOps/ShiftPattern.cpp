@@ -4,13 +4,14 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/MetaUndo.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
@@ -22,7 +23,6 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 

@@ -13,6 +13,7 @@
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Cruiser.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -34,7 +35,6 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 

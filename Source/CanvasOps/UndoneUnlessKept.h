@@ -21,13 +21,8 @@ public:
     void Keep();
     void TakeBack();
 
-    // Whether a new step leaves those that wait for Redo, as it may be taken back yet.
-    static bool KeepsRedo(const canvas* doc) { return doc == undecided_; }
-
 private:
     canvas* End();
-
-    static const canvas* undecided_;
 
     canvas* doc_; // null when there is nothing to take back any more
     const canvas* outer_;

@@ -4,7 +4,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Document/Thumbnails.h"
 
 CChangesBool& CChangesBool::operator=(bool changed) {
     value = changed;

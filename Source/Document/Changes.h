@@ -13,6 +13,7 @@ enum class Change : uint8_t {
     masks = 8,       // masks and channels, their attributes, which one is chosen
     document = 16,   // another document has come to the front, or it has another size or resolution
     mask_lines = 32, // which masks there are; whoever reads them notes it
+    clone_source = 64, // the layer that it is cloned from is gone
 };
 
 // Costs next to nothing, however often it is called.

@@ -3,18 +3,15 @@
 #include <cstring>
 #include <new>
 
-#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/DocumentHooks.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/ViewTokens.h"
-#include "Source/FileIO/ImageMaps.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Ownership.h"
+#include "Source/Document/Thumbnails.h"
 
 cruiser* cruiser::active_cruiser = nullptr;
 
@@ -47,8 +44,8 @@ cruiser& cruiser::operator=(const cruiser& other) {
 
 cruiser::~cruiser() {
     CThumbnails::Forget(this);
-    item_was_replaced(this, nullptr);
-    if (flags & kCruiserCloneReference) update_void_dispatcher(UpdateCategory::CloneSource, false);
+    document_hooks.item_replaced(this, nullptr);
+    if (flags & kCruiserCloneReference) note_change(Change::clone_source);
     DestroyLMCache();
     dispose_layer_mask(this);
 }
@@ -61,7 +58,7 @@ void cruiser::TakePlaceOf(const cruiser& other) {
     for (cruiser* member : with_members(this)) // of a group each has its own eye and lock
         member->flags |= other.flags & (kCruiserHidden | kCruiserLocked);
     if (other.note) AddNote(other.note.get());
-    item_was_replaced(&other, this);
+    document_hooks.item_replaced(&other, this);
 }
 
 void cruiser::AddNote(const unsigned char* text) {
@@ -97,6 +94,16 @@ void cruiser::DestroyLMCache() {
     cache_dirty = true;
 }
 
+picture* cruiser::CreateLMCache() {
+    DestroyLMCache();
+    if (kind == CruiserKind::Layer) return static_cast<picture*>(this);
+    picture* cache = document_hooks.flattened(this);
+    if (!cache) return nullptr;
+    cache_dirty = false;
+    cached_picture = cache;
+    return cache;
+}
+
 cruiser_group::cruiser_group() { initqueue(&children); }
 
 cruiser_group::~cruiser_group() { free_records<cruiser>(children, dispose_cruiser); }
@@ -114,7 +121,7 @@ cruiser_group* make_empty_cruiser_group() {
 
 cruiser* set_floating_picture(canvas* doc, cruiser* item) {
     if (item && item->flags & kCruiserCloneReference) {
-        if (clone_tracing) toggle_tracing_paper(true);
+        document_hooks.clone_source_chosen();
         doc->InvalidateEmbeddedCloneSource();
     }
     doc->current_layer = item;

@@ -19,6 +19,9 @@ inline constexpr uint32_t kCruiserHidden = 0x40;
 inline constexpr uint32_t kCruiserRaster = 0x100; // needs, or has, a temporary raster copy
 inline constexpr uint32_t kCruiserCloneReference = 0x4000;
 inline constexpr uint32_t kCruiserLocked = 0x40000;
+// The item has an area in maps for the web. Of the three forms the first counts.
+inline constexpr uint32_t kMapArea = 0x400, kMapRectangle = 0x800, kMapOval = 0x1000, kMapOutline = 0x2000;
+inline constexpr uint32_t kMapBits = kMapArea | kMapRectangle | kMapOval | kMapOutline;
 
 struct cruiser : queue {
     int16_t kind = CruiserKind::Layer; // the document too

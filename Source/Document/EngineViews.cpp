@@ -3,7 +3,11 @@
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/strokes/StrokeTokens.h"
+
+picture* main_drawing_picture = nullptr;
+canvas* main_drawing_buffer = nullptr;
+mask_entry* main_drawing_mask = nullptr;
+std::optional<Fixed> played_page_angle;
 
 namespace {
 

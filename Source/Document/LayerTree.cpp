@@ -7,18 +7,14 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
-#include "Source/CanvasOps/Layers/LayerRows.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/Tools/SnapToShape.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/Text/TextLayer.h"
+#include "Source/Document/Selection.h"
+#include "Source/Document/TextItem.h"
 
 namespace {
 
@@ -161,12 +157,8 @@ bool cruiser_has_transparency(cruiser* item) {
         return blends(s->fill_method()) || (s->is_filled() && s->fill_opacity < 65535) ||
                (s->is_stroked() && (s->stroke_opacity < 65535 || blends(s->stroke_method())));
     }
-    case CruiserKind::Text: {
-        const CText* text = static_cast<const text_cruiser*>(item)->text;
-        const auto mixes = [](const TStandardProperties& part) { return part.opacity < 1 || blends(part.method); };
-        return text && (mixes(text->Parameters().body) ||
-                        (text->GetShadowMethod() != kNoShadow && mixes(text->Parameters().shadow)));
-    }
+    case CruiserKind::Text:
+        return static_cast<const text_item*>(item)->LetsThrough();
     default: {
         const auto* l = dynamic_cast<const layer*>(item);
         return l && (l->mask_on || l->selection_masks || l->view_mask || l->opacity < 65535 || l->method != 0);
@@ -182,16 +174,6 @@ int16_t count_selected_floaters(cruiser_group* group) {
         if (container && (!is_group(item) || item->open)) count += count_selected_floaters(container);
     }
     return static_cast<int16_t>(count);
-}
-
-bool asf_are_real_pictures(cruiser_group* group) {
-    for (cruiser* item = first_of(group); item; item = next_in(group, item)) {
-        // The first open group answers for the whole, whatever stands behind it.
-        if (is_group(item) && item->open) return asf_are_real_pictures(static_cast<cruiser_group*>(item));
-        if (!item->selected || item->kind == CruiserKind::Layer) continue;
-        if (!is_group(item) || !is_group_of_all_real_pictures(item)) return false;
-    }
-    return true;
 }
 
 void fasf_group(cruiser_group* group, const item_function& fn, bool force) {
@@ -237,13 +219,6 @@ void for_all_floaters_no_text(cruiser_group* group, const item_function& fn) {
         if (item->kind != CruiserKind::Text && !is_group(item)) fn(item);
         if (container && before->next == item) for_all_floaters_no_text(container, fn);
     }
-}
-
-void redo_flo_list() {
-    init_flo_list();
-    update_void_dispatcher(UpdateCategory::LayerList, false);
-    update_layer_corner_info(false);
-    enable_disable_objects_in_updt_cat(can_align_to_path(), UpdateCategory::AlignToPath, true);
 }
 
 cruiser* active_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
@@ -294,4 +269,67 @@ void name_this_layer(cruiser* item) {
     Str255 format;
     GetIndString(format, kMessageList, index);
     set_cruiser_name_to_highest_number(doc, format, item->name);
+}
+
+// --- Walks in the order of the layer panel
+
+namespace {
+
+// False when the callback has stopped it.
+bool walk_list(cruiser_group* group, const walk_callback& callback, int16_t depth, bool deep, layer_walk& walk) {
+    for (queue *at = group->children.prev, *behind; at != &group->children; at = behind) {
+        behind = at->prev;
+        auto* item = static_cast<cruiser*>(at);
+        item->level = depth;
+        if (callback && !callback(group, item, walk.count, depth)) {
+            walk.stopped_at = item;
+            walk.containing = group;
+            return false;
+        }
+        ++walk.count;
+        cruiser_group* container = as_container(item);
+        if (!container || (is_group(item) && !item->open && !deep)) continue;
+        if (walk_list(container, callback, static_cast<int16_t>(depth + 1), deep, walk)) continue;
+        walk.outermost = item;
+        return false;
+    }
+    return true;
+}
+
+layer_walk walk_from(cruiser_group* root, const walk_callback& callback, int16_t depth, bool deep) {
+    layer_walk walk;
+    if (root) walk_list(root, callback, depth, deep, walk);
+    return walk;
+}
+
+} // namespace
+
+layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback, int16_t depth) {
+    return walk_from(root, callback, depth, false);
+}
+layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth) {
+    return walk_from(root, callback, depth, true);
+}
+
+std::vector<cruiser*> with_members(cruiser* item) {
+    std::vector<cruiser*> all{item};
+    flo_list_traverse_deep(
+        as_container(item), [&](auto, cruiser* member, auto, auto) { return all.push_back(member), true; },
+        static_cast<int16_t>(item->level + 1));
+    return all;
+}
+
+std::vector<cruiser*> selected_items(cruiser_group* root, bool deep) {
+    std::vector<cruiser*> found;
+    const auto note = [&](auto, cruiser* item, auto, auto) {
+        if (item->selected) found.push_back(item);
+        return true;
+    };
+    walk_from(root, note, 1, deep);
+    return found;
+}
+
+std::vector<const cruiser*> selected_layers(canvas* doc) {
+    const std::vector<cruiser*> items = selected_items(doc, true);
+    return {items.begin(), items.end()};
 }

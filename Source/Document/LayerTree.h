@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 // The current layer of the active document; null without either.
 cruiser* active_item();
@@ -54,7 +55,6 @@ void recompute_group_rects(cruiser_group* root); // of all groups in it
 
 bool cruiser_has_transparency(cruiser* item);
 int16_t count_selected_floaters(cruiser_group* group);
-bool asf_are_real_pictures(cruiser_group* group);
 
 using item_function = std::function<void(cruiser*)>;
 // Walkers over the selected items, or all with force; the function may unlink or delete what it is given.
@@ -66,10 +66,26 @@ void for_all_floaters_in_group(cruiser_group* group, const item_function& fn);
 void for_all_floaters_including_group(cruiser_group* group, const item_function& fn);
 void for_all_floaters_no_text(cruiser_group* group, const item_function& fn);
 
-void redo_flo_list();
-
 // In the names of root's items that are made like "Layer %d"; 0 when there is none.
 int highest_number(cruiser_group* root, std::string_view format);
 // Puts the next free number of root's items into a name such as "Layer %d".
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out);
 void name_this_layer(cruiser* item);
+
+// --- Walks. A group comes before its members. The callback may unlink its item or start a walk of its own, and answers
+// false to stop. Each item's `level` is set on the way.
+
+using walk_callback = std::function<bool(cruiser_group* group, cruiser* item, int16_t index, int16_t depth)>;
+struct layer_walk {
+    int16_t count = 0;                   // of the items before the walk ended or stopped
+    cruiser* stopped_at = nullptr;       // null when it ran to its end
+    cruiser_group* containing = nullptr; // whose list holds that item
+    cruiser* outermost = nullptr;        // the child of the root in which it lies
+};
+layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback,
+                             int16_t depth = 1); // not closed groups
+layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth = 1);
+
+std::vector<cruiser*> with_members(cruiser* item);                    // the item and all that it holds, groups too
+std::vector<cruiser*> selected_items(cruiser_group* root, bool deep); // frontmost first
+std::vector<const cruiser*> selected_layers(canvas* doc);             // at any depth, for comparing

@@ -3,34 +3,24 @@
 #include <cstring>
 #include <new>
 
+#include "Frameworks/Renderer/Emap.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Crop.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Qz/File.h"
-#include "Source/Distortion/Mosaic.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/DocumentFile.h"
+#include "Source/Document/DocumentHooks.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/Channels.h"
+#include "Source/Document/MosaicTiles.h"
 #include "Source/Document/Outlines/PathPrimitives.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Overlays/Annotations.h"
-#include "Source/DocumentView/Overlays/Guides.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
-#include "Source/FileIO/DocumentDialogs.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/PaletteObject.h"
-#include "Source/PluginHost/PluginLayers.h"
-#include "Source/Selections/Marquee.h"
-#include "Source/Selections/Reselect.h"
-#include "Source/Shell/DocumentMenus.h"
-#include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/Impasto.h"
-#include "Source/strokes/StrokeDriver.h"
 
 canvas* canvas::main_buffer = nullptr;
+uint32_t window_background_color = 0x1F1F21;
 std::unique_ptr<uint32_t[]> tr_pixels;
 uint32_t* ppof_buf = nullptr;
 int32_t ppof_pixel_cnt = 0;
@@ -43,11 +33,7 @@ picture::picture() {
 
 picture::~picture() {
     if (main_drawing_picture == this) main_drawing_picture = nullptr;
-    if (clone_source == this) {
-        clone_source = nullptr;
-        picture* pattern = GetCurrentPatternFromLibrary();
-        if (pattern && pattern != this) set_clone_to_pattern(pattern);
-    }
+    document_hooks.picture_goes(*this);
     attachment.reset();
     free_annotations(this);
     for (picture_database* db : {&wet_plane, &digital_wet_plane, &mosaic_plane, &depth_plane, &color_plane})
@@ -84,7 +70,7 @@ layer::~layer() {
 }
 
 cruiser_plugin::~cruiser_plugin() {
-    if (plugin) release_plugin(plugin, plugin_flags & kLens, plugin_flags & (kLens | kHoldsPlugin));
+    if (plugin) document_hooks.plugin_goes(*this);
     dispose_cruiser(rendered);
     if (data) DisposeHandle(data);
     if (private_data) DisposeHandle(private_data);
@@ -105,30 +91,25 @@ canvas::~canvas() {
         DeleteEmbeddedCloneSource();
         delete impasto;
         destroy_ghost_info(this);
-        destroy_crop_info(this);
         free_records<undo_stack_entry>(undo_queue, dispose_undo_stack_entry);
         free_records<undo_stack_entry>(redo_queue, dispose_redo_stack_entry);
         free_records<queue>(mosaic_tiles, free_mosaic_tile);
         free_records<queue>(mosaic_attributes, free_mosaic_attributes);
-        cleanup_edges(this);
     }
     dispose_mask_params(this);
 }
 
+void canvas::DeleteEmbeddedCloneSource() { dispose_cruiser(std::exchange(embedded_clone_source, nullptr)); }
+
 void canvas::Invalidate() {
-    if (edit_area) edit_area->Invalidate();
+    if (edit_area) document_hooks.redraw(this, nullptr, false);
 }
 
 void canvas::Invalidate(const Rect& picture_rect) {
-    if (edit_area) edit_area->Invalidate(picture_rect);
+    if (edit_area) document_hooks.redraw(this, &picture_rect, false);
 }
 
-void canvas::UpdateWindowTitle() {
-    if (edit_area) edit_area->UpdateWindowTitle();
-    redo_windows_menu();
-}
-
-void inval_picture_rect(canvas* doc, const Rect* r) { inval_back(doc, nullptr, r, true, true); }
+void inval_picture_rect(canvas* doc, const Rect* r) { document_hooks.redraw(doc, r, true); }
 
 void canvas::setFileName(const TQzString& name) {
     file_name = name;

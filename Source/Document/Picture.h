@@ -8,15 +8,15 @@
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Document/ChangedFlag.h"
 #include "Source/Document/Cruiser.h"
+#include "Source/Document/PageMarks.h"
 #include "Source/Document/ViewTransforms.h"
-#include "Source/DocumentView/Overlays/Grids.h"
 
 class CThumbnails;
 class DigitalWet;
 class UmbrEditArea;
 class UmbrFileType;
+struct CEmap;
 struct crop_info;
-struct emap_impasto;
 struct frisket_backup;
 struct guide_lists_rec;
 struct mask_entry;
@@ -24,6 +24,7 @@ struct multiframe_file;
 struct plugin_record;
 struct pyramid;
 struct ruler_rec;
+struct WaterWays;
 
 // How a reference layer shows its source: a source point lands on the destination point; offsets from it turn by the
 // forwards matrix. The backwards matrix is its inverse. All 16.16.
@@ -91,6 +92,9 @@ struct picture : cruiser_group {
     ~picture() override;
     void Dispose() override;
 
+    // Its colours were changed by others than its own brushes: ink has a new edge there. In its own pixels.
+    virtual void ColoursChanged(const Rect& area) {}
+
     picture_database& plane(PictureLayerType type);
     Rect whole() const { return {0, 0, height, width}; } // in its own pixels
 };
@@ -127,6 +131,11 @@ struct layer : picture, layer_properties {
 
     layer() = default;
     ~layer() override;
+
+    // For water: before its planes get or lose tiles, and afterwards, with their old place as counted now.
+    virtual void StopFlow() {}
+    virtual void KeepWaterInPlace(const Rect& old_planes) {}
+    virtual std::shared_ptr<const WaterWays> WaterForUndo() { return nullptr; }
 };
 
 // A layer whose pixels a plug-in renders.
@@ -188,7 +197,7 @@ struct canvas : picture {
     CanvasTransforms transforms;
 
     bool impasto_shown = false;
-    emap_impasto* impasto = nullptr; // owned, made on first display
+    CEmap* impasto = nullptr; // owned, made on first display
     int16_t display_values[2] = {};
     bool uncompressed = false; // its native file keeps rows as they are
     uint32_t paper_color = 0;
@@ -204,12 +213,12 @@ struct canvas : picture {
     int name_counters[7] = {};
     int16_t mask_name_counter = 1;
     mutable mask_entry* selected_mask = nullptr; // these two follow the masks when they are read: get_selected_mask(),
-    mutable queue masks;                         // and mask_lines() in Selections/Masks/Channels.h
+    mutable queue masks;                         // and mask_lines() in Masks/Channels.h
     int16_t first_mask_row = 0;                  // that the palette shows
     std::vector<marquee_edge> marquee_edges;
-    crop_info* crop = nullptr;
+    std::shared_ptr<crop_info> crop;
     std::unique_ptr<ghost_info> ghost;
-    std::unique_ptr<frisket_backup> reselect;
+    std::shared_ptr<frisket_backup> reselect;
     GoldenGridParam golden_grid;
     LayoutGridParam layout_grid;
     UmbrEditArea* edit_area = nullptr; // the view that shows the document, or null
@@ -312,7 +321,8 @@ void inval_picture_rect(canvas* doc, const Rect* r);
 void free_annotations(picture* p);
 void destroy_ghost_info(canvas* doc);
 
-// Fills what the last tiles have beyond the picture with the window background.
+extern uint32_t window_background_color; // what shows around documents
+// Fills what the last tiles have beyond the picture with it.
 void gray_border(picture* p);
 
 // Start-up: the pixels that displays share.

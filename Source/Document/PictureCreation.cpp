@@ -15,22 +15,13 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/DocumentFile.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/PathPrimitives.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/Overlays/Annotations.h"
-#include "Source/DocumentView/Overlays/Guides.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
-#include "Source/DocumentView/Tools/Tool.h"
-#include "Source/DocumentView/Zoom.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Program/Preferences.h"
-#include "Source/Selections/Marquee.h"
-#include "Source/Selections/SelectionCommands.h"
-#include "Source/WetMedia/Impasto.h"
-#include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
 
@@ -38,11 +29,11 @@ constexpr int kMargin = 50; // of floating layers beyond the document, at least
 constexpr int kWidestMargin = kMargin + kTileSide - 1;
 constexpr uint32_t kAllBits = 0xFFFFFFFF;
 
+} // namespace
+
 bool new_pixels(picture_database& db, picture* owner, int height, int width, uint32_t color) {
     return picture_database::new_database(db, owner, width, height, color, kPixelData, false, 0, 0) && db.valid();
 }
-
-} // namespace
 
 canvas* make_picture(int16_t height, int16_t width, const FSSpec* file, uint32_t color, bool busy_cursor) {
     return make_picture_givendb(height, width, file, picture_database(), color, busy_cursor);
@@ -85,7 +76,7 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->display_values[1] = 7;
     doc->paper_color = color & ~kTopBits;
     doc->resolution = 72;
-    doc->units[1] = doc->units[2] = static_cast<int16_t>(prefs.units);
+    doc->units[1] = doc->units[2] = document_hooks.settings().units;
     doc->units[3] = 1;
     doc->rulers = std::make_unique<ruler_rec>();
     doc->guides = std::make_unique<guide_lists_rec>();
@@ -133,51 +124,18 @@ layer* make_floating_picture(canvas* doc, const Rect* r, uint32_t color) {
     return item;
 }
 
+layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill) {
+    layer* item = make_floating_picture(doc, &bounds, fill);
+    if (!item) return nullptr;
+    item->bounds = bounds;
+    item->offset_h = static_cast<int16_t>(bounds.left - item->origin_h);
+    item->offset_v = static_cast<int16_t>(bounds.top - item->origin_v);
+    return item;
+}
+
 void database_new_picture(picture_database& db, picture* owner) {
     db.set_owner(owner);
     if (db.valid()) RIP_database_new_picture(db);
-}
-
-canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return nullptr;
-    const bool resized = height != doc->height || width != doc->width;
-
-    // The new plane comes first: without it the document stays as it is.
-    picture_database fresh;
-    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTopBits)) {
-        constexpr int16_t kNotReverted = 73;
-        stop_alrt(kNotReverted);
-        return nullptr;
-    }
-
-    for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
-        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
-    if (!resized && !force) return doc;
-
-    doc->selection_from_paths = false;
-    free_frisket_queue(&doc->friskets);
-    free_annotations(doc);
-    set_floating_picture(doc, nullptr);
-    free_records<cruiser>(doc->children, dispose_cruiser);
-    dispose_mask_params(doc);
-    do_selection_none(doc);
-    cleanup_edges(doc);
-
-    if (resized) {
-        doc->color_plane = fresh;
-        database_new_picture(doc->color_plane, doc);
-        doc->height = height;
-        doc->width = width;
-        doc->bounds = doc->whole();
-        if (doc->depth_plane.valid()) {
-            doc->depth_plane.release();
-            create_impasto_db(doc);
-        }
-        if (doc->edit_area) zoom_window(doc->zoom, doc->edit_area, nullptr);
-    }
-    start_mask_list(doc);
-    return doc;
 }
 
 // The part of a row that differs from the plane's background. Only tiles with more than one colour are read.
@@ -339,8 +297,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
         UnionRect(&found, &item->bounds, &changed);
         // Of narrower bounds only the marks around them tell, and a layer whose clear pixels show within them.
         const bool fills = shows_clear_pixels(*item);
-        const bool shows = changed != item->bounds || fills ||
-                           Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster;
+        const bool shows = changed != item->bounds || fills || document_hooks.marks_layers();
         item->bounds = found;
         if (doc && (item->selected || fills) && shows) inval_picture_rect(doc, &changed);
         cruiser* group = doc ? undo_outermost_enclosing_group(doc, item) : nullptr;
@@ -350,8 +307,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
 }
 
 void add_layer_tiles(layer* item, int above, int before, int below, int after) {
-    auto* water = dynamic_cast<water_color_layer*>(item);
-    if (water && water->DriesIn()) water->RunDry();
+    item->StopFlow();
     const Rect old_planes = offset_rect(item->whole(), before * kTileSide, above * kTileSide);
     for (picture_database* db :
          {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane, &item->depth_plane})
@@ -371,7 +327,7 @@ void add_layer_tiles(layer* item, int above, int before, int below, int after) {
             area.seed = offset_point(area.seed, dh, dv);
         OffsetRect(&item->selection_bounds, dh, dv);
     }
-    if (water) water->KeepWaterInPlace(old_planes);
+    item->KeepWaterInPlace(old_planes);
 }
 
 void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
@@ -408,3 +364,11 @@ void normalize_layer_border(layer* item) {
 }
 
 void resume_mem_with_mainbuf() { RIP_memory_prep(RIP_GetDesiredFreeMem()); }
+
+void share_pyramid(pyramid* levels) { ++levels->use_count; }
+
+void dispose_pyramid(pyramid* levels) {
+    if (--levels->use_count > 0) return;
+    std::ranges::for_each(levels->levels, dispose_picture_scrap);
+    delete levels;
+}

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Picture.h"
 
 inline constexpr int16_t kLargestSide = 16382;
@@ -20,13 +21,22 @@ layer* make_picture_scrap(layer* target, int16_t height, int16_t width, uint32_t
 // offsets to the rectangle's corner less origin_h and origin_v, and its bounds to the rectangle.
 layer* make_floating_picture(canvas* doc, const Rect* r, uint32_t color);
 
+// An empty layer with these bounds and a margin, linked nowhere; null when memory is short or it would be too large.
+layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill = kClearPixel);
+
 inline void dispose_picture(picture* p) { dispose_cruiser(p); }
 inline void dispose_picture_scrap(picture* p) { dispose_cruiser(p); }
 
-void database_new_picture(picture_database& db, picture* owner);
+// A source of reference layers and its halved copies.
+struct pyramid {
+    std::vector<picture*> levels; // the source first, shared; each of the others is half as large as the one before
+    int use_count = 1;
+};
+void share_pyramid(pyramid* levels);   // one more layer shows them
+void dispose_pyramid(pyramid* levels); // one less
 
-// Empties the active document so that a file can be read into it again.
-canvas* revert_picture(int16_t height, int16_t width, const FSSpec* file, bool force);
+bool new_pixels(picture_database& db, picture* owner, int height, int width, uint32_t color); // false without memory
+void database_new_picture(picture_database& db, picture* owner);
 
 // The smallest document rectangle with all pixels that are not clear, nor hidden by the mask; false when all are.
 bool compute_minimum_picture_bounds(picture* p, Rect* out, const layer_mask* mask = nullptr);

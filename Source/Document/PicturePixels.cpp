@@ -1,10 +1,9 @@
 #include "Source/Document/PicturePixels.h"
 
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Selections/MaskedPixels.h"
-#include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <algorithm>
 #include <bit>
@@ -56,7 +55,7 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
             (*plane)->pb_put(row, area.left, width, values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
-    if (p->kind == CruiserKind::LiquidInk) static_cast<liquid_ink_layer*>(p)->m2d_draw_R(&area); // its new edge
+    p->ColoursChanged(area);
 }
 
 void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {
@@ -129,4 +128,40 @@ void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* ou
         step->color->pb_get_combined(target->color_plane, row, col, n, out);
     else
         target->color_plane->pb_get(row, col, n, out);
+}
+
+Rect own_rect(const picture& p, Rect in_document) {
+    OffsetRect(&in_document, -p.offset_h, -p.offset_v);
+    return in_document;
+}
+
+Rect document_rect(const picture& p, Rect own) {
+    OffsetRect(&own, p.offset_h, p.offset_v);
+    return own;
+}
+
+static uint16_t weight_of(uint32_t pixel) { return static_cast<uint16_t>((pixel >> 24) * 257); }
+
+uint32_t mix_paint(uint32_t from, uint32_t to, uint16_t weight) {
+    const uint32_t mixed = mix_colors_mask(from, to, weight);
+    if (top_byte(from) == top_byte(to)) return mixed;
+    const uint32_t first = (255 - top_byte(from)) * (65535u - weight), second = (255 - top_byte(to)) * weight;
+    const uint32_t sum = first + second;
+    if (sum == 0) return mixed;
+    uint32_t pixel = mixed & kTopBits;
+    for (const int shift : {0, 8, 16})
+        pixel |= ((from >> shift & 255) * first + (to >> shift & 255) * second + sum / 2) / sum << shift;
+    return pixel;
+}
+
+void mask_restore(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n) {
+    for (int i = 0; i < n; ++i)
+        new_row[i] = (old_row[i] & 0xFF000000) | mix_colors(new_row[i], old_row[i], weight_of(mask_row[i]));
+}
+
+void mask_restore(uint32_t* new_row, const uint32_t* old_row, int16_t n) { mask_restore(new_row, old_row, old_row, n); }
+
+void mask_restore_alpha(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n) {
+    for (int i = 0; i < n; ++i)
+        new_row[i] = mix_paint(new_row[i], old_row[i], weight_of(mask_row[i]));
 }

@@ -1,15 +1,15 @@
 #include "Source/Document/PixelEdit.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -124,7 +124,7 @@ void PixelEdit::dry_first() const {
 PixelEdit::~PixelEdit() {
     if (step_ && step_ == newest_undo_step(&target_.document())) {
         step_->meta_group = 0; // the steps before it stay
-        undo(true);
+        document_hooks.take_back();
     }
 }
 

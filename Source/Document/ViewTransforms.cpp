@@ -4,7 +4,6 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/Overlays/GridOverlay.h"
 
 namespace {
 
@@ -155,16 +154,4 @@ void canvas::_raster_bounding_longrect(const Rect* r, long_rect* out) const {
     int32_t corners[8];
     _picture_rect_to_raster_longrect4(r ? r : &all, corners);
     longrect4Bounds(corners, out);
-}
-
-void canvas::SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snapped) const {
-    Point from, to;
-    _window_point_to_picture_fixed(*window_point, picture_fixed);
-    _picture_fixed_to_window_point(picture_fixed, &from);
-    snap_point_to_grid(picture_fixed);
-    if (snapped) std::copy_n(picture_fixed, 2, snapped);
-    _picture_fixed_to_window_point(picture_fixed, &to);
-    // Not along the lines of a grid that has them one way only: the way there and back rounds twice.
-    if (global_grid_definition.has_lines(0) || to.h != from.h) window_point->h = to.h;
-    if (global_grid_definition.has_lines(1) || to.v != from.v) window_point->v = to.v;
 }

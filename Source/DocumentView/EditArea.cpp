@@ -6,6 +6,7 @@
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
@@ -21,6 +22,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
 
 #include <map>
@@ -322,3 +324,8 @@ void UmbrEditArea::UpdateWindowTitle() {
 }
 
 void UmbrEditArea::OnActivate(bool active) { document->SwitchCloneSource(active); }
+
+void canvas::UpdateWindowTitle() {
+    if (edit_area) edit_area->UpdateWindowTitle();
+    redo_windows_menu();
+}

@@ -11,6 +11,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"

@@ -2,14 +2,13 @@
 // its note is the address that the area leads to.
 #pragma once
 
+#include "Source/Document/Cruiser.h"
+
 #include <cstdint>
 #include <string>
 
 struct canvas;
 
-// Bits of cruiser::flags. Of the three forms the first counts.
-inline constexpr uint32_t kMapArea = 0x400, kMapRectangle = 0x800, kMapOval = 0x1000, kMapOutline = 0x2000;
-inline constexpr uint32_t kMapBits = kMapArea | kMapRectangle | kMapOval | kMapOutline;
 inline constexpr uint32_t kMapDefault = 0x800; // of the document: its note is the address of all that is left
 
 // Without areas a map leads nowhere.

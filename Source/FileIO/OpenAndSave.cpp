@@ -1,5 +1,5 @@
 #include "Source/FileIO/OpenAndSave.h"
-#include "Source/Document/SavedStateGuard.h"
+#include "Source/CanvasOps/SavedStateGuard.h"
 
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Basics/Resources.h"
@@ -16,6 +16,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/BezierPaths.h"
@@ -44,7 +45,6 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Text/TextPanel.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/WatercolourDrying.h"
 #include "Source/Workspaces/Templates.h"

@@ -9,7 +9,7 @@
 #include "Source/Palettes/Controls/Pictures.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/Controls/Sliders.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/Lists/ThumbnailLists.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"

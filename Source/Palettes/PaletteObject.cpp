@@ -12,7 +12,6 @@
 #include "Source/Program/SharedMenus.h"
 #include "Source/Shell/Commands/CustomCommands.h"
 
-uint32_t window_background_color = 0x1F1F21;
 OwnedHandle palette_background;
 bool background_8_bit = false;
 

@@ -21,8 +21,6 @@ struct palette_obj;
 struct palette_state;
 struct score_card_object;
 
-extern uint32_t window_background_color; // what shows around documents
-
 // Controls in the order in which they are drawn. It owns them.
 class TQueue {
 public:

@@ -12,7 +12,7 @@
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/InfoPalette.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/Lists/ThumbnailLists.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Program/SettingsRecords.h"
 #include "Source/Scripting/Controls.h"

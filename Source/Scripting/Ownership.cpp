@@ -2,11 +2,11 @@
 
 #include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/WindowLifeCycle.h"

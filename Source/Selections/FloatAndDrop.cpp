@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/MetaUndo.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
@@ -15,6 +16,8 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -22,7 +25,8 @@
 #include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/PicturePixels.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -49,7 +53,7 @@
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
-#include "Source/WetMedia/DigitalWet.h"
+#include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <ranges>
@@ -517,3 +521,27 @@ void CMDDuplicateFloater(const CMDParams&) {
     if (canvas::main_buffer) duplicate_selected_floaters(canvas::main_buffer);
 }
 COMMAND_HANDLER(float_duplicate, [] { duplicate_selected_floaters(canvas::main_buffer); })
+
+// --- Undo
+
+namespace {
+
+struct translated : undo_item {
+    cruiser* item;
+    int16_t dx, dy;
+
+    translated(cruiser* item, int16_t dx, int16_t dy) : item(item), dx(dx), dy(dy) {}
+    void replay(undo_stack_entry&, bool undoing) override {
+        const int way = undoing ? -1 : 1;
+        move_floater(item, static_cast<int16_t>(way * dx), static_cast<int16_t>(way * dy));
+        for (const cruiser* moved : with_members(item))
+            CThumbnails::Forget(moved), CThumbnails::Forget(moved->layer_mask);
+    }
+    bool shows_itself() const override { return true; }
+};
+
+} // namespace
+
+void add_undo_trans(cruiser* item, int16_t dx, int16_t dy) {
+    add_undo_item(std::make_unique<translated>(item, dx, dy));
+}

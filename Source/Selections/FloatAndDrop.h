@@ -54,3 +54,5 @@ void rec_float_delta_move(int16_t dx, int16_t dy);
 
 // Leaves copies selected in their places, as a step of undo and with a record. False when there are none.
 bool duplicate_selected_floaters(canvas* doc);
+
+void add_undo_trans(cruiser* item, int16_t dx, int16_t dy); // that move_floater has moved it

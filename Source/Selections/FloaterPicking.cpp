@@ -8,8 +8,10 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/OutlineStroke.h"
@@ -17,7 +19,6 @@
 #include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -36,7 +37,6 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextTool.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 bool copy_memory_error = false;
 

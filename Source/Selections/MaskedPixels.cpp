@@ -34,36 +34,6 @@
 
 namespace {
 
-uint16_t weight_of(uint32_t pixel) { return static_cast<uint16_t>((pixel >> 24) * 257); }
-
-} // namespace
-
-uint32_t mix_paint(uint32_t from, uint32_t to, uint16_t weight) {
-    const uint32_t mixed = mix_colors_mask(from, to, weight);
-    if (top_byte(from) == top_byte(to)) return mixed;
-    const uint32_t first = (255 - top_byte(from)) * (65535u - weight), second = (255 - top_byte(to)) * weight;
-    const uint32_t sum = first + second;
-    if (sum == 0) return mixed;
-    uint32_t pixel = mixed & kTopBits;
-    for (const int shift : {0, 8, 16})
-        pixel |= ((from >> shift & 255) * first + (to >> shift & 255) * second + sum / 2) / sum << shift;
-    return pixel;
-}
-
-void mask_restore(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n) {
-    for (int i = 0; i < n; ++i)
-        new_row[i] = (old_row[i] & 0xFF000000) | mix_colors(new_row[i], old_row[i], weight_of(mask_row[i]));
-}
-
-void mask_restore(uint32_t* new_row, const uint32_t* old_row, int16_t n) { mask_restore(new_row, old_row, old_row, n); }
-
-void mask_restore_alpha(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n) {
-    for (int i = 0; i < n; ++i)
-        new_row[i] = mix_paint(new_row[i], old_row[i], weight_of(mask_row[i]));
-}
-
-namespace {
-
 constexpr int16_t kFilling = 47; // in string list 1
 constexpr uint32_t kClear = kUnselected << 24;
 

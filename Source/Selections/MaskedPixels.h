@@ -17,13 +17,5 @@ void clear_floating_selection_mask(canvas* doc, const Rect* r);
 // Outside the selection the pixels of the open undo step come back.
 void under_mask(picture* p, const Rect* r);
 
-// Two pixels of a layer: a colour counts as much as it covers, and what is clear has none.
-uint32_t mix_paint(uint32_t from, uint32_t to, uint16_t weight);
-
-// The top bytes of mask_row, or of old_row, say how much of the old colour comes back: 255 all of it.
-void mask_restore(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n);
-void mask_restore(uint32_t* new_row, const uint32_t* old_row, int16_t n);
-void mask_restore_alpha(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n);
-
 // The Delete key: what is selected in the selected mask, the current layer or the picture; else the selected layers.
 void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters);

@@ -26,9 +26,6 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
-int16_t drag_delta_x = 0;
-int16_t drag_delta_y = 0;
-
 bool are_floating_selections(cruiser_group* group) {
     for (cruiser* item : listed<cruiser>(group->children)) {
         const bool open_group = item->kind == CruiserKind::Group && item->open;
@@ -38,33 +35,6 @@ bool are_floating_selections(cruiser_group* group) {
             return true;
     }
     return false;
-}
-
-namespace {
-
-bool any_has_flag(const queue& paths, uint16_t flag) {
-    for (const frisket* path : listed<const frisket>(paths)) {
-        if (path->group ? any_has_flag(path->holes, flag) : (path->flags & flag) != 0) return true;
-    }
-    return false;
-}
-
-bool is_document(const canvas* doc) { return doc && doc->kind == CruiserKind::Layer && doc->is_document; }
-
-} // namespace
-
-bool is_floating(canvas* doc) { return is_document(doc) && doc->current_layer; }
-bool are_selected_friskets(const picture* p) { return any_has_flag(p->friskets, frisket::kSelected); }
-bool are_rendered_friskets(const picture* p) { return any_has_flag(p->friskets, frisket::kRendered); }
-
-bool is_selection(canvas* doc, bool* is_rect) {
-    if (is_rect) *is_rect = false;
-    if (!is_document(doc) || !doc->selection_active) return false;
-    if (doc->rect_selection) {
-        if (is_rect) *is_rect = true;
-        return true;
-    }
-    return doc->selection_pixels || are_rendered_friskets(doc);
 }
 
 bool has_selected_pixels(const canvas& doc) {
@@ -86,7 +56,7 @@ void drop_pending_floater(canvas* doc) {
 
 effect_target is_selection_effect(canvas* doc, bool keep_floaters) {
     effect_target target;
-    if (!is_document(doc) || !doc->GetEditArea()) return target;
+    if (!doc || !doc->is_document || !doc->GetEditArea()) return target;
     const mask_entry* mask = doc->get_selected_mask();
     const bool on_channel = mask && mask->kind == MaskKind::DocumentChannel;
     if (!on_channel && !keep_floaters) drop_pending_floater(doc);

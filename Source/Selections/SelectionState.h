@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
-#include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Document/Selection.h"
 
 class UmbrEditArea;
 struct canvas;
@@ -10,22 +10,11 @@ struct cruiser;
 struct cruiser_group;
 struct picture;
 
-// The top byte of a document's pixel tells how far it lies outside the selection.
-inline constexpr uint32_t kUnselected = 255;
-constexpr uint32_t selected_amount(uint32_t pixel) { return kUnselected - top_byte(pixel); }
-constexpr bool counts_as_selected(uint32_t pixel) { return top_byte(pixel) < 128; } // for outlines and hits
-
-// is_rect tells whether the selection is a plain rectangle.
-bool is_selection(canvas* doc, bool* is_rect);
 // Whether the page has anything selected, also out of force.
 bool has_selected_pixels(const canvas& doc);
 bool in_a_selection(canvas* doc, Point where);
 
 bool are_floating_selections(cruiser_group* group);
-bool is_floating(canvas* doc); // a layer is current
-// Whether any selection path, also inside groups, is selected or part of the selection.
-bool are_selected_friskets(const picture* p);
-bool are_rendered_friskets(const picture* p);
 
 // Merges what floats over the current layer into it, or the current one into the layer that it floats over.
 void drop_pending_floater(canvas* doc);
@@ -64,7 +53,3 @@ void scissor(const picture* p, Point* point, int16_t margin);             // int
 void constrain_rect(const Point* anchor, const Point* current, Rect* out, const Rect* limits, int16_t margin,
                     double ratio);
 void make_item_name(cruiser* item);
-
-// The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.
-extern int16_t drag_delta_x;
-extern int16_t drag_delta_y;

@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/BezierPaths.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"

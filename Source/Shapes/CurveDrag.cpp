@@ -2,11 +2,11 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Engines/RootSolvers.h"
+#include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Core/PlaneVectors.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Outlines/ShapeGeometry.h"
-#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"

@@ -1,10 +1,10 @@
 #include "Source/Shapes/PointSelection.h"
 
+#include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/OutlineStroke.h"
 #include "Source/Document/Outlines/ShapeGeometry.h"
-#include "Source/Document/SavedStateGuard.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"

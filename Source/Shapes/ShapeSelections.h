@@ -5,8 +5,6 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionCommands.h"
 
-// Of the fill or of the stroke; null when there is no such outline.
-std::unique_ptr<frisket> shape_to_frisket(shape* item, bool stroke);
 // Combines the fill of a shape of the document with its selection, and removes the shape: into the open step of undo
 // with keep_undo, else for good.
 bool shape_to_selection(canvas* doc, shape* item, SelectionStyle style, bool keep_undo, bool record);

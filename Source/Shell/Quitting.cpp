@@ -12,6 +12,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Display/BandPainter.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"

@@ -5,6 +5,7 @@
 #include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -46,6 +47,7 @@ void show_document() {
     if (masks || pixels) update_void_dispatcher(UpdateCategory::MaskList, false);
     if (pixels) update_void_dispatcher(UpdateCategory::InfoPreview, false);
     if (pixels) show_painted_pattern();
+    if (take_change(Change::clone_source)) update_void_dispatcher(UpdateCategory::CloneSource, false);
     if (layers || pixels) {
         show_paint_in_thumbnail();
         display_brush_caution_icon();
@@ -129,6 +131,7 @@ void show_changes() {
     if (full_playback || in_modal_menu_state || !take_change(Change::commands)) return;
     menu_update();
     undo_paste_enables();
+    update_undo_redo_state();
     mark_clone_source();
     UpdateUnderpaintingControls(); // dim while another source than the picture's own is cloned
 }

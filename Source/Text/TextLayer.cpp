@@ -2,14 +2,15 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/FilledText.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTool.h"
@@ -45,6 +46,23 @@ std::string OnOneLine(const CText& text) {
 text_cruiser::~text_cruiser() {
     forget_text(this);
     delete text;
+}
+
+void text_cruiser::Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) {
+    if (text) text->Render(view, pixels, rows, columns, rect);
+}
+
+void text_cruiser::RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns,
+                                const Rect* rect) {
+    if (text) text->RenderOpaque(view, pixels, rows, columns, rect);
+}
+
+bool text_cruiser::LetsThrough() const {
+    const auto mixes = [](const TStandardProperties& part) {
+        return part.opacity < 1 || (part.method != kCombineDefault && part.method != kCombineNormal);
+    };
+    return text && (mixes(text->Parameters().body) ||
+                    (text->GetShadowMethod() != kNoShadow && mixes(text->Parameters().shadow)));
 }
 
 CText::CText(text_cruiser* layer, float resolution)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Platform/Events/ClickMemory.h"
-#include "Source/Document/Cruiser.h"
+#include "Source/Document/TextItem.h"
 #include "Source/Text/TextOnCurve.h"
 
 #include <optional>
@@ -116,7 +116,7 @@ private:
     ClickMemory fLastClick{3};
 };
 
-struct text_cruiser : cruiser {
+struct text_cruiser : text_item {
     CText* text = nullptr; // owned
 
     text_cruiser() { kind = CruiserKind::Text; }
@@ -124,6 +124,11 @@ struct text_cruiser : cruiser {
     text_cruiser(const text_cruiser&) = default;
     text_cruiser& operator=(const text_cruiser&) = default;
     ~text_cruiser() override;
+
+    void Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) override;
+    void RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns,
+                      const Rect* rect) override;
+    bool LetsThrough() const override;
 };
 
 // An empty text at a 16.16 place, in the current colour and the panel's font and size, linked nowhere.

@@ -3,6 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/TokenForms.h"

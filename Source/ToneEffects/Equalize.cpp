@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/Program/Commands/LastEffect.h"
 #include "Source/Scripting/SessionChannel.h"

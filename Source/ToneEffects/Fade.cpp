@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -18,7 +19,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/ToneEffects/EffectDialog.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 

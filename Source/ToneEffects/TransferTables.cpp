@@ -4,6 +4,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/DocumentView/BesidePicture.h"
 #include "Source/DocumentView/ViewTokens.h"
@@ -18,13 +19,6 @@
 
 #include <numeric>
 
-bool unity_transfer = true;
-bool transfer_everywhere = false;
-uint8_t transfer_table_red[256];
-uint8_t transfer_table_green[256];
-uint8_t transfer_table_blue[256];
-uint8_t transfer_table_alpha[256];
-
 void set_all_transfer_tables(const uint8_t* table) {
     for (uint8_t* each : {transfer_table_red, transfer_table_green, transfer_table_blue, transfer_table_alpha})
         std::copy_n(table, 256, each);
@@ -36,14 +30,6 @@ void set_unity_transfer() {
     set_all_transfer_tables(same);
     unity_transfer = true;
     transfer_everywhere = false;
-}
-
-void transfer_pixels(const uint32_t* from, uint32_t* to, int32_t count) {
-    for (int32_t i = 0; i < count; ++i) {
-        const uint32_t pixel = from[i];
-        to[i] = (to[i] & ~kColourBits) | transfer_table_red[pixel >> 16 & 255] << 16 |
-                transfer_table_green[pixel >> 8 & 255] << 8 | transfer_table_blue[pixel & 255];
-    }
 }
 
 void transfer_mask(const uint32_t* from, uint32_t* to, int32_t count) {

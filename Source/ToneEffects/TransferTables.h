@@ -1,25 +1,16 @@
-// Corrections that map each level of a channel to another: a table for each channel. Unless unity_transfer is set,
-// documents are shown through them, which is the preview of these effects.
+// Corrections that map each level of a channel to another, by a table for each channel.
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "Source/Document/Display/LevelTables.h"
 
 #include <functional>
 
 struct EffectPass;
 
-extern bool unity_transfer;
-extern uint8_t transfer_table_red[256];
-extern uint8_t transfer_table_green[256];
-extern uint8_t transfer_table_blue[256];
-extern uint8_t transfer_table_alpha[256];
-
-extern bool transfer_everywhere; // the display shows it beyond the selection too
-
 void set_unity_transfer();
 void set_all_transfer_tables(const uint8_t* table);
-// The colours, or only the top bytes; the other bytes of `to` stay.
-void transfer_pixels(const uint32_t* from, uint32_t* to, int32_t count);
+// Only the top bytes, as transfer_pixels does the colours.
 void transfer_mask(const uint32_t* from, uint32_t* to, int32_t count);
 
 // Writes the tables into the picture, or into the mask that is selected. False when

@@ -8,11 +8,11 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/ViewTokens.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Program/Commands/MenuCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -97,7 +97,7 @@ emap_impasto& lighting_of(canvas* doc) {
         doc->impasto->init_lightvec();
         doc->impasto->compute_map();
     }
-    return *doc->impasto;
+    return static_cast<emap_impasto&>(*doc->impasto);
 }
 
 bool has_thick_paint(const cruiser& item) {
@@ -310,7 +310,7 @@ bool list(session_channel* channel) {
 bool play(const recorded_lighting& l) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !create_impasto(doc)) return false;
-    emap_impasto& emap = *doc->impasto;
+    emap_impasto& emap = lighting_of(doc);
     const emap_impasto before = emap;
     const auto share = [](int percent) { return static_cast<int16_t>(percent * kWhole / 100); };
     emap.amount = l.amount, emap.picture = share(l.picture), emap.shine = share(l.shine), emap.refl = share(l.refl);

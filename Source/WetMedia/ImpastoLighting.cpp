@@ -33,7 +33,7 @@ class LightingDialog : public CDialogHandler {
 public:
     explicit LightingDialog(canvas& doc)
         : CDialogHandler(299, UmbrEditArea::GetCurrent()->GetWindow(), last_position ? &*last_position : nullptr),
-          doc_(doc), emap_(*doc.impasto), before_(emap_) {
+          doc_(doc), emap_(lighting_of(&doc)), before_(emap_) {
         if (!Dialog()) return;
         if (!last_position) place_beside_picture(Dialog());
         static constexpr struct {

@@ -30,6 +30,7 @@ struct liquid_ink_layer : layer {
 
     // Makes the visible pixels of a part anew; null for all.
     void m2d_draw_R(const Rect* r);
+    void ColoursChanged(const Rect& area) override { m2d_draw_R(&area); }
 
 private:
     void DrawPart(const Rect& area, const CEmap* light);

@@ -128,6 +128,10 @@ void water_color_layer::RunDry() {
     }
 }
 
+void water_color_layer::StopFlow() {
+    if (DriesIn()) RunDry();
+}
+
 const canvas* water_color_layer::DriesIn() const { return drying ? &drying->doc : nullptr; }
 
 water_color_layer* flowing_layer(const canvas& doc) {

@@ -50,8 +50,9 @@ struct water_color_layer : layer {
     WaterWays Ways();
     // After its planes were read or exchanged. Without ways, its water flows as the brush in hand says.
     void FindWater(const WaterWays& = {});
-    // After tiles came or went: where the planes were, as counted now.
-    void KeepWaterInPlace(const Rect& old_planes);
+    void StopFlow() override;
+    void KeepWaterInPlace(const Rect& old_planes) override;
+    std::shared_ptr<const WaterWays> WaterForUndo() override { return std::make_shared<WaterWays>(Ways()); }
 
 private:
     struct Pace;

@@ -25,7 +25,7 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/Lists/ThumbnailLists.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"

@@ -10,6 +10,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -18,7 +19,6 @@
 #include "Source/Program/Preferences.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 void rec_dry() { rec_token(token_dry); }
 

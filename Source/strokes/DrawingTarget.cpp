@@ -9,6 +9,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -27,9 +28,6 @@
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 
-picture* main_drawing_picture = nullptr;
-canvas* main_drawing_buffer = nullptr;
-mask_entry* main_drawing_mask = nullptr;
 undo_stack_entry* main_drawing_undo = nullptr;
 
 namespace {

@@ -13,6 +13,8 @@
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -25,7 +27,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeHints.h"
 #include "Source/strokes/StrokeLibrary.h"
 #include "Source/strokes/StrokeTokens.h"
@@ -274,7 +275,8 @@ void draw_end() {
     const bool was_multi = std::exchange(recording_for_multi, false);
     const bool painted = std::exchange(stroke_has_engine, false) || was_multi;
     if (std::exchange(stroke_in_script, false)) rec_stroke_end();
-    if (!painted) return remove_clone_marker();
+    if (prefs.flags & prefs_record::kUpdateCloneSource) remove_clone_marker();
+    if (!painted) return;
 
     if (was_multi) {
         replay_multi(0, 0, true);
@@ -284,7 +286,6 @@ void draw_end() {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
     }
-    remove_clone_marker(); // which the last dabs have moved
     tell_if_stroke_surprises();
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();

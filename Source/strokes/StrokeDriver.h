@@ -31,9 +31,6 @@ picture* get_drawing_buffer(); // what would be chosen; null without a document
 void clear_drawing_buffer();   // to be called when a document goes
 bool IsLayerLocked();
 
-extern picture* main_drawing_picture;
-extern canvas* main_drawing_buffer; // its document
-extern mask_entry* main_drawing_mask;
 extern undo_stack_entry* main_drawing_undo;
 
 // Opens the undo step of a stroke. The engine asks for it with the first dab, through the second form.

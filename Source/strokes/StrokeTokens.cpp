@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
@@ -145,7 +146,6 @@ void flush(session_channel* channel, std::vector<BrushSavePnt>& points) {
 
 } // namespace
 
-std::optional<Fixed> played_page_angle;
 static std::optional<bool> played_straight;
 
 bool stroke_is_straight() { return played_straight.value_or(get_draw_style_brush_value()); }

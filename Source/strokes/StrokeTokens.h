@@ -17,8 +17,6 @@ void rec_stroke_end();
 void flush_stroke_buffer();                                       // points wait until there are enough for a token
 void flush_stroke_buffer_direct(struct session_channel* channel); // those of a text that is being read
 
-// How far the page was turned on which the stroke was painted that a script plays now, in radians.
-extern std::optional<Fixed> played_page_angle;
 // Whether the stroke that is painted now is a straight line, as the tool or the script that plays says.
 bool stroke_is_straight();
 

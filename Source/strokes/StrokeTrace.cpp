@@ -8,6 +8,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/SelectionState.h"
 

@@ -33,6 +33,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/MaskCommands.h"
+#include "Source/Shapes/ShapesToLayers.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
@@ -280,18 +281,14 @@ layer* collapse_group(cruiser_group* group) {
     return flat;
 }
 
-picture* cruiser::CreateLMCache() {
-    DestroyLMCache();
-    if (kind == CruiserKind::Layer) return static_cast<picture*>(this);
-    layer* cache = make_flat_layer(this);
-    if (!cache) return nullptr;
-    const bool viewed = std::exchange(view_mask, false);
-    collapse_proc(this, cache, false, false);
-    view_mask = viewed;
-    if (kind == CruiserKind::Shape || kind == CruiserKind::Text) cache->method = method_of(this);
-    cache_dirty = false;
-    cached_picture = cache;
-    return cache;
+layer* flattened(cruiser* item) {
+    layer* flat = make_flat_layer(item);
+    if (!flat) return nullptr;
+    const bool viewed = std::exchange(item->view_mask, false);
+    collapse_proc(item, flat, false, false);
+    item->view_mask = viewed;
+    if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) flat->method = method_of(item);
+    return flat;
 }
 
 bool group_needs_commit(cruiser* item) {

@@ -32,3 +32,5 @@ bool commit_all_dialog(cruiser* item);
 void convert_to_floater();
 // The same for the plug-in layers of a document that has been opened, also in groups. All else stays as it was saved.
 void commit_all_layers();
+
+layer* flattened(cruiser* item); // shows it as it is, linked nowhere; null without memory

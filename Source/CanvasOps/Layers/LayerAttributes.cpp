@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/BlendMenu.h"
 #include "Source/CanvasOps/Layers/LayerHints.h"
 #include "Source/CanvasOps/Layers/LayerPixels.h"
+#include "Source/CanvasOps/Layers/LayerRows.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
@@ -16,12 +17,14 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PicturePixels.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Redraw.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -583,4 +586,11 @@ bool proc_depth_compositing_method(int16_t mode, session_channel* channel, token
     set_composite_depth_method(static_cast<int16_t>(method));
     respond_composite_depth_menu();
     return true;
+}
+
+void redo_flo_list() {
+    init_flo_list();
+    update_void_dispatcher(UpdateCategory::LayerList, false);
+    update_layer_corner_info(false);
+    enable_disable_objects_in_updt_cat(can_align_to_path(), UpdateCategory::AlignToPath, true);
 }

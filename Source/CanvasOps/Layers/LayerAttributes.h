@@ -42,3 +42,5 @@ void restore_frisket(picture* item); // its selected paths become its transparen
 int16_t get_item_mask_value(); // of the current layer, counted from 0
 void item_popup_changed(layer* item, int16_t mode);
 void masking_floating_respond_proc(int16_t mode); // of the current layer, recorded
+
+void redo_flo_list(); // shows the list of layers anew

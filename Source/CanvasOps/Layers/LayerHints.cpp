@@ -7,6 +7,7 @@
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/SelectionState.h"

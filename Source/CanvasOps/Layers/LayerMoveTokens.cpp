@@ -6,7 +6,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenForms.h"

@@ -1,12 +1,12 @@
 #include "Source/CanvasOps/Layers/LayerPixels.h"
 
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -22,16 +22,6 @@ uint32_t masked_cell(uint32_t cell, uint32_t outside, picture_plane plane, const
 
 } // namespace
 
-Rect own_rect(const picture& p, Rect in_document) {
-    OffsetRect(&in_document, -p.offset_h, -p.offset_v);
-    return in_document;
-}
-
-Rect document_rect(const picture& p, Rect own) {
-    OffsetRect(&own, p.offset_h, p.offset_v);
-    return own;
-}
-
 bool is_clear(const picture_database& plane, const Rect& own_area) {
     if (!plane.valid()) return true;
     std::vector<uint32_t> row(RectWidthOf(own_area));
@@ -45,15 +35,6 @@ bool is_clear(const picture_database& plane, const Rect& own_area) {
 bool is_reference_layer(const cruiser* item) {
     return item && !item->is_document && item->kind == CruiserKind::Layer &&
            static_cast<const layer*>(item)->is_reference();
-}
-
-layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill) {
-    layer* item = make_floating_picture(doc, &bounds, fill);
-    if (!item) return nullptr;
-    item->bounds = bounds;
-    item->offset_h = static_cast<int16_t>(bounds.left - item->origin_h);
-    item->offset_v = static_cast<int16_t>(bounds.top - item->origin_v);
-    return item;
 }
 
 bool assure_plane(picture& p, picture_plane plane, const picture& model) {

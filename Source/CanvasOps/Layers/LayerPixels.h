@@ -3,27 +3,15 @@
 
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PicturePixels.h"
 
 using picture_plane = picture_database picture::*;
 inline constexpr picture_plane kPicturePlanes[] = {&picture::color_plane, &picture::depth_plane, &picture::wet_plane,
                                                    &picture::digital_wet_plane, &picture::mosaic_plane};
 
-// A layer's pixel made clearer or less clear. Where nothing was painted it stays the plain clear pixel, which hidden
-// paint never is.
-constexpr uint32_t with_transparency(uint32_t pixel, uint32_t byte) {
-    constexpr uint32_t kHiddenBlack = kClearPixel + 1;
-    if (pixel == kClearPixel) return pixel;
-    const uint32_t changed = with_top_byte(pixel == kHiddenBlack ? 0 : pixel, byte);
-    return changed == kClearPixel ? kHiddenBlack : changed;
-}
-
-Rect own_rect(const picture& p, Rect in_document);
-Rect document_rect(const picture& p, Rect own);
 bool is_reference_layer(const cruiser* item);
 bool is_clear(const picture_database& plane, const Rect& own_area); // without any paint
 
-// An empty layer with these bounds and a margin, linked nowhere; null when memory is short or it would be too large.
-layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill = kClearPixel);
 // Gives a picture a plane like another's, unless it has one. False when memory is short.
 bool assure_plane(picture& p, picture_plane plane, const picture& model);
 void exchange_planes_and_place(picture& a, picture& b);

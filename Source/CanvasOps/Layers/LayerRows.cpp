@@ -4,7 +4,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/Lists/ThumbnailLists.h"
 #include "Source/Palettes/UpdateCategories.h"
 
 #include <algorithm>

@@ -1,14 +1,15 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/SavedStateGuard.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Program/Preferences.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -21,46 +22,8 @@ namespace {
 
 bool is_group(const cruiser* item) { return item && item->kind == CruiserKind::Group; }
 
-// False when the callback has stopped it.
-bool walk_list(cruiser_group* group, const walk_callback& callback, int16_t depth, bool deep, layer_walk& walk) {
-    for (queue *at = group->children.prev, *behind; at != &group->children; at = behind) {
-        behind = at->prev;
-        auto* item = static_cast<cruiser*>(at);
-        item->level = depth;
-        if (callback && !callback(group, item, walk.count, depth)) {
-            walk.stopped_at = item;
-            walk.containing = group;
-            return false;
-        }
-        ++walk.count;
-        cruiser_group* container = as_container(item);
-        if (!container || (is_group(item) && !item->open && !deep)) continue;
-        if (walk_list(container, callback, static_cast<int16_t>(depth + 1), deep, walk)) continue;
-        walk.outermost = item;
-        return false;
-    }
-    return true;
-}
-
-layer_walk walk_from(cruiser_group* root, const walk_callback& callback, int16_t depth, bool deep) {
-    layer_walk walk;
-    if (root) walk_list(root, callback, depth, deep, walk);
-    return walk;
-}
-
 layer_walk walk_to(const cruiser* wanted) {
     return flo_list_traverse(canvas::main_buffer, [wanted](auto, cruiser* item, auto, auto) { return item != wanted; });
-}
-
-// Frontmost first.
-std::vector<cruiser*> selected_items(cruiser_group* root, bool deep) {
-    std::vector<cruiser*> found;
-    const auto note = [&](auto, cruiser* item, auto, auto) {
-        if (item->selected) found.push_back(item);
-        return true;
-    };
-    walk_from(root, note, 1, deep);
-    return found;
 }
 
 // Unlike the walks, these leave the items' levels alone.
@@ -128,21 +91,6 @@ void set_hidden(cruiser* item, bool hidden) {
 
 } // namespace
 
-layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback, int16_t depth) {
-    return walk_from(root, callback, depth, false);
-}
-layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth) {
-    return walk_from(root, callback, depth, true);
-}
-
-std::vector<cruiser*> with_members(cruiser* item) {
-    std::vector<cruiser*> all{item};
-    flo_list_traverse_deep(
-        as_container(item), [&](auto, cruiser* member, auto, auto) { return all.push_back(member), true; },
-        static_cast<int16_t>(item->level + 1));
-    return all;
-}
-
 Rect bounds_with_members(cruiser* item) {
     Rect all, covered;
     for (cruiser* member : with_members(item)) {
@@ -172,7 +120,8 @@ cruiser* find_layer(canvas* root, int16_t kind, const Fixed* point) {
         if (kind == CruiserKind::Shape) found = shape_near(static_cast<shape*>(item), point);
         return !found;
     };
-    walk_from(root, find, 1, kind == CruiserKind::Shape); // strokes follow what is seen, also in closed groups
+    const bool deep = kind == CruiserKind::Shape; // strokes follow what is seen, also in closed groups
+    deep ? flo_list_traverse_deep(root, find) : flo_list_traverse(root, find);
     return found;
 }
 
@@ -208,11 +157,6 @@ std::vector<cruiser*> chosen_layers(canvas* doc) {
         return is_group(item) && any_member(as_container(item), [](cruiser* member) { return member->selected; });
     });
     return items;
-}
-
-std::vector<const cruiser*> selected_layers(canvas* doc) {
-    const std::vector<cruiser*> items = selected_items(doc, true);
-    return {items.begin(), items.end()};
 }
 
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item) {
@@ -331,3 +275,13 @@ void set_visible_proc(cruiser* item) { set_hidden(item, false); }
 void set_invisible_proc(cruiser* item) { set_hidden(item, true); }
 void set_lock_proc(cruiser* item) { item->flags |= kCruiserLocked; }
 void set_unlock_proc(cruiser* item) { item->flags &= ~kCruiserLocked; }
+
+bool asf_are_real_pictures(cruiser_group* group) {
+    for (cruiser* item : listed<cruiser>(group->children)) {
+        // The first open group answers for the whole, whatever stands behind it.
+        if (is_group(item) && item->open) return asf_are_real_pictures(static_cast<cruiser_group*>(item));
+        if (!item->selected || item->kind == CruiserKind::Layer) continue;
+        if (!is_group(item) || !is_group_of_all_real_pictures(item)) return false;
+    }
+    return true;
+}

@@ -2,32 +2,9 @@
 // Queries without a root are about the active document.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/Document/LayerTree.h"
 
-#include <functional>
-#include <vector>
-
-struct canvas;
-struct cruiser;
-struct cruiser_group;
-struct picture;
-
-// --- Walks. A group comes before its members. The callback may unlink its item or start a walk of its own, and answers
-// false to stop. Each item's `level` is set on the way.
-
-using walk_callback = std::function<bool(cruiser_group* group, cruiser* item, int16_t index, int16_t depth)>;
-struct layer_walk {
-    int16_t count = 0;                   // of the items before the walk ended or stopped
-    cruiser* stopped_at = nullptr;       // null when it ran to its end
-    cruiser_group* containing = nullptr; // whose list holds that item
-    cruiser* outermost = nullptr;        // the child of the root in which it lies
-};
-layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback,
-                             int16_t depth = 1); // not closed groups
-layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth = 1);
-
-std::vector<cruiser*> with_members(cruiser* item); // the item and all that it holds, groups too
-Rect bounds_with_members(cruiser* item);           // also of what floats on a layer, which may lie beside it
+Rect bounds_with_members(cruiser* item); // also of what floats on a layer, which may lie beside it
 
 // --- Rows of the panel: one for each item outside closed groups, and the document's own after them.
 
@@ -49,7 +26,6 @@ cruiser* first_selected_floater(); // or null
 std::vector<cruiser*> selected_floaters();
 // Those that the user has chosen, frontmost first: not the groups that are selected only because of a member.
 std::vector<cruiser*> chosen_layers(canvas* doc);
-std::vector<const cruiser*> selected_layers(canvas* doc);        // with those groups, for comparing
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item); // the item itself when it is the only one
 // Moves them into a group and returns the item after which the group is to be linked.
 struct queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds);
@@ -86,6 +62,9 @@ bool group_has_pfloaters(cruiser* item);
 bool group_has_lock(cruiser* item);
 bool is_locked(const cruiser* item);
 bool is_held(cruiser* item); // locked, or with something locked in it: a group's member, or a piece of a layer
+
+// The same of what is selected in a group or document.
+bool asf_are_real_pictures(cruiser_group* group);
 
 // The same for a single item too.
 bool consists_of_shapes(cruiser* item);

@@ -8,7 +8,6 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
-#include "Source/strokes/StrokeDriver.h"
 
 #include <span>
 

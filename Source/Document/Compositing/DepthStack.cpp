@@ -6,12 +6,13 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/FloatGeometry.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeRaster.h"
-#include "Source/Text/TextLayer.h"
-#include "Source/WetMedia/DigitalWet.h"
+#include "Source/Document/TextItem.h"
 
 #include <algorithm>
 
@@ -20,7 +21,7 @@ void read_wet_combined(picture* p, const Span& span, uint32_t* out) {
     if (!p->digital_wet || p->digital_wet->AllDry() || !p->digital_wet_plane.valid()) return;
     by_parts(span, kLongestSpan, [&](const Span& part, int skip) {
         read_span(p->digital_wet_plane, part, itemdepth);
-        DigitalWet::ApplyWetPaint(*p, out + skip, itemdepth, part.count, global_wet_fringe);
+        DigitalWet::ApplyWetPaint(*p, out + skip, itemdepth, part.count, document_hooks.settings().wet_fringe);
     });
 }
 
@@ -83,7 +84,7 @@ void combine_depth(layer* item, const Span& local, const uint32_t* colors, const
 }
 
 // What a text hides shows when it is drawn on black and on white.
-void cover_by_text(CText& text, const SpanBlock& target, const Rect& area, Point drag) {
+void cover_by_text(text_item& text, const SpanBlock& target, const Rect& area, Point drag) {
     const int rows = target.rows(), columns = target.columns();
     const DTAffine2D to_buffer{
         1, 0, 0, 1, static_cast<float>(drag.h - target.line.col), static_cast<float>(drag.v - target.line.row)};
@@ -167,7 +168,7 @@ void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pas
     cruiser* drawn = drawn_item(item);
     const Rect local = offset_rect(covered, -target.line.col, -target.line.row);
     if (drawn->kind == CruiserKind::Text) {
-        if (CText* text = static_cast<text_cruiser*>(drawn)->text) cover_by_text(*text, target, local, drag);
+        cover_by_text(*static_cast<text_item*>(drawn), target, local, drag);
     } else if (drawn->kind == CruiserKind::Shape) {
         auto* s = static_cast<shape*>(drawn);
         const Rect source = offset_rect(covered, -drag.h, -drag.v);

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
@@ -13,9 +14,8 @@
 #include "Source/Document/Outlines/FloatGeometry.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeRaster.h"
-#include "Source/Palettes/PaletteObject.h"
-#include "Source/Text/TextLayer.h"
-#include "Source/WetMedia/Impasto.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/TextItem.h"
 
 uint32_t* itembuf = nullptr;
 uint32_t* itembuf2 = nullptr;
@@ -69,12 +69,11 @@ void lay_shape(shape* item, const SpanBlock& target, const Rect& covered, const 
     }
 }
 
-void lay_text(text_cruiser* item, const SpanBlock& target, const Rect& covered) {
-    if (!item->text) return;
+void lay_text(text_item* item, const SpanBlock& target, const Rect& covered) {
     Rect local = covered;
     OffsetRect(&local, -target.line.col, -target.line.row);
     const DTAffine2D to_buffer{1, 0, 0, 1, static_cast<float>(-target.line.col), static_cast<float>(-target.line.row)};
-    item->text->Render(to_buffer, target.pixels, target.rows(), target.columns(), &local);
+    item->Render(to_buffer, target.pixels, target.rows(), target.columns(), &local);
 }
 
 void lay_layer(layer* item, const layer_mask* mask, const SpanBlock& target, const Rect& covered, const Pass& pass) {
@@ -106,7 +105,7 @@ void lay_item(cruiser* item, const SpanBlock& target, const Pass& pass) {
         if (!left_out) lay_shape(static_cast<shape*>(drawn), target, covered, pass);
         return;
     case CruiserKind::Text:
-        if (!left_out) lay_text(static_cast<text_cruiser*>(drawn), target, covered);
+        if (!left_out) lay_text(static_cast<text_item*>(drawn), target, covered);
         return;
     default:
         lay_layer(static_cast<layer*>(drawn), mask_in_force(item), target, covered, pass);

@@ -3,12 +3,13 @@
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -30,8 +31,8 @@ Pairs sample_with_wet_paint(picture* p, Fixed x, Fixed y) {
     Pairs colors = sample(p, kColorPlane, x, y);
     if (!p->digital_wet) return colors;
     const Pairs wet = sample(p, kDigitalWetPlane, x, y);
-    DigitalWet::ApplyWetPaint(*p, colors.upper, wet.upper, 2, global_wet_fringe);
-    DigitalWet::ApplyWetPaint(*p, colors.lower, wet.lower, 2, global_wet_fringe);
+    DigitalWet::ApplyWetPaint(*p, colors.upper, wet.upper, 2, document_hooks.settings().wet_fringe);
+    DigitalWet::ApplyWetPaint(*p, colors.lower, wet.lower, 2, document_hooks.settings().wet_fringe);
     return colors;
 }
 

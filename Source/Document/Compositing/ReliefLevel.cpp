@@ -1,9 +1,9 @@
 #include "Source/Document/Compositing/ReliefLevel.h"
 
 #include "Frameworks/Renderer/Renderer.h"
-#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/PicturePixels.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,30 +1,30 @@
 #include "Source/Document/Display/BandPainter.h"
 
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Look/Look.h"
+#include "Platform/Text/Typing.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Display/LayerTiles.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/Document/Display/Reduction.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Display/TileWalk.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/FloatGeometry.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeRaster.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/DocumentView/Display/CanvasDisplay.h"
-#include "Source/DocumentView/ViewTokens.h"
-#include "Source/FileIO/Frames/FrameStack.h"
-#include "Source/Palettes/PaletteObject.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/Text/TextLayer.h"
-#include "Source/ToneEffects/TransferTables.h"
-#include "Source/WetMedia/DigitalWet.h"
+#include "Source/Document/Selection.h"
+#include "Source/Document/TextItem.h"
 
 #include <memory>
 #include <optional>
@@ -40,6 +40,9 @@ COffsetAffine2D to_band(const CanvasTransforms& view, const Rect& band, const cr
 }
 
 uint32_t rim_colour() { return Look::mix(window_background_color, Look::colours().quiet, 56); }
+
+int16_t drag_delta_x = 0;
+int16_t drag_delta_y = 0;
 
 namespace {
 
@@ -94,7 +97,7 @@ private:
     const bool transfers; // the colour-correction preview is on
     bool obeys_selection; // and reaches no further than the selection, which may be soft
     std::vector<uint32_t> corrected;
-    bool onion_skins;
+    std::span<picture* const> onion_skins;
     user_mask* channel; // shown alone
     bool overlays;      // channels tint the image
     const bool shows_layer_mask;
@@ -103,7 +106,7 @@ private:
 BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const CanvasTransforms& view_, bool stop,
                          picture& source_)
     : doc(doc_), source(source_), view(view_), band{buffer, rect}, may_stop(stop), page(doc_.whole()),
-      transfers(!unity_transfer && &source_ == &doc_), onion_skins(clone_tracing && doc_.frame_stack),
+      transfers(!unity_transfer && &source_ == &doc_), onion_skins(document_hooks.onion_skins(doc_)),
       channel(doc_.view_mask && doc_.view_mask_only && !doc_.view_mask_over ? get_visible_user_mask(&doc_) : nullptr),
       overlays(doc_.view_mask && doc_.view_mask_over && !doc_.view_mask_only),
       shows_layer_mask(is_layer_mask_visible(&doc_)) {
@@ -111,7 +114,8 @@ BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const
     bool is_rect = false;
     obeys_selection = transfers && !transfer_everywhere && is_selection(&doc, &is_rect) && !is_rect;
     if (source.is_hidden()) {
-        onion_skins = overlays = false;
+        onion_skins = {};
+        overlays = false;
         channel = nullptr;
     }
 }
@@ -178,7 +182,7 @@ ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* col
         const int at = row * kTileSide + touched.left;
         uint32_t* out = wet_tile->GetData() + at;
         std::copy_n(colors->GetData() + at, count, out);
-        DigitalWet::ApplyWetPaint(p, out, wet->GetData() + at, count, global_wet_fringe);
+        DigitalWet::ApplyWetPaint(p, out, wet->GetData() + at, count, document_hooks.settings().wet_fringe);
     }
     return wet_tile;
 }
@@ -198,15 +202,14 @@ const uint32_t* BandPainter::CorrectedWhereSelected(picture& p, const VisibleTil
 
 // The frames beside the current one shine through.
 const uint32_t* BandPainter::WithOnionSkins(const VisibleTile& tile, ITile* colors) {
-    const int count = doc.frame_stack->sheet_count;
-    const ViewTracingProcedure blend = RIP_get_view_tracing(static_cast<int16_t>(count));
+    const ViewTracingProcedure blend = RIP_get_view_tracing(static_cast<int16_t>(onion_skins.size() + 1));
     if (!blend) return colors->GetData();
     ITile* sheets[4] = {};
     const bool was_locked = colors->GetFlag(kTileLocked); // the tile with wet paint always is
     colors->Lock();
     bool complete = true;
-    for (int i = 0; i < count - 1 && complete; ++i) {
-        picture* sheet = doc.frame_stack->sheets[i];
+    for (size_t i = 0; i < onion_skins.size() && complete; ++i) {
+        picture* sheet = onion_skins[i];
         sheets[i] = sheet ? sheet->color_plane->load_tile(tile.column, tile.row, false, false) : nullptr;
         complete = sheets[i];
         if (complete) sheets[i]->Lock();
@@ -248,7 +251,7 @@ void BandPainter::DrawPageTile(const VisibleTile& tile) {
     ITile* colors = source.color_plane->load_tile(tile.column, tile.row, false, false);
     if (!colors) return;
     colors = WithWetPaint(source, tile, colors, tile.local);
-    from.pixels = onion_skins ? WithOnionSkins(tile, colors) : colors->GetData();
+    from.pixels = onion_skins.empty() ? colors->GetData() : WithOnionSkins(tile, colors);
     const bool partly = transferred && obeys_selection && from.pixels;
     if (partly) from.pixels = CorrectedWhereSelected(source, tile, from.pixels);
     if (from.pixels == colors->GetData()) from.keeper.tile = colors;
@@ -308,8 +311,7 @@ bool BandPainter::PaintItem(cruiser* item) {
     case CruiserKind::Text: {
         DTAffine2D map;
         map.Init(to_band(view, band.rect, *item));
-        CText* text = static_cast<text_cruiser*>(drawn)->text;
-        if (text) text->Render(map, band.pixels, rows, columns, &whole);
+        static_cast<text_item*>(drawn)->Render(map, band.pixels, rows, columns, &whole);
         return true;
     }
     default:
@@ -460,4 +462,14 @@ bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& v
 void deinitializeDisplayCode() {
     release_reduction_buffers();
     if (wet_tile) RIP_ungrab_tile(std::exchange(wet_tile, nullptr));
+}
+
+bool test_view_abort() {
+    EventRecord event;
+    Rect caret;
+    while (EventAvail(mDownMask | keyDownMask, &event)) {
+        if (event.what != keyDown || (event.message & charCodeMask) != ' ' || TypingCaret(&caret)) return true;
+        GetNextEvent(keyDownMask, &event); // spaces scroll the page and stop nothing
+    }
+    return false;
 }

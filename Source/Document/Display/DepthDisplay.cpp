@@ -1,15 +1,15 @@
 #include "Source/Document/Display/DepthDisplay.h"
 
+#include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Display/BandPainter.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Display/TileWalk.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/Display/CanvasDisplay.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/Impasto.h"
+#include "Source/Document/Selection.h"
 
 #include <algorithm>
 #include <cmath>

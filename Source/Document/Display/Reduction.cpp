@@ -11,8 +11,8 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Document/Display/TileRasteriser.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Program/Preferences.h"
 
 namespace {
 
@@ -280,7 +280,7 @@ KeptBlocks* blocks_kept(const BlockKeeper& keeper, const Reduction& by, int side
 } // namespace
 
 Reduction reduction_at(Fixed zoom) {
-    if (!(prefs.flags & prefs_record::kAreaAveraging) || zoom <= 0) return {};
+    if (!document_hooks.settings().averages || zoom <= 0) return {};
     const int64_t inverse = (int64_t{1} << 32) / zoom;
     constexpr int64_t kTwoThirds = 0x18000 - 1; // the zoom may have been rounded up
     if (inverse >= kTwoThirds && inverse < 0x20000) return {1, true};

@@ -12,9 +12,9 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/Document/Display/Reduction.h"
-#include "Source/Program/Preferences.h"
-#include "Source/ToneEffects/TransferTables.h"
+#include "Source/Document/DocumentHooks.h"
 
 namespace {
 
@@ -335,7 +335,7 @@ ReliefLight::ReliefLight(const CEmap& lights) : lights(lights) {
 bool is_smooth_when_turned(const COffsetAffine2D& view, Fixed zoom) {
     Fixed a, b;
     view.Fetch(&a, &b, nullptr, nullptr);
-    return a != 0 && b != 0 && zoom <= kFixedOne && prefs.flags & prefs_record::kAreaAveraging;
+    return a != 0 && b != 0 && zoom <= kFixedOne && document_hooks.settings().averages;
 }
 
 void soften_page_edge(const COffsetAffine2D& view, const Rect& page, const DisplayBand& band, uint32_t around) {
@@ -378,8 +378,8 @@ RowExtent DetermineRotatedPixelExtents(int32_t pixels, int64_t x, int64_t y, Fix
 }
 
 bool is_reduced_unevenly(const COffsetAffine2D& view, Fixed zoom) {
-    return zoom < kFixedOne && zoom != kFixedOne / reduction_at(zoom).block &&
-           prefs.flags & prefs_record::kAreaAveraging && !is_smooth_when_turned(view, zoom);
+    return zoom < kFixedOne && zoom != kFixedOne / reduction_at(zoom).block && document_hooks.settings().averages &&
+           !is_smooth_when_turned(view, zoom);
 }
 
 namespace {

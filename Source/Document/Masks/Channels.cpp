@@ -8,7 +8,6 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/PictureView.h"
-#include "Source/Colour/ColourState.h"
 #include "Source/Core/Queue.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
@@ -16,11 +15,11 @@
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Scripting/Ownership.h"
+#include "Source/Document/Thumbnails.h"
 
 #include <algorithm>
 #include <new>
@@ -180,7 +179,7 @@ user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
 
 void dispose_user_mask(user_mask* mask) {
     CThumbnails::Forget(mask);
-    item_was_replaced(mask, nullptr);
+    document_hooks.item_replaced(mask, nullptr);
     delete mask;
 }
 

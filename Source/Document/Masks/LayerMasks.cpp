@@ -2,17 +2,17 @@
 
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
-#include "Source/CanvasOps/Layers/LayerPixels.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/DocumentHooks.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Scripting/Recording.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/DigitalWet.h"
-#include "Source/strokes/StrokeDriver.h"
+#include "Source/Document/PicturePixels.h"
+#include "Source/Document/Selection.h"
+#include "Source/Document/Thumbnails.h"
 
 #include <algorithm>
 #include <cstring>
@@ -137,12 +137,6 @@ void for_rows(picture& pixels, layer_mask& mask, bool write_pixels, bool write_m
     }
 }
 
-// Wet paint lies over the colours, where no transparency reaches it.
-void dry_for_mask(picture& pixels) {
-    const RecordingPause pause;
-    DigitalWet::DryAll(&pixels, global_wet_fringe);
-}
-
 // Relief fades with what the mask hides.
 void level_hidden_relief(picture& pixels, layer_mask& mask) {
     const Rect& bounds = pixels.bounds;
@@ -177,7 +171,8 @@ bool apply_layer_mask(cruiser* item) {
     if (!item || !item->layer_mask) return false;
     picture* pixels = item->has_pixels() ? static_cast<picture*>(item) : item->GetCachedPicture();
     if (!pixels) return false;
-    dry_for_mask(*pixels);
+    DigitalWet::Dry(pixels,
+                    document_hooks.settings().wet_fringe); // it lies over the colours, where no transparency reaches it
     for_rows(*pixels, *item->layer_mask, true, false, [](uint32_t& pixel, uint8_t shown) {
         if (shown != 255) pixel = with_transparency(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
     });
@@ -195,7 +190,7 @@ bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rec
     if (!source || !target) return false;
     dispose_layer_mask(target);
     if (!initialize_layer_mask(target, source->bounds, rect, 0)) return false;
-    dry_for_mask(*source);
+    DigitalWet::Dry(source, document_hooks.settings().wet_fringe);
     for_rows(*source, *target->layer_mask, make_opaque, true, [](uint32_t& pixel, uint8_t& shown) {
         shown = static_cast<uint8_t>(selected_amount(pixel));
         if (shown) pixel &= kColourBits;

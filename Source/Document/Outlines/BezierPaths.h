@@ -2,11 +2,13 @@
 #pragma once
 
 #include "Source/Core/PlaneVectors.h"
-#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Document/Outlines/Frisket.h"
 
 #include <deque>
+#include <functional>
 
 struct canvas;
+struct shape;
 
 // Makes the polygons of a path and of all in it anew from their control points.
 void bezier_to_frisket(frisket* path);
@@ -30,3 +32,6 @@ PathsAnswer ask_to_convert_paths_to_shapes();
 void convert_frisket_q_to_shapes(queue* paths, canvas* doc);
 // The selected paths of the current document, or the outline of its selection.
 void convert_friskets_to_shapes();
+
+// Of the fill or of the stroke; null when there is no such outline.
+std::unique_ptr<frisket> shape_to_frisket(shape* item, bool stroke);

@@ -4,7 +4,6 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Outlines/BezierPaths.h"
 #include "Source/Document/Outlines/Shape.h"
-#include "Source/Selections/Paths/SelectionPath.h"
 
 namespace {
 
@@ -16,6 +15,15 @@ Fixed saturated(int64_t value) { return static_cast<Fixed>(std::clamp<int64_t>(v
 bool is_empty(const Fixed* bounds) { return bounds[0] > bounds[2]; }
 
 } // namespace
+
+frisket::frisket(const frisket& other)
+    : queue(), flags(other.flags), points(other.points), control_points(other.control_points),
+      grouplevel(other.grouplevel), feather_radius(other.feather_radius), opacity(other.opacity), group(other.group),
+      open(other.open) {
+    std::ranges::copy(other.bounds, bounds);
+    std::ranges::copy(other.name, name);
+    copy_frisket_queue(&holes, &other.holes);
+}
 
 void free_frisket_queue(queue* paths) {
     if (paths->next) free_records<frisket>(*paths);

@@ -1,7 +1,9 @@
 // Freeing, copying, orienting and measuring selection paths.
 #pragma once
 
-#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Document/Outlines/Frisket.h"
+
+#include <functional>
 
 inline void freefrisket(frisket* path) { delete path; }
 void free_frisket_queue(queue* paths);

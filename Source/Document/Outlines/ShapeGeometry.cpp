@@ -5,7 +5,6 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Outlines/OutlineShape.h"
 #include "Source/Document/Undo/UndoItems.h"
-#include "Source/DocumentView/EditArea.h"
 
 namespace {
 
@@ -170,11 +169,4 @@ Fixed GetDistanceBezier(const shape* item, fixed_pair q, Fixed tolerance) {
     for (int i = 0; i < item->n_points && item->after(i); ++i)
         least = std::min(least, GetDistanceBezier(segment_between(item->at(i), *item->after(i)), q, tolerance));
     return least;
-}
-
-bool IsShapeInDistance(shape* item, const Fixed* point, Fixed tolerance, bool include_hidden) {
-    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area || !item || !point || (item->is_hidden() && !include_hidden)) return false;
-    const Fixed distance = GetDistanceBezier(item, {point[0], point[1]}, tolerance);
-    return distance != INT32_MAX && int64_t{distance} * area->GetCanvas()->zoom / kFixedOne < tolerance;
 }

@@ -29,5 +29,3 @@ Fixed GetDistanceSegment(fixed_pair a, fixed_pair b, fixed_pair q);
 // Pieces no longer than the tolerance count as points.
 Fixed GetDistanceBezier(const bezier& curve, fixed_pair q, Fixed tolerance);
 Fixed GetDistanceBezier(const shape* item, fixed_pair q, Fixed tolerance); // from its own path
-// Whether a point lies within so many 16.16 window pixels of the path.
-bool IsShapeInDistance(shape* item, const Fixed* point, Fixed tolerance, bool include_hidden);

@@ -8,11 +8,15 @@
 #include "Source/Core/OffsetAffine.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Outlines/BezierPaths.h"
 #include "Source/Document/Outlines/Flattening.h"
 #include "Source/Document/Outlines/OutlineShape.h"
 #include "Source/Document/Outlines/OutlineStroke.h"
+#include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Outlines/ScanConverter.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 
 namespace {
 
@@ -279,4 +283,47 @@ bool tile_render_shape(shape* item, layer* target, bool stroke) {
     target->feather = 0;
     target->selection_bounds = own;
     return true;
+}
+
+// --- As layers
+
+layer* clear_layer_over(const shape& item) {
+    Rect area = item.bounds;
+    area.right = std::max<int16_t>(area.right, area.left + 1);
+    area.bottom = std::max<int16_t>(area.bottom, area.top + 1);
+    return make_layer_over(canvas::main_buffer, area);
+}
+
+static layer* pass_into_floater(shape* item, bool stroke) {
+    layer* made = clear_layer_over(*item);
+    if (!made) return nullptr;
+    made->method = stroke ? item->stroke_method() : item->fill_method();
+    if (!tile_render_shape(item, made, stroke)) return dispose_picture(made), nullptr;
+    if (frisket* outline = shape_to_frisket(item, stroke).release()) {
+        translate_frisket(outline, fixed_pair(-made->offset_h * kFixedOne, -made->offset_v * kFixedOne));
+        append_frisket(made->friskets, outline);
+    }
+    return made;
+}
+
+bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke) {
+    *fill = *stroke = nullptr;
+    if (!item->is_visible() || item->n_points == 1) return false;
+    shape_bounds(item);
+    if (item->is_filled() && !(*fill = pass_into_floater(item, false))) return false;
+    if (!item->is_stroked() || item->stroke_width <= 0 || (*stroke = pass_into_floater(item, true))) return true;
+    dispose_picture(std::exchange(*fill, nullptr));
+    return false;
+}
+
+void dispose_raster_copies(shape& item) {
+    dispose_picture_scrap(std::exchange(item.fill_layer, nullptr));
+    dispose_picture_scrap(std::exchange(item.stroke_layer, nullptr));
+}
+
+void dispose_raster_copies(canvas* doc) {
+    if (!doc) return;
+    CruiserIterator items(&doc->children, false, true);
+    while (cruiser* item = items.next_item())
+        if (item->kind == CruiserKind::Shape) dispose_raster_copies(*static_cast<shape*>(item));
 }

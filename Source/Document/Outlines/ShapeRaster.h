@@ -19,10 +19,9 @@ void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pix
                          const Rect* area, bool stroke);
 // The same into the pixels of a new layer, which takes the name and opacity; false when a tile cannot be had.
 bool tile_render_shape(shape* item, layer* target, bool stroke);
+layer* clear_layer_over(const shape& item); // linked nowhere; null when memory is short
 // New layers that are linked nowhere, as the shape's flags ask; false when one cannot be made.
 bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke);
 // Samplers and writers keep such layers with the shape. They go with it, and whenever its document is about to change.
 void dispose_raster_copies(shape& item);
 void dispose_raster_copies(canvas* doc);
-// Puts such layers in place of the current shape, with undo records; false when nothing has changed.
-bool shape_to_floater(shape* item);

@@ -6,16 +6,12 @@
 #include <utility>
 
 #include "Platform/Basics/Memory.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Selections/FloatAndDrop.h"
 
 namespace {
 
@@ -46,20 +42,6 @@ struct placed_item : undo_item {
     }
 };
 
-struct translated : undo_item {
-    cruiser* item;
-    int16_t dx, dy;
-
-    translated(cruiser* item, int16_t dx, int16_t dy) : item(item), dx(dx), dy(dy) {}
-    void replay(undo_stack_entry&, bool undoing) override {
-        const int way = undoing ? -1 : 1;
-        move_floater(item, static_cast<int16_t>(way * dx), static_cast<int16_t>(way * dy));
-        for (const cruiser* moved : with_members(item))
-            CThumbnails::Forget(moved), CThumbnails::Forget(moved->layer_mask);
-    }
-    bool shows_itself() const override { return true; }
-};
-
 struct translated_shape : undo_item {
     shape* item;
     Fixed dx, dy;
@@ -70,24 +52,6 @@ struct translated_shape : undo_item {
         const Rect before = item->bounds;
         translate_shape(item, by);
         layer_mask_follow(item, before);
-    }
-};
-
-struct reference_transform : undo_item {
-    layer* item;
-    ref_trans transform;
-    int16_t interpolation, shown;
-    bool retain_mask;
-
-    explicit reference_transform(layer* item)
-        : item(item), transform(item->ref_transform), interpolation(item->ref_interpolation), shown(item->ref_shown),
-          retain_mask(item->ref_retain_mask) {}
-    void replay(undo_stack_entry&, bool) override {
-        std::swap(transform, item->ref_transform);
-        std::swap(interpolation, item->ref_interpolation);
-        std::swap(shown, item->ref_shown);
-        std::swap(retain_mask, item->ref_retain_mask);
-        redo_reference(item);
     }
 };
 
@@ -203,11 +167,9 @@ void add_undo_delete(cruiser* item, picture* p) {
     insqueue(step->items.prev, record);
 }
 
-void add_undo_trans(cruiser* item, int16_t dx, int16_t dy) { add<translated>(item, dx, dy); }
 void add_undo_trans_fixed(cruiser* item, Fixed dx, Fixed dy) {
     add<translated_shape>(static_cast<shape*>(item), dx, dy);
 }
-void add_ref_trans_swap(cruiser* item) { add<reference_transform>(static_cast<layer*>(item)); }
 void add_undo_group_bounds(cruiser_group* group) { add<group_bounds>(group); }
 
 void add_shape_data_swap(shape* item) {

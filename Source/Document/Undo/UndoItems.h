@@ -17,9 +17,7 @@ struct undo_stack_entry;
 void add_undo_insert(cruiser* item, picture* p);
 // Also unlinks the item, which the record owns from then on.
 void add_undo_delete(cruiser* item, picture* p);
-void add_undo_trans(cruiser* item, int16_t dx, int16_t dy);
 void add_undo_trans_fixed(cruiser* item, Fixed dx, Fixed dy);
-void add_ref_trans_swap(cruiser* item); // before the change
 void add_undo_group_bounds(cruiser_group* group);
 bool add_undo_plugin_floater_picture(plugin_operation* operation);
 bool add_undo_plugin_floater(plugin_operation* operation);

@@ -3,9 +3,9 @@
 #include <new>
 
 #include "RIPLib/Source/PicDB/TileManager.h"
-#include "Source/CanvasOps/UndoCommands.h"
-#include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Masks/Channels.h"
+#include "Source/Document/MosaicTiles.h"
 #include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -16,6 +16,11 @@ int32_t undo_errors_in_operation = 0;
 undo_stack_entry* undo_plugin_limit = nullptr;
 undo_stack_entry* redo_plugin_limit = nullptr;
 undo_stack_entry* open_undo_step = nullptr;
+
+int32_t new_undo_group() {
+    static int32_t groups = 0;
+    return ++groups;
+}
 
 namespace {
 
@@ -158,7 +163,7 @@ void dispose_undo_stack_entry(undo_stack_entry* entry) {
         put_into_service(*entry); // which lets go of the copies
     else
         delete entry;
-    update_undo_redo_state();
+    note_change(Change::commands);
 }
 
 void dispose_redo_stack_entry(undo_stack_entry* entry) { dispose_undo_stack_entry(entry); }

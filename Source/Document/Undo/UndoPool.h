@@ -128,6 +128,7 @@ struct undo_stack_entry : queue {
 inline constexpr int kMostUndoLevels = 32;
 extern int16_t max_undo_vector; // steps that are kept now
 extern int32_t undo_errors_in_operation;
+int32_t new_undo_group(); // the number of a group that has no steps yet
 extern undo_stack_entry* undo_plugin_limit;
 extern undo_stack_entry* redo_plugin_limit;
 

@@ -6,11 +6,9 @@
 #include "RIPLib/Source/PicDB/TopBytes.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/UndoCommands.h"
-#include "Source/CanvasOps/UndoneUnlessKept.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Cruiser.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -18,17 +16,11 @@
 #include "Source/Document/Outlines/ShapeRaster.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Selection.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/DocumentView/Tools/StraightLines.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/WetMedia/WatercolourDrying.h"
-#include "Source/WetMedia/WatercolourLayer.h"
-#include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>
 #include <array>
@@ -37,6 +29,8 @@
 #include <vector>
 
 bool stroke_begins = false;
+const canvas* undecided_document = nullptr;
+Fixed rubberlast[2] = {};
 
 namespace {
 
@@ -86,16 +80,16 @@ bool drop_if_idle(undo_stack_entry* step, bool all_saved) {
         doc.dirty = open_stroke.was_changed;
         return true;
     }
-    if (!UndoneUnlessKept::KeepsRedo(&doc)) forget_redo(doc);
+    if (&doc != undecided_document) forget_redo(doc);
     return false;
 }
 
 undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t command) {
     done_with_undo();
     if (!doc || doc->undo_off) return nullptr;
-    const bool may_go = UndoneUnlessKept::KeepsRedo(doc) || (stroke_begins && target->kind != CruiserKind::WaterColor);
-    if (!may_go || flowing_layer(*doc)) forget_redo(*doc); // which dries with the step
-    water_before_step(*doc, target, kind, command);
+    const bool may_go = doc == undecided_document || (stroke_begins && target->kind != CruiserKind::WaterColor);
+    if (!may_go) forget_redo(*doc);
+    document_hooks.before_step(*doc, *target, kind, command);
     undo_stack_entry* step = alloc_undo_stack_entry(doc);
     if (!step) return nullptr;
     open_stroke = {stroke_begins ? step : nullptr, doc->dirty};
@@ -134,8 +128,7 @@ bool copy_planes(undo_stack_entry* step, const picture_database& shown) {
 
 void know_layer(undo_stack_entry* step, layer* target) {
     step->layer_step = true;
-    if (auto* water = dynamic_cast<water_color_layer*>(target))
-        step->water_ways = std::make_shared<WaterWays>(water->Ways());
+    step->water_ways = target->WaterForUndo();
     step->saved_size = planes_size(*target);
 }
 
@@ -153,7 +146,7 @@ undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, 
         discard_step(step);
         return nullptr;
     }
-    update_undo_redo_state();
+    note_change(Change::commands);
     return step;
 }
 
@@ -190,12 +183,12 @@ struct selection_bytes : undo_item {
 
 void forget_redo(canvas& doc) {
     free_records<undo_stack_entry>(doc.redo_queue, dispose_redo_stack_entry);
-    update_undo_redo_state();
+    note_change(Change::commands);
 }
 
 bool redo_stays(const canvas* doc) {
     const bool may_be_idle = open_undo_step && open_undo_step == open_stroke.step && open_undo_step->canvas == doc;
-    return may_be_idle || UndoneUnlessKept::KeepsRedo(doc);
+    return may_be_idle || doc == undecided_document;
 }
 
 bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask) {
@@ -228,7 +221,7 @@ undo_stack_entry* step_before_redo(layer* item) {
     canvas* doc = canvas::main_buffer;
     undo_stack_entry* step = new_step_beside_pool();
     if (!step) return nullptr;
-    if (next->meta_group == 0) next->meta_group = CMetaUndo::NewGroup();
+    if (next->meta_group == 0) next->meta_group = new_undo_group();
     step->meta_group = next->meta_group;
     step->meta_name = next->meta_name, step->menu_name = next->menu_name;
     step->kind = next->kind, step->command = next->command, step->commands = kNoCommand;
@@ -255,7 +248,7 @@ bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digit
         discard_step(step);
         return false;
     }
-    update_undo_redo_state();
+    note_change(Change::commands);
     return true;
 }
 
@@ -402,7 +395,7 @@ void discard_open_step() {
 
 void done_with_undo() {
     const bool all_saved = std::exchange(undo_errors_in_operation, 0) == 0;
-    ApplyUnderpainting();
+    document_hooks.after_step();
     dispose_raster_copies(canvas::main_buffer);
     undo_stack_entry* step = std::exchange(open_undo_step, nullptr);
     if (!step) return;

@@ -49,3 +49,7 @@ bool check_last_undo(int16_t kind, int16_t command);
 
 // The child of root that holds an item, a group or a layer with children; null when the item itself is that child.
 cruiser* undo_outermost_enclosing_group(cruiser_group* root, cruiser* item);
+
+// In which a new step leaves those that wait for Redo, as it may be taken back yet; or null.
+extern const canvas* undecided_document;
+extern Fixed rubberlast[2]; // where the last straight line ended, in picture coordinates; undo goes back to it

@@ -22,6 +22,7 @@
 #include "Source/DocumentView/Display/TurningView.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Tools/CloneMarkers.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -276,16 +277,6 @@ bool draw_picture(const UmbrEditArea& area, const Rect* picture_rect, RgnHandle 
 
 bool draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending) {
     return doc->edit_area && draw_picture(*doc->edit_area, picture_rect, pending);
-}
-
-bool test_view_abort() {
-    EventRecord event;
-    Rect caret;
-    while (EventAvail(mDownMask | keyDownMask, &event)) {
-        if (event.what != keyDown || (event.message & charCodeMask) != ' ' || TypingCaret(&caret)) return true;
-        GetNextEvent(keyDownMask, &event); // spaces scroll the page and stop nothing
-    }
-    return false;
 }
 
 void draw_ghosts(canvas* doc) {

@@ -22,13 +22,7 @@ struct DisplayTarget {
 };
 bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_rect, RgnHandle pending);
 
-// Whether a long redraw should stop: a click or a key waits. Spaces are swallowed.
-bool test_view_abort();
-
 void draw_ghosts(canvas* doc);
-
-// At quit.
-void deinitializeDisplayCode();
 
 // Pixels that one band of a redraw holds, with the depth or the tracing that goes with it.
 inline constexpr int32_t span_buffer_size = 0x40000;

@@ -140,12 +140,6 @@ void copy_annotations(picture* to, picture* from) {
         insqueue(to->annotations.prev, new annotation(*one));
 }
 
-void translate_annotations(picture* p, int16_t dh, int16_t dv) {
-    for (annotation* one : listed<annotation>(p->annotations))
-        for (Point* end : {&one->source, &one->destination})
-            *end = offset_point(*end, dh, dv);
-}
-
 bool proc_annotation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     leader line;
     if (!handle_fields(token_annotation, kLeader, &line, mode, channel, header, cursor, alternate)) return false;

@@ -2,19 +2,12 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
-#include "Source/Core/Queue.h"
+#include "Source/Document/PageMarks.h"
 
 class IPSWriter;
 class UmbrEditArea;
 struct cruiser;
 struct picture;
-
-// In the planes of its picture.
-struct annotation : queue {
-    Point source;
-    Point destination;
-    Str31 label = {};
-};
 
 extern bool display_annotations;
 
@@ -23,7 +16,6 @@ void make_annotation(UmbrEditArea& area, picture* p, Point source, Point destina
 void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t colour); // names it anew
 
 void copy_annotations(picture* to, picture* from);
-void translate_annotations(picture* p, int16_t dh, int16_t dv);
 
 // These take those of the image layers in it along, and the last two leave out what is hidden.
 bool annotations_in_group(cruiser& item); // whether there are any

@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -106,4 +107,16 @@ void save_grid_settings() {
 void restore_grid_settings() {
     global_grid_definition = {};
     LoadFields('GRST', kRecord, kSize, [](const FieldReader& field) { Visit(global_grid_definition, field); });
+}
+
+void canvas::SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snapped) const {
+    Point from, to;
+    _window_point_to_picture_fixed(*window_point, picture_fixed);
+    _picture_fixed_to_window_point(picture_fixed, &from);
+    snap_point_to_grid(picture_fixed);
+    if (snapped) std::copy_n(picture_fixed, 2, snapped);
+    _picture_fixed_to_window_point(picture_fixed, &to);
+    // Not along the lines of a grid that has them one way only: the way there and back rounds twice.
+    if (global_grid_definition.has_lines(0) || to.h != from.h) window_point->h = to.h;
+    if (global_grid_definition.has_lines(1) || to.v != from.v) window_point->v = to.v;
 }

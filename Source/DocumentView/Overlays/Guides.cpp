@@ -32,16 +32,6 @@ void insert_in_order(queue& list, one_guide_rec* guide) {
 
 } // namespace
 
-guide_lists_rec::guide_lists_rec() {
-    initqueue(&vertical_guides);
-    initqueue(&horizontal_guides);
-}
-
-guide_lists_rec::~guide_lists_rec() {
-    free_records<one_guide_rec>(vertical_guides);
-    free_records<one_guide_rec>(horizontal_guides);
-}
-
 GuidedPlace place_at_guides(const UmbrEditArea& area, Point window) {
     GuidedPlace place;
     area.window_point_to_picture_fixed(window, place.at);

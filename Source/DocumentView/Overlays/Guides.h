@@ -3,29 +3,10 @@
 
 #include "Platform/Basics/Types.h"
 #include "Source/Core/Queue.h"
+#include "Source/Document/PageMarks.h"
 
 class UmbrEditArea;
 struct canvas;
-
-struct one_guide_rec : queue {
-    Fixed position = 0;
-    uint32_t color = 0;
-    bool locked = false;
-};
-
-struct guide_lists_rec {
-    bool shown = false;
-    bool snapping = false;
-    queue vertical_guides; // ascending, owned
-    queue horizontal_guides;
-
-    guide_lists_rec();
-    guide_lists_rec(const guide_lists_rec&) = delete;
-    guide_lists_rec& operator=(const guide_lists_rec&) = delete;
-    ~guide_lists_rec();
-
-    queue& list(bool vertical) { return vertical ? vertical_guides : horizontal_guides; }
-};
 
 void add_guide_direct(canvas* doc, Fixed position, bool vertical); // without a redraw
 void draw_guides(const UmbrEditArea& area);

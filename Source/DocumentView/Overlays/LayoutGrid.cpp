@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 
 #include <numbers>
 

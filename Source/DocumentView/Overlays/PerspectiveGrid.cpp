@@ -2,6 +2,7 @@
 
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Grids.h"
 
 namespace {
 

@@ -2,17 +2,10 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "Source/Document/PageMarks.h"
 
 class DocEvent;
 class UmbrEditArea;
-
-struct ruler_rec {
-    bool shown = false;
-    int16_t unit = 2; // as NumericFields.h counts them
-    Fixed origin_x = 0;
-    Fixed origin_y = 0;
-    bool snap = false; // guides snap to ruler ticks
-};
 
 inline constexpr int kRulerWidth = 15;
 void draw_rulers(UmbrEditArea& area);

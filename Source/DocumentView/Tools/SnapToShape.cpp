@@ -6,6 +6,7 @@
 #include "Source/Document/Outlines/Flattening.h"
 #include "Source/Document/Outlines/ShapeGeometry.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Program/Preferences.h"
@@ -140,4 +141,11 @@ void toggle_align_to_path() {
     update_bool_dispatcher(UpdateCategory::AlignToPath,
                            align_to_path && Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsBrushingTool(),
                            false);
+}
+
+bool IsShapeInDistance(shape* item, const Fixed* point, Fixed tolerance, bool include_hidden) {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area || !item || !point || (item->is_hidden() && !include_hidden)) return false;
+    const Fixed distance = GetDistanceBezier(item, {point[0], point[1]}, tolerance);
+    return distance != INT32_MAX && int64_t{distance} * area->GetCanvas()->zoom / kFixedOne < tolerance;
 }

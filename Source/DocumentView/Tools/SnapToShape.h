@@ -3,6 +3,8 @@
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
+struct shape;
+
 namespace Tessary::Umbrane::Tools {
 
 // Each answers whether the point may be drawn, and moves it when `snap` is on. Points are 16.16 picture pixels.
@@ -21,3 +23,6 @@ void set_preferred_snap_path(); // the current layer, when it is a shape
 bool can_align_to_path();
 bool get_toggle_to_path();
 void toggle_align_to_path();
+
+// Whether a point lies within so many 16.16 window pixels of the path.
+bool IsShapeInDistance(shape* item, const Fixed* point, Fixed tolerance, bool include_hidden);

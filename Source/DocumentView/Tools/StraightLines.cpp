@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -20,7 +21,6 @@
 using Tessary::Umbrane::Tools::DrawPointProcessor;
 
 bool segmented_strokes = false;
-Fixed rubberlast[2] = {};
 
 namespace {
 

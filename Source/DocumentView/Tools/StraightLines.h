@@ -4,7 +4,6 @@
 #include "Source/DocumentView/DocEvent.h"
 
 void external_set_draw_style_brush(bool straight); // whether the brush tools draw so
-extern Fixed rubberlast[2]; // where the last line ended, in picture coordinates; undo goes back to it
 
 // The first point's time tells a straight line from freehand strokes, whose times are those of the pen's samples. Some
 // brushes go another way along it.

@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -14,8 +15,8 @@
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 #include <algorithm>
 #include <ranges>

@@ -35,6 +35,7 @@ struct multiframe_file {
 
     ~multiframe_file();
     int32_t count() const { return file->Header().frame_count; }
+    std::span<picture* const> OnionSkins() const { return {sheets, static_cast<size_t>(sheet_count - 1)}; }
     bool has_frame(int32_t frame) const { return frame >= 0 && frame < count(); }
     int32_t frame_in(int slot) const { return current - current_slot + slot; }
 };

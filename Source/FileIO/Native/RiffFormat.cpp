@@ -114,7 +114,7 @@ bool unpack_mosaic_tiles(cruiser& item, std::span<const uint8_t> data) {
 }
 
 std::vector<uint8_t> pack_impasto(const cruiser& item) {
-    const emap_impasto* light = static_cast<const canvas&>(item).impasto;
+    const CEmap* light = static_cast<const canvas&>(item).impasto;
     return light ? pack_emap_impasto(*light) : std::vector<uint8_t>();
 }
 bool unpack_impasto(cruiser& item, std::span<const uint8_t> data) {

@@ -11,6 +11,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/TileParts.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -21,7 +22,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
 #include <cerrno>

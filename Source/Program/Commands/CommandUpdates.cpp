@@ -19,7 +19,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/Lists/ThumbnailLists.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Program/Commands/LastEffect.h"

@@ -15,6 +15,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
@@ -46,7 +47,6 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextTool.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
 

@@ -14,15 +14,17 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
+#include "Source/Document/Thumbnails.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Program/Commands/CommandHandlers.h"
 #include "Source/Program/Commands/CommandTable.h"
@@ -33,7 +35,6 @@
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/MaskCombination.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 #include <cstddef>
 

@@ -36,11 +36,6 @@ void show_drawing_mode() { update_short_dispatcher(UpdateCategory::MaskMode, get
 
 } // namespace
 
-int16_t get_pencil_value() {
-    const canvas* doc = canvas::main_buffer;
-    return !doc || !doc->selection_masks ? kDrawAnywhere : doc->selection_inverted ? kDrawInside : kDrawOutside;
-}
-
 void external_set_pencil(int16_t mode) {
     canvas* doc = canvas::main_buffer;
     if (doc && mode >= kDrawAnywhere && mode <= kDrawInside) {

@@ -1,14 +1,11 @@
 // Whether painting keeps to the selection, the colour of the mask, and clearing.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/Document/Selection.h"
 
 struct canvas;
 
-enum DrawingMode : int16_t { kDrawAnywhere, kDrawOutside, kDrawInside };
-
-// Of the current document. Where nothing is selected it is always kDrawAnywhere.
-int16_t get_pencil_value();
+// Of the current document.
 void external_set_pencil(int16_t mode);
 void frisket_draw_select(int16_t mode); // the same, recorded
 // Before something is selected: it lets paint land inside, also where the painter had chosen the outside.

@@ -9,15 +9,6 @@
 
 Fixed feather_radius = 0;
 
-frisket::frisket(const frisket& other)
-    : queue(), flags(other.flags), points(other.points), control_points(other.control_points),
-      grouplevel(other.grouplevel), feather_radius(other.feather_radius), opacity(other.opacity), group(other.group),
-      open(other.open) {
-    std::ranges::copy(other.bounds, bounds);
-    std::ranges::copy(other.name, name);
-    copy_frisket_queue(&holes, &other.holes);
-}
-
 namespace {
 
 frisket* traverse(queue& paths, const path_visitor& visit, int16_t level, bool into_closed) {

@@ -4,7 +4,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/InfoPalette.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/Lists/ThumbnailLists.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"

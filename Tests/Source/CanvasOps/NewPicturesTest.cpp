@@ -12,6 +12,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Program/Commands/CommandHandlers.h"
 #include "Tests/Source/Document/Support.h"

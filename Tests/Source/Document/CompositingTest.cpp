@@ -1,14 +1,14 @@
 #include "Support.h"
 
+#include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Compositing/ThumbnailRows.h"
 #include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/Palettes/PaletteObject.h"
-#include "Source/WetMedia/Impasto.h"
 
 class CompositingTest : public DocumentTest {
 protected:
@@ -55,7 +55,7 @@ protected:
         return picture_database::new_database(p->depth_plane, p, p->width, p->height, depth, kLongData, false, 0, 0);
     }
     static bool TurnOnLight(canvas* doc) {
-        doc->impasto = new emap_impasto;
+        doc->impasto = new CEmap;
         doc->impasto->init_lightvec();
         return doc->impasto_shown = doc->impasto->compute_map();
     }

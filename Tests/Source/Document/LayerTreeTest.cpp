@@ -2,8 +2,6 @@
 
 #include <cstring>
 
-#include "Source/CanvasOps/Layers/Grouping.h"
-
 class LayerTreeTest : public DocumentTest {
 protected:
     cruiser_group* AddGroup(cruiser_group* into, bool open) {
@@ -61,40 +59,6 @@ TEST_F(LayerTreeTest, WalksMeetEveryItemInStackingOrder) {
             }
         }
     }
-}
-
-TEST_F(LayerTreeTest, TreesDeeperThan15GroupsAreNotMade) {
-    canvas* doc = Open(10, 10);
-    cruiser_group* inner = doc;
-    for (int i = 0; i < kDeepestGroup; ++i)
-        inner = AddGroup(inner, true);
-    layer* item = AddLayer({0, 0, 5, 5}, 0, inner);
-    item->selected = true;
-    EXPECT_FALSE(group_items(true));
-    CruiserIterator walk(&doc->children, false, true);
-    EXPECT_EQ(walk.next_item(), item);
-    EXPECT_EQ(item->level, 16);
-}
-
-TEST_F(LayerTreeTest, GroupingKeepsOrderAndPlace) {
-    canvas* doc = Open(10, 10);
-    layer* items[5];
-    for (int i = 0; i < 5; ++i)
-        items[i] = AddLayer({0, static_cast<int16_t>(i), 5, 6}, 0);
-    items[1]->selected = items[3]->selected = true;
-    ASSERT_TRUE(group_items(true));
-    std::vector<cruiser*> met;
-    list_items(doc, true, true, met);
-    ASSERT_EQ(met.size(), 6u);
-    auto* group = static_cast<cruiser_group*>(met[2]);
-    EXPECT_EQ(met, (std::vector<cruiser*>{items[0], items[2], group, items[1], items[3], items[4]}));
-    EXPECT_EQ(group->bounds, (Rect{0, 1, 5, 6}));
-    EXPECT_EQ(doc->current_layer, group);
-
-    ungroup_items();
-    met.clear();
-    list_items(doc, true, true, met);
-    EXPECT_EQ(met, (std::vector<cruiser*>{items[0], items[2], items[1], items[3], items[4]}));
 }
 
 TEST_F(LayerTreeTest, DefaultNamesTakeTheNextNumber) {

@@ -121,16 +121,6 @@ TEST_F(PictureTest, FillsCanKeepTheTransparency) {
     EXPECT_EQ(item->color_plane->GetPixel(item->origin_v, item->origin_h), 0x80445566u);
 }
 
-TEST_F(PictureTest, RevertingToAnotherSizeEmptiesTheDocument) {
-    canvas* doc = Open(10, 10);
-    AddLayer({0, 0, 10, 10}, 0);
-    EXPECT_EQ(revert_picture(20, 300, nullptr, false), doc);
-    EXPECT_TRUE(emptyqueue(&doc->children));
-    EXPECT_EQ(doc->color_plane->GetXTiles(), 2);
-    EXPECT_EQ(doc->bounds, (Rect{0, 0, 20, 300}));
-    EXPECT_EQ(countqueue(&doc->masks), 1);
-}
-
 TEST_F(PictureTest, DeletedItemsTakeTheirMaskAndCacheAlong) {
     Open(10, 10);
     layer* item = AddLayer({0, 0, 10, 10}, 0);

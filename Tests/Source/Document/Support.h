@@ -6,10 +6,10 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/DocumentHooks.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/Program/Preferences.h"
 
 inline bool PicturesAreReady() {
     static const bool ready = composite_init() && picture_init();
@@ -21,7 +21,7 @@ protected:
     DocumentTest() {
         EXPECT_TRUE(PicturesAreReady());
         RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
-        prefs.flags |= prefs_record::kAreaAveraging;
+        document_hooks.settings = [] { return DocumentSettings{.averages = true}; };
         composite_start();
         RIP::RRandomData::instance()->Reset(1); // strokes round alike in every run
     }

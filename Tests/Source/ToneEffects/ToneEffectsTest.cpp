@@ -1,6 +1,7 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Display/LevelTables.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Program/StartFacts.h"

@@ -1,7 +1,8 @@
-#include "Support.h"
+#include "Tests/Source/Document/Support.h"
 
 #include "Platform/Drawing/Images.h"
 #include "Source/CanvasOps/Layers/FloatingLayers.h"
+#include "Source/CanvasOps/Layers/Grouping.h"
 
 class FloatingLayersTest : public DocumentTest {
 protected:
@@ -92,4 +93,46 @@ TEST_F(FloatingLayersTest, PicturesBecomeLayers) {
         EXPECT_EQ(convert_PICT_to_floater(pic) != nullptr, c.accepted);
         KillPicture(pic);
     }
+}
+
+TEST_F(FloatingLayersTest, GroupingKeepsOrderAndPlace) {
+    canvas* doc = Open(10, 10);
+    layer* items[5];
+    for (int i = 0; i < 5; ++i)
+        items[i] = AddLayer({0, static_cast<int16_t>(i), 5, 6}, 0);
+    items[1]->selected = items[3]->selected = true;
+    ASSERT_TRUE(group_items(true));
+    const auto in_order = [doc] {
+        std::vector<cruiser*> met;
+        CruiserIterator items(&doc->children, true, true);
+        while (cruiser* item = items.next_item())
+            met.push_back(item);
+        return met;
+    };
+    const std::vector<cruiser*> met = in_order();
+    ASSERT_EQ(met.size(), 6u);
+    auto* group = static_cast<cruiser_group*>(met[2]);
+    EXPECT_EQ(met, (std::vector<cruiser*>{items[0], items[2], group, items[1], items[3], items[4]}));
+    EXPECT_EQ(group->bounds, (Rect{0, 1, 5, 6}));
+    EXPECT_EQ(doc->current_layer, group);
+
+    ungroup_items();
+    EXPECT_EQ(in_order(), (std::vector<cruiser*>{items[0], items[2], items[1], items[3], items[4]}));
+}
+
+TEST_F(FloatingLayersTest, TreesDeeperThan15GroupsAreNotMade) {
+    canvas* doc = Open(10, 10);
+    cruiser_group* inner = doc;
+    for (int i = 0; i < kDeepestGroup; ++i) {
+        cruiser_group* group = make_empty_cruiser_group();
+        group->open = true;
+        insqueue(inner->children.prev, group);
+        inner = group;
+    }
+    layer* item = AddLayer({0, 0, 5, 5}, 0, inner);
+    item->selected = true;
+    EXPECT_FALSE(group_items(true));
+    CruiserIterator walk(&doc->children, false, true);
+    EXPECT_EQ(walk.next_item(), item);
+    EXPECT_EQ(item->level, 16);
 }

@@ -1,15 +1,16 @@
-#include "Support.h"
+#include "Tests/Source/Document/Support.h"
 
 #include <cstdlib>
 
 #include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/Layers/Grouping.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/MetaUndo.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Masks/LayerMasks.h"
 #include "Source/Document/PicturePixels.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -389,6 +390,7 @@ TEST_F(UndoTest, StepsOfOneCommandGoTogetherUnderItsName) {
 TEST_F(UndoTest, PalettesHearWhatCanBeUndone) {
     using namespace Tessary::Umbrane::Framework;
     const auto can = [] {
+        if (take_change(Change::commands)) update_undo_redo_state(); // as the event loop does
         std::string text;
         for (const char* name : {DataSourceNames::kEnableUndoSource, DataSourceNames::kEnableRedoSource}) {
             const auto* source = dynamic_cast<DataSource<bool>*>(DataSourceRegistry::instance().find(name));

@@ -1,6 +1,6 @@
 #include "Source/DocumentView/Display/DialogPreview.h"
-#include "Support.h"
 #include "Tests/Platform/MemoryDesktop.h"
+#include "Tests/Source/Document/Support.h"
 
 using DialogPreview = MemoryDesktop;
 

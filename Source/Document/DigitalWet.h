@@ -29,7 +29,8 @@ public:
     // Turns what is dry into white without an edge, so that resampling does not darken the rim of wet paint.
     static void ActivateTransparency(picture_database& plane);
 
-    // Into the colours; the fringe is darker.
+    // Into the colours; the fringe is darker. False when there is none. The second form is a command, and recorded.
+    static bool Dry(picture* p, Fixed fringe);
     static void DryAll(picture* p, Fixed fringe);
     // The same as part of the open step, whose command reads or changes the colours.
     static void DryWithinStep(canvas* doc, picture* p);
@@ -42,4 +43,5 @@ private:
     Rect wet_rect;
 };
 
-extern Fixed global_wet_fringe;
+class WetRows;
+WetRows wet_paint_in(picture* p, const Rect& r, bool frozen_too);

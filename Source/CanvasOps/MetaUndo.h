@@ -17,13 +17,9 @@ public:
     // Steps that are finished join the group, from the one with this stamp on. A script plays so many commands in place
     // of the group.
     void TakeIn(uint32_t first_stamp, int commands) const;
-    // The number of a group that has no steps yet.
-    static int32_t NewGroup() { return ++mGroupCount; }
 
 private:
     void start();
-
-    static int32_t mGroupCount;
 
     canvas* document;
     std::wstring section;

@@ -1,10 +1,8 @@
-#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/CanvasOps/MetaUndo.h"
 
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Framework/StringTable.h"
-
-int32_t CMetaUndo::mGroupCount = 0;
 
 CMetaUndo::CMetaUndo(canvas* document, const std::wstring& section, const std::wstring& key)
     : document(document), section(section), key(key) {
@@ -14,7 +12,7 @@ CMetaUndo::CMetaUndo(canvas* document, const std::wstring& section, const std::w
 void CMetaUndo::start() {
     if (!document) return;
     previous_group = document->getMetaUndoGroup();
-    if (previous_group == 0) document->setMetaUndoGroup(NewGroup());
+    if (previous_group == 0) document->setMetaUndoGroup(new_undo_group());
 }
 
 void CMetaUndo::TakeIn(uint32_t first_stamp, int commands) const {

@@ -1,4 +1,4 @@
-#include "Support.h"
+#include "Tests/Source/Document/Support.h"
 
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/Collapse.h"

@@ -1,16 +1,18 @@
-#include "Support.h"
+#include "Tests/Source/Document/Support.h"
 
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Text/Typing.h"
+#include "Source/Document/DigitalWet.h"
+#include "Source/Document/Display/BandPainter.h"
 #include "Source/Document/Display/DepthDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Masks/LayerMasks.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/Display/CanvasDisplay.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 
 class DisplayTest : public DocumentTest {

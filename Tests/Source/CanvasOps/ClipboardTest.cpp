@@ -1,4 +1,4 @@
-#include "Support.h"
+#include "Tests/Source/Document/Support.h"
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/Images.h"

@@ -1,0 +1,3 @@
+#include "Source/Document/DocumentHooks.h"
+
+constinit DocumentHooks document_hooks;
