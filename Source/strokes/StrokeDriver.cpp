@@ -275,8 +275,7 @@ void draw_end() {
     const bool was_multi = std::exchange(recording_for_multi, false);
     const bool painted = std::exchange(stroke_has_engine, false) || was_multi;
     if (std::exchange(stroke_in_script, false)) rec_stroke_end();
-    if (prefs.flags & prefs_record::kUpdateCloneSource) remove_clone_marker();
-    if (!painted) return;
+    if (!painted) return remove_clone_marker();
 
     if (was_multi) {
         replay_multi(0, 0, true);
@@ -286,6 +285,7 @@ void draw_end() {
         BrushEngine_brush_draw_end();
         finish_batch_draw();
     }
+    remove_clone_marker(); // which the last dabs have moved
     tell_if_stroke_surprises();
     finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
