@@ -117,9 +117,11 @@ bool belongs_in_stroke(const token_header& header) {
 // A look sets the brush and what goes with it. One from other people may hold more.
 bool belongs_in_look(const token_header& header) {
     constexpr int16_t kOfLayers[] = {parameter_compositing_method, parameter_depth_compositing_method};
+    constexpr int16_t kOpenPictures[] = {token_check_out_nozzle, token_check_out_pattern};
     if (header.token == kShortParameterToken) return !std::ranges::count(kOfLayers, header.parameter());
     const token_entry& entry = *find_token(header.token);
-    return !(entry.conditions & kDocument || entry.flags & kSwitchesDocument);
+    return !(entry.conditions & kDocument || entry.flags & kSwitchesDocument ||
+             std::ranges::count(kOpenPictures, header.token));
 }
 
 // A script can ask for a pause, in which the program stays awake.
