@@ -311,6 +311,19 @@ TEST_F(Vectors, MaskBytesLieAtAnyStride) {
     EXPECT_EQ(row.pixels[1], 0xFF112233u);
 }
 
+// Rounded to the nearest value, a light hand would leave nothing, or ripples where its dabs overlap.
+TEST_F(Vectors, ThinPaintShadesMasksEvenly) {
+    use(0, 1.0 / 1000);
+    state.mask_stride = 4;
+    Row row(190, 0xFF, 255, 0);
+    for (int dab = 0; dab < 100; ++dab, row.message.rounding += 37)
+        pen_mask(&row.message, &state);
+    double sum = 0;
+    for (const uint32_t pixel : row.pixels)
+        sum += pixel;
+    EXPECT_NEAR(sum / 190, 255 * std::pow(0.999, 100), 1);
+}
+
 TEST_F(Vectors, MasksAreDodgedAndBurntWhateverTheColour) {
     use(0x00FF0040, 0.5f);
     const auto changed = [&](VectorProc proc) {

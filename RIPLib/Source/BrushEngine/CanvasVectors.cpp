@@ -40,18 +40,11 @@ void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = fals
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, lay);
 }
 
-// So thin that a dab moves a pixel by a few steps at most. Rounded to the nearest value, some channels would never
-// move, and many light strokes of ochre give yellow.
-bool is_thin(const BrushStateRec& state) {
-    constexpr Fixed kThin = kFixedOne / 51;
-    return state.opacity < kThin;
-}
-
 // The random rounding biases of a run from one of its pixels on, which keep many thin layers from settling into bands.
 const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const BrushStateRec& state, bool over_layer) {
+    if (is_thin(state) && !over_layer) return even_roundings(run, from);
     auto& random = *RIP::RRandomData::instance();
-    const uint32_t* values = is_thin(state) && !over_layer ? random.even_run() : random.get_airrand_run(0);
-    return values + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
+    return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
 }
 
 struct Coat {

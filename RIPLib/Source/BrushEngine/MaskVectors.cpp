@@ -1,9 +1,10 @@
 #include "RIPLib/Source/BrushEngine/MaskVectors.h"
+#include "RIPLib/Source/BrushEngine/VectorRows.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
 namespace {
 
-// Asks change(v, weight) for the new value of each mask byte that has a weight.
+// Asks change(v, weight, i) for the new value of each mask byte that has a weight.
 template <typename Weight, typename Change>
 void paint_mask(VectorBrushMessage* run, const BrushStateRec* state, Weight weight, Change change) {
     const uint8_t kind = run->mask_kind();
@@ -14,28 +15,31 @@ void paint_mask(VectorBrushMessage* run, const BrushStateRec* state, Weight weig
         const uint32_t c = run->coverage[i], g = run->grain_row ? run->grain_row[i] : 0;
         if (c == 0) continue;
         const uint32_t w = kind == MaskMode::Unmasked ? weight(c, g) : weight(c, selected(run->selection_row[i]), g);
-        if (w) *byte = static_cast<uint8_t>(change(int32_t{*byte}, w));
+        if (w) *byte = static_cast<uint8_t>(change(int32_t{*byte}, w, i));
     }
 }
 
 template <typename Weight>
 void move_mask(VectorBrushMessage* run, BrushStateRec* state, int32_t paint) {
-    paint_mask(run, state, Weight{*state},
-               [paint](int32_t v, uint32_t w) { return v + (((paint - v) * static_cast<int32_t>(w) + 16384) >> 15); });
+    const bool by_chance = is_thin(*state);
+    paint_mask(run, state, Weight{*state}, [=](int32_t v, uint32_t w, int i) {
+        const auto bias = static_cast<int32_t>(by_chance ? *even_roundings(*run, i) : 16384);
+        return v + (((paint - v) * static_cast<int32_t>(w) + bias) >> 15);
+    });
 }
 int32_t mask_paint(const BrushStateRec* state) { return state->color & 255; }
 
 template <typename Weight>
 void dye_mask(VectorBrushMessage* run, BrushStateRec* state) {
     const uint32_t dye = state->absorption_table[state->color & 255];
-    paint_mask(run, state, Weight{*state}, [state, dye](int32_t v, uint32_t w) {
+    paint_mask(run, state, Weight{*state}, [state, dye](int32_t v, uint32_t w, int) {
         return state->density_table[state->absorption_table[v] + (dye * w >> 16)];
     });
 }
 
 template <typename Factor>
 void scale_mask_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
-    paint_mask(run, state, DensityWeight{*state}, [state, factor](int32_t v, uint32_t w) {
+    paint_mask(run, state, DensityWeight{*state}, [state, factor](int32_t v, uint32_t w, int) {
         return state->density_table[state->absorption_table[v] * factor(w) >> 16];
     });
 }
@@ -74,7 +78,7 @@ void mask_increase_density(VectorBrushMessage* run, BrushStateRec* state) {
 
 void pen_zbuf_mask(VectorBrushMessage* run, BrushStateRec* state) {
     paint_mask(run, state, RaisingWeight{*state},
-               [](int32_t v, uint32_t w) { return std::max(v, static_cast<int32_t>(w)); });
+               [](int32_t v, uint32_t w, int) { return std::max(v, static_cast<int32_t>(w)); });
 }
 
 void pen_subtractive_mask(VectorBrushMessage* run, BrushStateRec* state) { dye_mask<DyePenWeight>(run, state); }
@@ -88,6 +92,7 @@ void bandpass_subtractive_mask(VectorBrushMessage* run, BrushStateRec* state) { 
 
 void grain_threshold_subtractive_mask(VectorBrushMessage* run, BrushStateRec* state) {
     const int32_t dye = state->absorption_table[state->color & 255] * state->opacity_u16 >> 16;
-    paint_mask(run, state, ThresholdWeight{*state},
-               [state, dye](int32_t v, uint32_t) { return state->density_table[state->absorption_table[v] + dye]; });
+    paint_mask(run, state, ThresholdWeight{*state}, [state, dye](int32_t v, uint32_t, int) {
+        return state->density_table[state->absorption_table[v] + dye];
+    });
 }

@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/VectorRows.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <cstring>
 
@@ -175,4 +176,9 @@ WIDE_ROWS void lay_pen_keeping_top(uint32_t* pixels, const uint8_t* coverage, ui
 WIDE_ROWS void lay_pen_over_layer(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
                                   const uint32_t* bias, int count) {
     with_room(pixels, count, LayPen<OverLayer<true>>{color, strength}, coverage, bias);
+}
+
+const uint32_t* even_roundings(const VectorBrushMessage& run, ptrdiff_t from) {
+    const auto& random = *RIP::RRandomData::instance();
+    return random.even_run() + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
 }
