@@ -117,7 +117,8 @@ std::vector<uint8_t> shown_through(std::span<cruiser* const> items, Place at, in
 
 // Whether the layer's method leaves nothing of new paint, though its colour isn't the one below.
 bool is_blended_away(canvas& doc, layer& target, const ComparedRow& row, Place at) {
-    if (target.method == kCombineDefault || target.method == kCombineNormal) return false;
+    const bool covers = target.method == kCombineDefault || target.method == kCombineNormal;
+    if (covers || target.opacity == 0) return false;
     const auto count = static_cast<int16_t>(row.changed.size());
     std::vector<uint32_t> below(row.changed.size());
     pb_get_colors_composited(&doc, &target, at.row, at.column, count, below.data());
