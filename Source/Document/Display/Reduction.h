@@ -11,6 +11,8 @@ struct BlockKeeper {
     Point before = {};   // how far they begin before the tile's own
     uint64_t beside = 0; // a digest of what other tiles have of them
 };
+// It is another once the tile has changed. 0 while the tile keeps nothing and nobody can tell.
+uint64_t number_of_contents(const ITile& tile);
 
 // How a tile is read: 16.16 steps in it for a pixel to the right and a row down, where the next row starts, and which
 // pixels may be read.
