@@ -190,6 +190,7 @@ public:
 private:
     layer* AsShown(layer& item);
     void PlanFloating(layer& holder, bool hidden, bool apart);
+    void PlanParts(cruiser& item, std::initializer_list<layer*> parts, const layer* apart, int16_t suffix, bool hidden);
     void PlanText(text_cruiser& item, bool hidden);
     void TellApart(int16_t message);
     void Plan(const queue& items, bool top, bool hidden);
@@ -246,21 +247,28 @@ void LayerWriter::PlanFloating(layer& holder, bool hidden, bool apart) {
             records.push_back({record::Layer, floating, hidden || floating->is_hidden(), next_id++, floating});
 }
 
+// Each gets a mask of its own: where that of the item is half open, the upper parts go on hiding the lower ones.
+void LayerWriter::PlanParts(cruiser& item, std::initializer_list<layer*> parts, const layer* apart, int16_t suffix,
+                            bool hidden) {
+    cruiser_group* all = make_empty_cruiser_group();
+    for (layer* part : parts) {
+        if (!part) continue;
+        insqueue(all->children.prev, part);
+        records.push_back({record::Layer, &item, hidden, next_id++, part});
+        records.back().item = part;
+        if (part == apart) TellApart(suffix);
+    }
+    if (item.layer_mask) mask_members(*item.layer_mask, all);
+    initqueue(&all->children);
+    dispose_cruiser(all);
+}
+
 void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
     layer *body = nullptr, *shadow = nullptr;
     if (!item.text->RasterizeTextIntoLayers(body, shadow)) out.setstate(std::ios::failbit);
-    cruiser_group* both = make_empty_cruiser_group();
-    for (layer* part : {shadow, body}) {
-        if (!part) continue;
-        rendered.push_back(part);
-        insqueue(both->children.prev, part);
-        records.push_back({record::Layer, &item, hidden, next_id++, part});
-        records.back().item = part; // with a mask of its own
-        if (part == shadow) TellApart(kShadow);
-    }
-    if (item.layer_mask) mask_members(*item.layer_mask, both);
-    initqueue(&both->children);
-    dispose_cruiser(both);
+    for (layer* part : {shadow, body})
+        if (part) rendered.push_back(part);
+    PlanParts(item, {shadow, body}, shadow, kShadow, hidden);
 }
 
 // One item of the document has become two layers here.
@@ -286,6 +294,12 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
             continue;
         }
         // Shapes have been rendered for this.
+        if (auto* outlined = dynamic_cast<shape*>(item);
+            outlined && outlined->layer_mask && outlined->fill_layer && outlined->stroke_layer) {
+            layer *fill = AsShown(*outlined->fill_layer), *outline = AsShown(*outlined->stroke_layer);
+            PlanParts(*item, {fill, outline}, outline, kOutline, hides);
+            continue;
+        }
         std::vector<layer*> parts;
         if (item->kind == CruiserKind::Shape)
             parts = {static_cast<shape*>(item)->fill_layer, static_cast<shape*>(item)->stroke_layer};
