@@ -4,6 +4,7 @@
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CapturedDab.h"
@@ -63,18 +64,46 @@ void suit_settings_to_kind() {
     if (bdef.dab_type == DabType::LiquidInkAirbrush) let_ink_show();
 }
 
+void choose_expression(int8_t BrushDefinitionRecord::*field, int8_t animator) {
+    const BrushExpression& expression = *std::ranges::find(brush_expressions(), field, &BrushExpression::field);
+    choose_brush_expression(expression, static_cast<int16_t>(animator - 1));
+    update_short_dispatcher(expression.controls, static_cast<int16_t>(animator - 1), false);
+}
+void choose_opacity(Fixed opacity) {
+    set_brush_opacity(opacity, false);
+    brush_opacity_released();
+}
+
+std::pair<std::string, std::string> current_brush() {
+    return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey()};
+}
+
+// What a brush had before such a kind was tried, and has again with the next one.
+struct OwnSettings {
+    std::pair<std::string, std::string> brush = current_brush();
+    std::optional<int8_t> flow_animator; // while its opacity followed the pressure
+    std::optional<Fixed> opacity;
+};
+std::optional<OwnSettings> own_settings;
+
+void give_back_settings() {
+    if (!own_settings) return;
+    const OwnSettings own = *std::exchange(own_settings, std::nullopt);
+    if (own.brush != current_brush()) return;
+    if (own.flow_animator && bdef.opacity_animator == Animator::None) {
+        choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::Pressure);
+        choose_expression(&BrushDefinitionRecord::flow_animator, *own.flow_animator);
+    }
+    if (own.opacity && bdef.opacity == 1) choose_opacity(*own.opacity);
+}
+
 // By pressure, thinner ink would be none at all under a light hand: it has fewer drops instead.
 void thin_ink_by_drops() {
-    const auto expression_of = [](int8_t BrushDefinitionRecord::*field) -> const BrushExpression& {
-        return *std::ranges::find(brush_expressions(), field, &BrushExpression::field);
-    };
-    const auto choose = [&](int8_t BrushDefinitionRecord::*field, int8_t animator) {
-        choose_brush_expression(expression_of(field), static_cast<int16_t>(animator - 1));
-        update_short_dispatcher(expression_of(field).controls, static_cast<int16_t>(animator - 1), false);
-    };
-    if (bdef.opacity_animator != Animator::Pressure) return;
-    choose(&BrushDefinitionRecord::opacity_animator, Animator::None);
-    if (bdef.flow_animator == Animator::None) choose(&BrushDefinitionRecord::flow_animator, Animator::Pressure);
+    if (bdef.dab_type != DabType::LiquidInkAirbrush || bdef.opacity_animator != Animator::Pressure) return;
+    own_settings = {.flow_animator = bdef.flow_animator};
+    choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::None);
+    if (bdef.flow_animator == Animator::None)
+        choose_expression(&BrushDefinitionRecord::flow_animator, Animator::Pressure);
 }
 
 // Where dabs build up thin paint, a ribbon lies only once, and a pattern takes most of that away.
@@ -82,8 +111,8 @@ void let_pattern_show() {
     constexpr float kThin = 0.5f;
     if (bdef.dab_type != DabType::Rendered || bdef.brush_source != BrushSource::PatternOpacity) return;
     if (bdef.opacity <= 0 || bdef.opacity >= kThin) return;
-    set_brush_opacity(kFixedOne, false);
-    brush_opacity_released();
+    own_settings = {.opacity = to_fixed(bdef.opacity)};
+    choose_opacity(kFixedOne);
 }
 
 void tip_changed() {
@@ -117,7 +146,8 @@ void set_dab_type(int16_t type) {
 
 void choose_dab_type(int16_t type) {
     set_dab_type(type);
-    if (bdef.dab_type == DabType::LiquidInkAirbrush) thin_ink_by_drops();
+    give_back_settings();
+    thin_ink_by_drops();
     let_pattern_show();
 }
 
@@ -140,6 +170,7 @@ void set_brush_source(int16_t source) {
 
 void choose_brush_source(int16_t source) {
     set_brush_source(source);
+    give_back_settings();
     let_pattern_show();
 }
 
