@@ -104,7 +104,7 @@ WindowRef ServeUpdate(bool again);
 OSStatus StandardWindowHandling(WindowRef window, EventRef event);
 // Whether a dialog keeps this window from input.
 bool IsWindowBlocked(WindowRef window);
-bool IsOverDocument(Point where); // that takes input: over its picture, and no menu or palette
+bool IsOverDocument(Point where); // that takes input: over its picture, and no menu, palette or scroll bar
 
 void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point where);
 void QuitRequested();

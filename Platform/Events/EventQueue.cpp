@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Controls/Controls.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventInternals.h"
 #include "Platform/Events/PenTap.h"
@@ -402,8 +403,14 @@ std::deque<OwnedEvent>::iterator FindEvent(std::span<const EventTypeSpec> types)
 
 bool IsOverDocument(Point where) {
     WindowRef window = nullptr;
-    return FindWindow(where, &window) == inContent && window->windowClass == kDocumentWindowClass &&
-           !IsWindowBlocked(window);
+    if (FindWindow(where, &window) != inContent || window->windowClass != kDocumentWindowClass ||
+        IsWindowBlocked(window))
+        return false;
+    const Rect& content = window->content;
+    ControlPartCode part = kControlNoPart;
+    FindControlUnderMouse({static_cast<int16_t>(where.v - content.top), static_cast<int16_t>(where.h - content.left)},
+                          window, &part);
+    return part == kControlNoPart || part == kControlPicturePart;
 }
 
 void RepeatProximity() {

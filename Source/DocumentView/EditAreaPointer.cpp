@@ -50,6 +50,8 @@ void UmbrEditArea::Create() {
             return static_cast<UmbrEditArea*>(area)->HandleControlEvent(event);
         },
         this);
+    const ControlUserPaneHitTestUPP paper = [](ControlRef, Point) -> ControlPartCode { return kControlPicturePart; };
+    SetControlData(control, kControlEntireControl, kControlUserPaneHitTestProcTag, sizeof paper, &paper);
     InstallEventLoopTimer(
         GetMainEventLoop(), kCursorDelay, 0,
         [](EventLoopTimerRef, void* area) { static_cast<UmbrEditArea*>(area)->RefreshCursor(); }, this, &cursor_timer);

@@ -1,4 +1,5 @@
 // The window on the real desktop, with the desktop library's own stand-in for a display.
+#include "Platform/Controls/Controls.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Desktop.h"
 #include "Platform/Host/DesktopWindow.h"
@@ -284,8 +285,11 @@ TEST_F(PointerTest, AFingerPressesAndHoldsButWhereAPenPaints) {
     const Rect content{40, 0, 200, 200};
     ASSERT_EQ(CreateNewWindow(kDocumentWindowClass, 0, &content, &document), noErr);
     ShowWindow(document);
+    const Rect right{0, 150, 160, 166};
+    ControlRef bar = nullptr;
+    CreateScrollBarControl(document, &right, 0, 0, 100, 100, true, nullptr, &bar);
     for (const auto& [pen, place, presses] :
-         {std::tuple("none", 10, true), {"pen comes", 210, true}, {"", 10, false}}) {
+         {std::tuple("none", 10, true), {"pen comes", 210, true}, {"", 10, false}, {"", 158, true}}) {
         Tell(pen);
         Tell("pause");
         Heard();

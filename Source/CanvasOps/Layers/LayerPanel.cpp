@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Events/EventQueue.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Windows/Help.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
@@ -325,6 +325,7 @@ void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
     const bool were_hidden = get_indexed_floating_picture(row)->is_hidden();
     int16_t last = row;
     follow_pointer(window, [&](Point at) { last = std::min<int16_t>(RowAt(area, at.v), LayerRows::count() - 1); });
+    if (IsPressLost()) return;
     for (int16_t i = std::min(row, last); i <= std::max(row, last); ++i) {
         cruiser* item = get_indexed_floating_picture(i);
         if (item->is_hidden() != were_hidden) continue;
