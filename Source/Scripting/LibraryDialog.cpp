@@ -67,7 +67,8 @@ public:
 
 // The first tokens of a script tell who recorded it and when; one from text that lacks them has no facts to show.
 void ShowFacts(const named_session& script) {
-    const std::unique_ptr<session_channel> channel(session_init(kResourceSession, script.id, kScriptSession, nullptr));
+    const std::unique_ptr<session_channel> channel(
+        session_init(session_storage_type, script.id, kScriptSession, nullptr));
     if (!channel) return;
     Str255 artist = {};
     DateTimeRec time;
