@@ -171,8 +171,8 @@ bool apply_layer_mask(cruiser* item) {
     if (!item || !item->layer_mask) return false;
     picture* pixels = item->has_pixels() ? static_cast<picture*>(item) : item->GetCachedPicture();
     if (!pixels) return false;
-    DigitalWet::Dry(pixels,
-                    document_hooks.settings().wet_fringe); // it lies over the colours, where no transparency reaches it
+    // Wet paint lies over the colours, where no transparency reaches it.
+    DigitalWet::Dry(pixels, document_hooks.settings().wet_fringe);
     for_rows(*pixels, *item->layer_mask, true, false, [](uint32_t& pixel, uint8_t shown) {
         if (shown != 255) pixel = with_transparency(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
     });
