@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/MetaUndo.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/DigitalWet.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/LayerMasks.h"
@@ -125,11 +126,14 @@ void shift_mask(const canvas& doc, layer_mask& mask, int dx, int dy) {
     mask.pixels = made;
 }
 
-// How far an item goes that moves whole: the way round on which its middle stays on the page, as the colours there do.
+// How far an item goes that moves whole: the way round on which the middle of what is seen of it stays on the page, as
+// the colours there do.
 Point way_on_page(const picture& pattern, const Rect& item, int dx, int dy) {
     const int width = pattern.width, height = pattern.height;
-    const int across = wrapped((item.left + item.right) / 2, width);
-    const int down = wrapped((item.top + item.bottom) / 2, height);
+    const Rect on_page = common_part(item, pattern.whole());
+    const Rect& seen = EmptyRect(&on_page) ? item : on_page;
+    const int across = wrapped((seen.left + seen.right) / 2, width);
+    const int down = wrapped((seen.top + seen.bottom) / 2, height);
     int h = across + nearest(dx, width), v = down + nearest(dy, height);
     if (pattern.wrap_kind == kRowsShifted) h -= (v >= height ? 1 : v < 0 ? -1 : 0) * pattern.wrap_shift;
     if (pattern.wrap_kind == kColumnsShifted) v -= (h >= width ? 1 : h < 0 ? -1 : 0) * pattern.wrap_shift;

@@ -214,6 +214,7 @@ void do_surface_texture(bool playback) {
 }
 
 void play(const surface_settings& values, float exposure, std::span<const illuminant> lights) {
+    take_kept_settings(); // or they would come in place of these
     settings = values;
     settings.soften = std::clamp(settings.soften, 0, Truncate(kMostSoftness * kFixedOne));
     em().exposure = exposure;

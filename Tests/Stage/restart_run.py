@@ -72,6 +72,10 @@ key return
 # The amount's slider has its knob at an eighth, no more in the middle.
 SURFACE = 'new 300 200\nmenu "Effects" "Surface" "Apply Surface Texture…"\n'
 AMOUNT = SURFACE + 'expect pixel "Apply Surface Texture" 500 91 #%s within 12\nkey tab\ntype "25"\nitem "Apply"\ndiscard\n'
+# A script's amount stands in place of the one from yesterday.
+PLAYED = ('new 300 200\nscript "new_apply_surface_texture using 1 amount 200 picture 0 shine 4096 zscale 0 exposure 1 nlights 1" '
+          '"light brightness 1 conc 5 dir_x 0 dir_y 0 dir_z 1 red 1 green 1 blue 1" "end_apply_surface_texture"\n'
+          + SURFACE + 'expect pixel "Apply Surface Texture" 570 91 #4f8fe6 within 12\nkey escape\ndiscard\n')
 # There is room for 33. The next one is refused with a message.
 LAYOUTS = "".join(f'menu "Window" "Palette Layout" "Save Layout…"\ntype "Layout {i}"\nkey return\n' for i in range(1, 35))
 
@@ -156,6 +160,7 @@ if not comes_back(PAGE, 'menu "File" "Page Setup…"'):
     sys.exit("the page that was set up does not come back")
 if not comes_back(AMOUNT % "4f8fe6", after=AMOUNT % "2c2c2f"):
     sys.exit("the amount of a surface texture does not come back")
+comes_back(AMOUNT % "4f8fe6", after=PLAYED)
 if not recent_after("home") or recent_after("temporary/browser"):
     sys.exit("the recent pictures are not those that can be found again")
 if shares_names():

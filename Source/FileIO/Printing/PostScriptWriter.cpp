@@ -45,9 +45,10 @@ std::string postscript_text(std::string_view text) {
 }
 
 std::string postscript_label(std::string_view utf8) {
+    constexpr char32_t kApostrophe = 0x2019; // which the lettering has in place of the straight one
     std::string latin;
     for (const char32_t c : UTF32FromUTF8(utf8))
-        latin += c < 0x100 ? static_cast<char>(c) : '?';
+        latin += c == kApostrophe ? '\'' : c < 0x100 ? static_cast<char>(c) : '?';
     return postscript_text(latin);
 }
 
