@@ -45,10 +45,13 @@ std::string postscript_text(std::string_view text) {
 }
 
 std::string postscript_label(std::string_view utf8) {
-    constexpr char32_t kApostrophe = 0x2019; // which the lettering has in place of the straight one
+    // What the lettering has in places of its own. Its apostrophe is the curved one.
+    constexpr std::pair<char32_t, uint8_t> kMoved[] = {{0x2019, '\''}, {0x152, 140}, {0x153, 156}};
     std::string latin;
-    for (const char32_t c : UTF32FromUTF8(utf8))
-        latin += c == kApostrophe ? '\'' : c < 0x100 ? static_cast<char>(c) : '?';
+    for (const char32_t c : UTF32FromUTF8(utf8)) {
+        const auto* moved = std::ranges::find(kMoved, c, &std::pair<char32_t, uint8_t>::first);
+        latin += static_cast<char>(moved != std::end(kMoved) ? moved->second : c < 0x100 ? c : '?');
+    }
     return postscript_text(latin);
 }
 
