@@ -129,7 +129,7 @@ public:
     // Too far for a click, but not far enough to move anything.
     bool IsShort() const {
         constexpr int kSteady = 2;
-        return !moves && !AreOnePlace(last, e.localPoint, kSteady);
+        return !moves && (std::abs(last.h - e.localPoint.h) > kSteady || std::abs(last.v - e.localPoint.v) > kSteady);
     }
 
 private:
