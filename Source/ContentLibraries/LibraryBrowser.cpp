@@ -73,7 +73,6 @@ void draw_library_item_icon(const ListedItem* item, const Rect& cell) {
 // --- The chooser
 
 struct Browser {
-
     LibraryKind kind;
     bool wants_new = false;
     int16_t first_item = 0;      // before our own

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "Source/Scripting/Recording.h"
-#include <cstdint>
 
+#include <cstdint>
 #include <functional>
 #include <span>
 #include <vector>
