@@ -29,6 +29,16 @@ constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragge
                                             {kEventClassTablet, kEventTabletPoint},
                                             {kEventClassTablet, kEventTabletProximity}};
 
+// While a tool is at work a touched key or a turned wheel is none of its business, and nobody's afterwards. Only who
+// takes a stroke back may be a little faster than the hand that lifts the pen.
+void drop_keys_of_press(uint32_t press) {
+    constexpr uint32_t kMoment = 30; // ticks
+    const uint32_t released = LastInputTicks();
+    DropKeysOfPress(press, [released](const EventRecord& key) {
+        return released - key.when <= kMoment && takes_back_a_step(KeyEvent(key));
+    });
+}
+
 } // namespace
 
 // --- The control that gets the events

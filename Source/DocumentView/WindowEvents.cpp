@@ -446,13 +446,7 @@ void edit_key(const KeyEvent& key) {
     if (!Tool().OnEnterKey() && layer && !inField) OpenLayerSettings(layer);
 }
 
-void drop_keys_of_press(uint32_t press) {
-    constexpr uint32_t kMoment = 30; // ticks
-    const uint32_t released = LastInputTicks();
-    DropKeysOfPress(press, [released](const EventRecord& key) {
-        return released - key.when <= kMoment && CSCKManager::GetHandler(ShortcutCode(KeyEvent(key))) == CMDUndo;
-    });
-}
+bool takes_back_a_step(const KeyEvent& key) { return CSCKManager::GetHandler(ShortcutCode(key)) == CMDUndo; }
 
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();

@@ -20,9 +20,7 @@ bool edit_null_active();
 void end_tool_of_space_key();
 
 void edit_key(const KeyEvent& key);
-// While something follows the pointer, a touched key or a turned wheel is none of its business, and nobody's
-// afterwards. Only who takes a stroke back may be a little faster than the hand that lifts the pen.
-void drop_keys_of_press(uint32_t press);
+bool takes_back_a_step(const KeyEvent& key);
 // What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when
 // large.
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large);

@@ -330,7 +330,6 @@ void do_mouse_down(const EventRecord& event) {
     }
     if (!object) return;
     const PressClosesList closes(object);
-    const uint32_t press = LastPressNumber();
     switch (part) {
     case inContent:
         mouse_up_object = object;
@@ -358,7 +357,6 @@ void do_mouse_down(const EventRecord& event) {
     default:
         break;
     }
-    drop_keys_of_press(press);
 }
 
 void UpdateWindow(WindowRef window) { Update(window); }
