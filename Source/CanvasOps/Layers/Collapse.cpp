@@ -138,17 +138,6 @@ int16_t method_of(const cruiser* item) {
     return pixels ? pixels->method : int16_t{0};
 }
 
-// A shape's outline and a text's shadow may lie on what is below in a way of their own.
-bool has_two_methods(const cruiser* item) {
-    if (const auto* path = dynamic_cast<const shape*>(item))
-        return path->is_filled() && path->is_stroked() && path->stroke_width > 0 &&
-               path->fill_method() != path->stroke_method();
-    const auto* text = dynamic_cast<const text_cruiser*>(item);
-    if (!text || !text->text) return false;
-    const auto& parts = text->text->Parameters();
-    return parts.shadow_method != kNoShadow && parts.shadow.method != parts.body.method;
-}
-
 // Glazes that become one layer stay a glaze, or their white would cover what is below. 0 when other paint is among
 // them, nothing when there is none.
 std::optional<int16_t> joint_glaze(cruiser_group* group) {
@@ -156,7 +145,6 @@ std::optional<int16_t> joint_glaze(cruiser_group* group) {
     for (cruiser* item : listed<cruiser>(group->children)) {
         const auto* pixels = dynamic_cast<const layer*>(item);
         if (pixels && is_blank(*pixels)) continue;
-        if (has_two_methods(item)) return 0;
         const std::optional<int16_t> own =
             item->kind == CruiserKind::Group ? joint_glaze(static_cast<cruiser_group*>(item)) : method_of(item);
         if (!own) continue;
