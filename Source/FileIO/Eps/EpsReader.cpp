@@ -35,7 +35,6 @@ private:
             least = {std::min(least.x, p.x), std::min(least.y, p.y)};
             most = {std::max(most.x, p.x), std::max(most.y, p.y)};
         }
-        bool IsEmpty() const { return least.x >= most.x || least.y >= most.y; }
         bool Meets(const Extent& other) const {
             return least.x <= other.most.x && least.y <= other.most.y && most.x >= other.least.x &&
                    most.y >= other.least.y;
@@ -173,7 +172,7 @@ AIErr Reader::Read() {
     }
     ForgetPath();
     // Some programs give the usual words a meaning of their own, and other measures.
-    if (has_drawn && !error && !box.IsEmpty() && !drawn.Meets(box)) return sArt->DisposeArt(all), kOtherPostScript;
+    if (has_drawn && !error && !drawn.Meets(box)) return sArt->DisposeArt(all), kOtherPostScript;
     constexpr int16_t kLooksOtherwise = 779;
     if (passes_over && has_drawn && !error) note_alert(kLooksOtherwise);
     return lines.too_long ? kLineTooLong : error || has_drawn ? error : kNoShapes;

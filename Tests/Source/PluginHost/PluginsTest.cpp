@@ -207,7 +207,7 @@ TEST_F(Plugins, TheEpsPluginSaysWhatIsWrongWithADrawing) {
         {"%%EndSetup\n0 0 m", kBoxMissing},
         {"%%BoundingBox: (atend)\n", kOtherPostScript},
         {"/m {neg moveto} bdef\n" + head + "500 700 m 900 700 l 900 800 l f", kOtherPostScript},
-        {"%%BoundingBox: 0 0 0 0\n%%EndSetup\n5 7 m 9 7 l 9 8 l f", 0},
+        {"%%BoundingBox: 0 0 0 0\n%%EndSetup\n5 7 m 9 7 l 9 8 l f", kOtherPostScript},
         {head + "3 j", kBadLineSetting},
         {head + std::string(250, ' '), kLineTooLong},
         {head + "(Hello) show", kNoShapes},
