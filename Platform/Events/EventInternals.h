@@ -16,6 +16,7 @@ struct DeviceState {
     KeyMap keys = {};
     bool isPen = false;  // what points
     bool isLost = false; // the last release, which nobody made
+    bool drags = false;  // since the press the pointer has moved farther than in a click
 
     Point Place() const { return {static_cast<int16_t>(std::floor(y)), static_cast<int16_t>(std::floor(x))}; }
 };

@@ -162,6 +162,12 @@ void NoticePen(const HostInput& input) {
 
 bool AreNear(Point a, Point b, int slip) { return std::abs(a.h - b.h) <= slip && std::abs(a.v - b.v) <= slip; }
 
+void NoteDrag(uint32_t kind) {
+    static Point pressed;
+    if (kind == kEventMouseDown) pressed = devices.Place();
+    devices.drags = kind == kEventMouseDragged && (devices.drags || !AreNear(devices.Place(), pressed, kClickSlop));
+}
+
 uint32_t CountClick(const HostInput& input) {
     const Point where = devices.Place();
     const double time = input.time > 0 ? input.time : SecondsSinceStart();
@@ -193,6 +199,7 @@ void AcceptPointer(const HostInput& input) {
         devices.isLost = input.isLost;
         kind = down ? kEventMouseDown : kEventMouseUp;
     }
+    NoteDrag(kind);
     OwnedEvent event = EventOf(input, kEventClassMouse, kind);
     if (kind == kEventMouseDown || kind == kEventMouseUp) {
         // The second button asks for what control asks for.
@@ -681,6 +688,7 @@ bool IsOtherButtonPress() {
 }
 
 bool IsPressLost() { return followed.devices.isLost; }
+bool WasInDrag() { return followed.devices.drags; }
 
 uint32_t LastInputNumber() {
     ReadDesktop(0);

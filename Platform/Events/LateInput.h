@@ -17,6 +17,8 @@ bool IsThirdButtonPress();
 // Whether nobody has let that button go: the desktop took the pointer away, or a pen comes and it was the hand that
 // holds it. That works no button either.
 bool IsPressLost();
+// Whether something was being dragged when the user did that.
+bool WasInDrag();
 
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.
