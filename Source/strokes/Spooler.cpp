@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Drawing/QuickDraw.h"
-#include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
@@ -71,17 +70,18 @@ bool CSpooler::moveEvent(BrushSavePnt* p) {
 
 void CSpooler::convertPacket(const TQzScaledTabletPacket& packet, BrushSavePnt* p) const {
     const bool has_pressure = packet.has_pressure && !pressure_table.empty();
-    // A setting that follows the pen takes 0 for what the device can't tell, and not for a pen that stands upright.
-    const auto told = [](double value, int8_t animator) { return std::max(to_fixed(value), Fixed{follows(animator)}); };
+    // Brushes take 0 for what the device can't tell, and not for a pen that stands upright. The stroke may be played
+    // with another one than the current.
+    const auto told = [](double value) { return std::max(to_fixed(value), 1); };
     const auto level = std::clamp<int>(packet.pressure_level, 0, static_cast<int>(pressure_table.size()) - 1);
     *p = {.x = DoubleToFixed(packet.x),
           .y = DoubleToFixed(packet.y),
           .time = static_cast<int32_t>(packet.event_time),
           .pressure = has_pressure ? pressure_table[static_cast<size_t>(level)] : global_mouse_pressure,
-          .tilt = packet.has_tilt ? told(packet.altitude, Animator::Tilt) : to_fixed(bdef.mouse_tilt),
-          .bearing = packet.has_tilt ? told(packet.bearing, Animator::Bearing) : to_fixed(bdef.mouse_bearing),
+          .tilt = packet.has_tilt ? told(packet.altitude) : to_fixed(bdef.mouse_tilt),
+          .bearing = packet.has_tilt ? told(packet.bearing) : to_fixed(bdef.mouse_bearing),
           .wheel = packet.has_wheel ? to_fixed(packet.wheel) : global_mouse_wheel,
-          .rotation = packet.has_rotation ? told(packet.rotation, Animator::Rotation) : 0};
+          .rotation = packet.has_rotation ? told(packet.rotation) : 0};
 }
 
 void CubicCurve::CatmullGeomToCoef() {

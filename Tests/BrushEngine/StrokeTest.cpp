@@ -510,6 +510,21 @@ TEST(Animators, FollowThePen) {
               kFixedOne);
 }
 
+// Where a rank follows the way, the point before there is one leaves no trace in what the others would take next.
+TEST(Animators, AHoseWaitsForTheWayWhicheverRankFollowsIt) {
+    EngineHost host;
+    host.brush.rank1_animator = Animator::Random;
+    host.brush.rank2_animator = Animator::Angle;
+    BrushSavePnt point = Host::point(0, 0);
+    BrushTrackingState first{.point = &point, .velocity = 10 * kFixedOne, .dir_h = 0, .dir_v = 0};
+    const int32_t before = seed;
+    ih_data item;
+    EXPECT_FALSE(compute_image_hose_animators(&first, {}, &item));
+    EXPECT_EQ(seed, before);
+    first.dir_h = kFixedOne;
+    EXPECT_TRUE(compute_image_hose_animators(&first, {}, &item));
+}
+
 TEST(Animators, ColoursVaryWithinTheirBounds) {
     EngineHost host(240, 240);
     host.brush.h_jitter = host.brush.s_jitter = 0.1f;

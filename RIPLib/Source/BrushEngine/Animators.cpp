@@ -306,10 +306,12 @@ Fixed hose_scale(Fixed size, const StructuredCloneParams& hose) {
 
 bool compute_image_hose_animators(BrushTrackingState* ts, const StructuredCloneParams& hose, ih_data* out) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const auto animator_of = [&brush](int rank) { return brush.*setting(kRank1Control + rank).animator; };
     const bool first_point = ts->velocity == 10 * kFixedOne && ts->dir_h == 0 && ts->dir_v == 0;
+    for (int i = 0; i < 3; ++i)
+        if (first_point && animator_of(i) == Animator::Angle) return false;
     for (int i = 0; i < 3; ++i) {
-        const int8_t animator = brush.*setting(kRank1Control + i).animator;
-        if (first_point && animator == Animator::Angle) return false;
+        const int8_t animator = animator_of(i);
         const Fixed rank =
             animator == Animator::Sequential ? 0 : setting(kRank1Control + i).fraction(ts, kFullTurnAngle);
         out->rank[i] =

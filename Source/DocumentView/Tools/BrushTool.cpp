@@ -184,7 +184,8 @@ bool CanPaint(const DocEvent& e) {
 void ShowOutline(UmbrEditArea& area, const BrushSavePnt& pen, WinPoint local) {
     CBrushGhost* ghost = area.getBrushGhost();
     if (!ghost) return;
-    const auto share = [](Fixed value) { return static_cast<float>(value) / 65536; };
+    // A pen that tells its angles says 1 where it is upright.
+    const auto share = [](Fixed value) { return value > 1 ? static_cast<float>(value) / 65536 : 0; };
     ghost->setBrushMetrics(share(pen.tilt), share(pen.bearing), share(pen.rotation),
                            bdef.uses_airbrush_controls() ? share(pen.wheel) : 0);
     ghost->draw(local, false);

@@ -4,6 +4,8 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
+#include <algorithm>
+
 namespace Tessary::Umbrane::Tools {
 
 inline constexpr double kOne = kFixedOne;
@@ -15,11 +17,12 @@ struct Offset {
     double Length() const { return std::hypot(x, y); }
 };
 
-// Turns go the shorter way round.
+// Turns go the shorter way round. On the way between two that the pen has told, none is 0, which says that it can't
+// tell.
 inline Fixed BetweenTurns(Fixed from, Fixed to, double share) {
     constexpr Fixed kHalf = kFixedOne / 2;
     const Fixed near = to - from > kHalf ? to - kFixedOne : from - to > kHalf ? to + kFixedOne : to;
-    return ToFixed((from + share * (near - from)) / kOne) & 0xFFFF;
+    return std::max(ToFixed((from + share * (near - from)) / kOne) & 0xFFFF, std::min({from, to, 1}));
 }
 
 } // namespace Tessary::Umbrane::Tools
