@@ -51,6 +51,19 @@ Angle FromCentre(const UmbrEditArea& area, Point local) {
     return {static_cast<double>(p[0]) - doc.picture_centre[0], static_cast<double>(p[1]) - doc.picture_centre[1]};
 }
 
+// So near to its own size a page would only be blurred.
+bool IsNearlyFullSize(double zoom) {
+    constexpr double kNear = 0.005;
+    return std::abs(zoom - 1) < kNear;
+}
+
+// What goes by small steps stops at 100 % where it passes it or comes that near.
+Fixed StepTo(Fixed wanted, Fixed now) {
+    const int64_t before = now - kFixedOne, after = wanted - kFixedOne;
+    const bool comes_near = IsNearlyFullSize(wanted / 65536.0) && std::abs(after) < std::abs(before);
+    return before * after < 0 || comes_near ? kFixedOne : wanted;
+}
+
 } // namespace
 
 Fixed LogZoom(Fixed zoom) { return RoundHalfAway(std::log10(zoom / 65536.0) * 65536.0); }
@@ -170,9 +183,7 @@ static Fixed fitting_zoom(const UmbrEditArea& area, const Rect& content, bool al
     float fit = std::min(static_cast<float>(RectWidthOf(content) - window_scroll_bar_width - rulers) / width,
                          static_cast<float>(RectHeightOf(content) - window_scroll_bar_height - rulers) / height);
     if (!allowMagnify) fit = std::min(fit, 1.0f);
-    // So near to its own size a page would only be blurred.
-    constexpr float kNear = 0.005f;
-    return std::abs(fit - 1) < kNear ? kFixedOne : RoundHalfAway(fit * 65536);
+    return IsNearlyFullSize(fit) ? kFixedOne : RoundHalfAway(fit * 65536);
 }
 
 namespace {
@@ -242,12 +253,12 @@ void HandleMouseWheel(Point, uint32_t modifiers, int32_t delta, uint16_t axis) {
         rotate_page(*area, doc.angle / 65536.0 + delta * std::numbers::pi / 180);
         return;
     }
-    int64_t zoom = doc.zoom;
+    Fixed zoom = doc.zoom;
     for (int i = 0; i < delta && zoom < kLargestZoom; ++i)
-        zoom = std::min<int64_t>(zoom * 10 / 9, kLargestZoom);
+        zoom = StepTo(std::min(zoom * 10 / 9, kLargestZoom), zoom);
     for (int i = 0; i > delta && zoom > kSmallestZoom; --i)
-        zoom = std::max<int64_t>(zoom * 9 / 10, kSmallestZoom);
-    zoom_window(static_cast<Fixed>(zoom), area, nullptr);
+        zoom = StepTo(std::max(zoom * 9 / 10, kSmallestZoom), zoom);
+    zoom_window(zoom, area, nullptr);
 }
 
 // --- The magnifier
@@ -270,7 +281,7 @@ void ZoomAround(UmbrEditArea& area, Point before, Point local, bool zoomIn) {
     Fixed below[2], now[2];
     area.window_point_to_picture_fixed(before, below);
     const Fixed change = zoomIn ? std::min(step, doc.zoom) : -std::min(step, doc.zoom / 2);
-    const Fixed zoom = std::clamp(doc.zoom + change, least, most);
+    const Fixed zoom = std::clamp(StepTo(doc.zoom + change, doc.zoom), least, most);
     if (zoom == doc.zoom && EqualPt(before, local)) return;
     doc.log_zoom = std::clamp(LogZoom(zoom), kSmallestLogZoom, kLargestLogZoom);
     doc.zoom = ZoomOfLog(doc.log_zoom);

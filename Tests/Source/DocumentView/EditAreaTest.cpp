@@ -150,6 +150,30 @@ TEST_F(EditArea, ScrollsToWhatAFreshRedrawShows) {
     EXPECT_EQ(area.GetCanvas()->viewport.top, before.top);
 }
 
+// Pixels are sharp only at exactly 100 %, which a turned wheel and the magnifier would miss by a hair.
+TEST_F(EditArea, StopsAtFullSizeOnItsWayThroughTheZooms) {
+    UmbrEditArea& area = Open(300, 200);
+    const Fixed& zoom = area.GetCanvas()->zoom;
+    const auto turn = [](int notches) { HandleMouseWheel({}, 0, notches, kEventMouseWheelAxisY); };
+    for (const int notches : {1, 2, 5, 17, 60})
+        for (const int way : {1, -1}) {
+            for (int i = 0; i < notches; ++i)
+                turn(way);
+            for (int i = 0; i < notches && zoom != kFixedOne; ++i)
+                turn(-way);
+            EXPECT_EQ(zoom, kFixedOne) << notches * way;
+        }
+    for (const double begun : {0.01, 0.47, 0.87, 0.9, 1.08, 3.0, 16.0}) {
+        zoom_window(static_cast<Fixed>(begun * 65536), &area, nullptr);
+        const int way = begun < 1 ? 1 : -1;
+        while ((zoom - kFixedOne) * way < 0)
+            turn(way);
+        EXPECT_EQ(zoom, kFixedOne) << begun;
+        turn(way);
+        EXPECT_NEAR(zoom, way > 0 ? kFixedOne * 10 / 9 : kFixedOne * 9 / 10, 2) << begun;
+    }
+}
+
 TEST_F(EditArea, TellsHandlesOfARectangle) {
     UmbrEditArea& area = Open(300, 200);
     const Rect r{50, 50, 100, 150};
