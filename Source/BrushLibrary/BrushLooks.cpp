@@ -266,6 +266,16 @@ OwnedHandle brush_look_picture(int16_t file, const std::string& name) {
     return pic;
 }
 
+// The two pictures of a look go by one number. Old files have looks with only one of them.
+static int16_t fresh_picture_id(int16_t file) {
+    const ResFileScope looks(file);
+    const ResLoadScope numbers_only(false);
+    int16_t id = Unique1ID(kPic);
+    while (Get1Resource(kPic, id) || Get1Resource(kPicture, id))
+        ++id;
+    return id;
+}
+
 bool store_brush_look_picture(const unsigned char* name, Handle pic) {
     const PicView view(pic);
     const Rect bounds = view.bounds();
@@ -276,7 +286,7 @@ bool store_brush_look_picture(const unsigned char* name, Handle pic) {
         PutBig<uint32_t>(&record[std::exchange(at, at + 4)], pixel);
 
     const int16_t file = GetBrushLooksRsrcid();
-    int16_t id = -1;
+    int16_t id = fresh_picture_id(file);
     if (!view || !add_resource(file, static_cast<int32_t>(record.size()), record.data(), kPic, id, name, true))
         return false;
     const ScratchPort port(bounds);

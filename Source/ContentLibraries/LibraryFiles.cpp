@@ -240,7 +240,6 @@ bool switch_library(LibraryKind kind, const LibraryPlace& file) {
 bool open_library_file(OSType type, const FSSpec& file) {
     for (const LibraryKind kind : {Papers, Gradients, Weaves, Patterns, Nozzles, Portfolio})
         if (type == get_library_ostype(kind)) return switch_library(kind, LibraryPlace::of(file));
-    if (type == get_library_ostype(Looks)) return open_brush_looks_file(LibraryPlace::of(file));
     return open_other_library_file(type, file);
 }
 

@@ -6,6 +6,7 @@
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 
@@ -17,7 +18,7 @@ bool open_other_library_file(OSType type, const FSSpec& file) {
         return true;
     case 'KVBL':
         if (!open_brush_looks_file(LibraryPlace::of(file))) return false;
-        update_looks_selector();
+        look_selector()->OnSelectionChanged(); // its first look, as when the library was chosen in the program
         return true;
     case 'KVPB':
         if (!open_brush_library(std::string(TextOf(file.name)), true, true)) return false;

@@ -202,7 +202,7 @@ CDropDownListControl* CCmdSetBrush::getSelector() const { return CBrushSelector:
 
 void CCmdSetBrushLook::Execute() {
     if (GetBrushLooksFileName() != library && !open_brush_looks_file(FindLibrary(LibraryKind::Looks, library))) return;
-    if (look_selector()->GetSelectedKey() != name) goto_brush_look_by_key(name);
+    goto_brush_look_by_key(name); // also the current one: its brush may be another by now
 }
 
 CDropDownListControl* CCmdSetBrushLook::getSelector() const { return look_selector(); }

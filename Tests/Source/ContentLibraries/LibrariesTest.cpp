@@ -13,8 +13,12 @@
 #include "Source/ContentLibraries/PaperRecord.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Core/ByteSwappers.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/CustomCommands.h"
 #include "Tests/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 #include "Tests/Source/strokes/PaintingBrush.h"
@@ -52,6 +56,12 @@ protected:
         init_libraries();
     }
     static LibraryPlace PlaceOf(const std::string& path) { return LibraryPlace::of(SpecOf(path)); }
+    LibraryPlace OpenNewLooks() const {
+        const FSSpec file = SpecOf(At("Own.looks"));
+        FSpCreateResFile(&file, 'KVPC', get_library_ostype(Looks), 0);
+        EXPECT_TRUE(open_brush_looks_file(LibraryPlace::of(file)));
+        return LibraryPlace::of(file);
+    }
 };
 
 } // namespace
@@ -90,6 +100,40 @@ TEST_F(Libraries, HandedOverBecomeCurrentUnlessTheyAreDamaged) {
         const bool pair = kind == Patterns || kind == Nozzles;
         EXPECT_EQ(pair ? writable_user_port(kind)->name : current_library(kind).name, name);
     }
+}
+
+// An old library of looks has only the first kind of picture.
+TEST_F(Libraries, OfLooksKeepTheOldPicturesBesideANewOne) {
+    OpenNewLooks();
+    const uint8_t drawn[] = {0, 0};
+    int16_t id = -1;
+    ASSERT_TRUE(add_resource(GetBrushLooksRsrcid(), 2, drawn, 'PICT', id, PStr("Old"), false));
+    const OwnedHandle picture(make_new_pic(64, 65));
+    ASSERT_TRUE(store_brush_look_picture(PStr("New"), picture.get()));
+    for (const char* name : {"Old", "New"})
+        EXPECT_TRUE(has_library_record(GetBrushLooksRsrcid(), 'PICT', name)) << name;
+}
+
+TEST_F(Libraries, TakeALookByItsButtonAlsoWhenTheListShowsIt) {
+    initialize_scripts();
+    const LibraryPlace looks = OpenNewLooks();
+    Str255 name;
+    SetPascal(name, "Chalky");
+    const std::string script =
+        Put("look.txt", "script_version_number version 3\ntexture \"Umbrane.papers\" \"Pastel Paper\"\n");
+    ASSERT_TRUE(import_brush_look(name, script.c_str(), true));
+    update_looks_selector();
+    ASSERT_EQ(look_selector()->GetSelectedKey(), "Chalky");
+
+    Tessary::Umbrane::Commands::CCmdSetBrushLook button(looks.name, "Chalky", "Chalky");
+    const auto sets_paper = [](auto choice) {
+        goto_library_item(Papers, "Fine Linen");
+        choice();
+        return current_item_name(Papers) == "Pastel Paper";
+    };
+    EXPECT_TRUE(sets_paper([&] { button.Execute(); }));
+    EXPECT_TRUE(sets_paper([&] { button.Execute(); }));
+    EXPECT_TRUE(sets_paper([&] { open_library_file(get_library_ostype(Looks), SpecOf(looks.path())); }));
 }
 
 TEST_F(Libraries, FromElsewhereNeedNoIcons) {
