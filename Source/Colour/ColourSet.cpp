@@ -177,11 +177,19 @@ bool make_new_color_set() {
     return true;
 }
 
+bool color_set_has_room(size_t more) {
+    constexpr int16_t kTooMany = 838;
+    if (color_set_records().size() + more <= INT16_MAX) return true;
+    stop_alert(kTooMany);
+    return false;
+}
+
 bool add_color_to_set(std::string_view name, const set_color& color) {
+    if (!color_set_has_room(1)) return false;
     const crec record{0, color.color & kColourBits, color.alternate, static_cast<uint32_t>(names.size()),
                       color.variability};
     const auto size = static_cast<int32_t>((n_colors_in_set + 1) * sizeof record);
-    if (color_set_handle && n_colors_in_set < INT16_MAX) SetHandleSize(color_set_handle, size);
+    if (color_set_handle) SetHandleSize(color_set_handle, size);
     if (!color_set_handle || GetHandleSize(color_set_handle) != size) {
         stop_alert(kNoMemoryMessage);
         return false;
@@ -196,7 +204,8 @@ void fit_layout_to_colors() {
     int16_t &rows = ct_layout.rows, &cols = ct_layout.cols;
     const int16_t count = std::max<int16_t>(n_colors_in_set, 1);
     if (rows > 1 && cols > 1) {
-        if (count > rows * cols) rows = static_cast<int16_t>((count + cols - 1) / cols);
+        if (count > rows * cols)
+            rows = static_cast<int16_t>(std::min((count + cols - 1) / cols, color_set_layout::kMostCells / cols));
     } else if (int16_t& line = rows > 1 ? rows : cols; line >= count - 1) {
         line = count;
     }

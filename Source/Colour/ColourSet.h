@@ -41,11 +41,13 @@ std::string_view color_name(const crec& record); // until the set changes
 
 struct color_set_layout {
     static constexpr int16_t kLargestSwatch = 256, kMostLines = 1024;
+    static constexpr int kMostCells = 16000; // no file with more is taken, and none is written
 
     int16_t rows = 10, cols = 10;
     int16_t width = 36, height = 32; // of a swatch
     int16_t textheight = 18;         // above 5 names are shown
     int16_t spacing = 2;             // 1 shows the grid
+    bool fits() const { return rows * cols <= kMostCells; }
     friend bool operator==(const color_set_layout&, const color_set_layout&) = default;
 };
 extern color_set_layout ct_layout;
@@ -88,6 +90,7 @@ int16_t find_color_by_name(std::string_view text);
 bool color_set_may_give_way();
 // An empty one in place of the present one; false when that may not give way, or can't be kept.
 bool make_new_color_set();
+bool color_set_has_room(size_t more); // false after a message
 // Only the record and its name; false, after a message, when there is no room.
 bool add_color_to_set(std::string_view name, const set_color& color);
 // These show and select the new swatch. The first is for the user: it minds the lock, beeps at a colour that is there

@@ -151,8 +151,10 @@ bool colorset_scroll_hit(scroll_bar_object* bar, const EventRecord& event) {
 
 // A change that the lock refuses leaves the controls as they were.
 void change_layout(int16_t color_set_layout::*field, int value) {
-    if (color_set_handle && color_set_may_change() && ct_layout.*field != value) {
-        ct_layout.*field = static_cast<int16_t>(value);
+    color_set_layout changed = ct_layout;
+    changed.*field = static_cast<int16_t>(value);
+    if (color_set_handle && color_set_may_change() && changed != ct_layout && changed.fits()) {
+        ct_layout = changed;
         color_set_changes = true;
     }
     show_color_set();

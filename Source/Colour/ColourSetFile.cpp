@@ -28,7 +28,6 @@
 namespace {
 
 enum Message : int16_t { kSavePrompt = 226, kOpenPrompt = 227, kAppendPrompt = 53, kBadLine = 294, kUnreadable = 605 };
-constexpr int kMostCells = 16000;
 
 enum LibraryText : int16_t { kColourSet = 4, kShippedSets, kOwnSet };
 std::string library_text(LibraryText text) {
@@ -302,7 +301,7 @@ bool read_color_set(const std::string& given) {
     const auto set = path.empty() ? std::nullopt : read_contents(path, false);
     if (!set) return false;
     if (set->bad_line) return complain_of_line(path, set->bad_line);
-    if (set->layout.rows * set->layout.cols > kMostCells) return complain(kUnreadable, name_of(path));
+    if (!set->layout.fits()) return complain(kUnreadable, name_of(path));
 
     if (!fill_color_set(*set)) return false;
     color_set_changes = set->modified;
@@ -318,7 +317,7 @@ bool read_color_set(const std::string& given) {
 bool append_color_set(const std::string& given) {
     const std::string path = given.empty() ? choose_file(kAppendPrompt) : given;
     const auto set = path.empty() ? std::nullopt : read_contents(path, true);
-    if (!set || (!color_set_handle && !empty_color_set())) return false;
+    if (!set || (!color_set_handle && !empty_color_set()) || !color_set_has_room(set->colors.size())) return false;
     const size_t before = color_set_records().size();
     for (const color_set_contents::line& line : set->colors)
         if (!add_color_to_set(line.name, line.color)) break;
@@ -327,8 +326,7 @@ bool append_color_set(const std::string& given) {
     color_set_locked = false;
     color_set_changes = own_swatches = true;
     show_color_set();
-    if (set->bad_line) return complain_of_line(path, set->bad_line);
-    return ct_layout.rows * ct_layout.cols <= kMostCells || complain(kUnreadable, name_of(path));
+    return !set->bad_line || complain_of_line(path, set->bad_line);
 }
 
 bool save_color_set(bool to_default_file) {
@@ -365,7 +363,7 @@ bool open_default_color_set() {
     // Before anybody else says what is wrong with it.
     std::error_code unknown;
     const auto set = contents_of(own, false);
-    const bool is_sound = set && !set->bad_line && set->layout.rows * set->layout.cols <= kMostCells;
+    const bool is_sound = set && !set->bad_line && set->layout.fits();
     if (!is_sound && std::filesystem::exists(own, unknown)) put_damaged_aside(own);
     ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
     return read_color_set(own) || empty_color_set();
@@ -412,7 +410,7 @@ bool proc_color_set(int16_t mode, session_channel* channel, token_header* header
     if (!handle_bytes(kColorSet, text, mode, channel, header, cursor)) return false;
     if (mode != kPlayMode) return true;
     const color_set_contents set = parse_color_set({reinterpret_cast<const char*>(text.data()), text.size()}, false);
-    if (set.bad_line || set.layout.rows * set.layout.cols > kMostCells || !fill_color_set(set)) return true;
+    if (set.bad_line || !set.layout.fits() || !fill_color_set(set)) return true;
     color_set_changes = own_swatches = false;
     show_color_set();
     mark_color_in_hand();

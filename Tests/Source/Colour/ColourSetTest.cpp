@@ -108,6 +108,23 @@ TEST_F(ColourSets, GiveWayToWhatShipsWhenTheyAreDamagedAndSaySoOnce) {
     }
 }
 
+// However many there are, the next start takes the file that was written.
+TEST_F(ColourSets, ThatGrewLargeAreThereAfterTheNextStart) {
+    ASSERT_TRUE(open_default_color_set());
+    const int16_t before = n_colors_in_set;
+    std::string many;
+    for (int i = 0; i < 16500; ++i)
+        many += "R:" + std::to_string(i >> 8) + ",G:" + std::to_string(i & 255) + ",B:77\n";
+    const std::string file = File(many);
+    ASSERT_TRUE(append_color_set(file));
+    EXPECT_FALSE(append_color_set(file)) << "more than a set can hold";
+    ASSERT_TRUE(test_color_set_changes());
+    const int before_start = alerts_so_far();
+    ASSERT_TRUE(open_default_color_set());
+    EXPECT_EQ(n_colors_in_set, before + 16500);
+    EXPECT_EQ(alerts_so_far(), before_start);
+}
+
 TEST_F(ColourSets, KeepWhatAnotherProgramStoredMeanwhile) {
     ASSERT_TRUE(open_default_color_set());
     add_specific_color_to_set(0x010203, "Both had it");
