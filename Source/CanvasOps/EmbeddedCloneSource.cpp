@@ -141,7 +141,9 @@ void canvas::EmbedCloneSourceFromSelf() {
     }
     std::string title = getNameOnDisk().UTF8();
     if (const size_t dot = title.rfind('.'); dot != title.npos && dot > 0) title.erase(dot);
-    setNameOnDisk(TQzStringUTF8((title + UTF8FromMacRoman(canvas_text(L"Painting Suffix"))).c_str()));
+    const std::string suffix = UTF8FromMacRoman(canvas_text(L"Painting Suffix"));
+    if (!title.ends_with(suffix)) title += suffix;
+    setNameOnDisk(TQzStringUTF8(title.c_str()));
     save_state = 0; // the file that it came from stays as it is
     file_type->SetFileType(UmbrFileType::Riff);
     UpdateWindowTitle();
