@@ -18,7 +18,7 @@ FIELDS = {"#00a0e4": (50, 50), "#e4087e": (150, 50), "#ffee00": (50, 150), "#000
 PICTURE = "new 200 200\n" + "".join(
     f'colour {colour}\nkey m\ndrag page {x - 50} {y - 50} to {x + 50} {y + 50}\nmenu "Edit" "Fill…"\nkey return\n'
     'key d with command\n' for colour, (x, y) in FIELDS.items()
-) + 'menu "File" "Save As…"\ntype "a) quit (en-tête d’œuvre"\nkey return\n'
+) + 'menu "File" "Save As…"\ntype "a) quit (en-tête d’œuvre – “2…”"\nkey return\n'
 
 
 def job(destination, kind, name=None, more=""):
@@ -104,7 +104,7 @@ def judge(files, spooled):
 
     text = subprocess.run(["gs", "-q", "-dSAFER", "-dBATCH", "-dNOPAUSE", "-sDEVICE=txtwrite", "-sOutputFile=-",
                            f"{files}/plates.ps"], capture_output=True, text=True, encoding="utf-8").stdout
-    expect("a) quit (en-tête d’œuvre" in text, f"the plates name the picture: {text}")
+    expect("a) quit (en-tête d’œuvre – “2…”" in text, f"the plates name the picture: {text}")
 
     wide, = pages(f"{files}/wide.ps")
     expect(wide.width > wide.height and wide.fields(2) == colours and wide.painted_width() > 0.9 * wide.height,

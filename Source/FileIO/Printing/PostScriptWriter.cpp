@@ -45,12 +45,14 @@ std::string postscript_text(std::string_view text) {
 }
 
 std::string postscript_label(std::string_view utf8) {
-    // What the lettering has in places of its own. Its apostrophe is the curved one.
-    constexpr std::pair<char32_t, uint8_t> kMoved[] = {{0x2019, '\''}, {0x152, 140}, {0x153, 156}};
+    // What the lettering has from place 128 on.
+    constexpr std::u32string_view kBesideLatin =
+        U"\u20AC\uFB01\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\uFB02\u017D\u0131"
+        U"\u2044\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\u2212\u017E\u0178";
     std::string latin;
     for (const char32_t c : UTF32FromUTF8(utf8)) {
-        const auto* moved = std::ranges::find(kMoved, c, &std::pair<char32_t, uint8_t>::first);
-        latin += static_cast<char>(moved != std::end(kMoved) ? moved->second : c < 0x100 ? c : '?');
+        const size_t place = kBesideLatin.find(c);
+        latin += static_cast<char>(place != kBesideLatin.npos ? 128 + place : c < 0x100 ? c : '?');
     }
     return postscript_text(latin);
 }

@@ -174,8 +174,9 @@ private:
     }
 
     void Prolog() {
-        constexpr int16_t kShapeProlog = 1001;
+        constexpr int16_t kShapeProlog = 1001, kLettering = 1002;
         if (vectors) send_postscript_TEXT_resource(writer, kShapeProlog);
+        send_postscript_TEXT_resource(writer, kLettering);
         const int components = ink.components();
         Post(PostString::PictureSize, doc.width, doc.height, double{place.scale});
         Post(PostString::Components, components);
