@@ -1,4 +1,4 @@
-"""Names files of the document and the levels below it that include a header of a higher level.
+"""Names files of the document and the levels below it that include a header which is not for their level.
 
     levels.py SOURCE-TREE
 """
@@ -9,9 +9,15 @@ import sys
 # Lowest first, as ARCHITECTURE.md has them; the first that fits counts.
 LEVELS = ["Platform/Basics", "Frameworks", "RIPLib", "Source/Core", "Platform", "Source/(Dialogs|Fonts|Tablet)",
           "Source/Document", "Source"]
+BASICS, PLATFORM = LEVELS.index("Platform/Basics"), LEVELS.index("Platform")
 
 def level_of(path):
     return next((at for at, folder in enumerate(LEVELS) if re.match(folder + "/", path)), -1)
+
+def may_include(level, header):
+    if level == PLATFORM:  # which stands beside those between it and the basics
+        return header in (-1, BASICS, PLATFORM)
+    return header <= level
 
 root = pathlib.Path(sys.argv[1])
 wrong = 0
@@ -21,7 +27,7 @@ for path in sorted(file for top in ("Frameworks", "Platform", "RIPLib", "Source"
         continue
     for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
         header = re.match(r'#include "(.*)"', line)
-        if header and level_of(header[1]) > level_of(name):
+        if header and not may_include(level_of(name), level_of(header[1])):
             wrong += 1
-            print(f"{name}:{number}: error: {header[1]} stands above {LEVELS[level_of(name)]}/")
+            print(f"{name}:{number}: error: {header[1]} is not for {LEVELS[level_of(name)]}/")
 sys.exit(wrong > 0)
