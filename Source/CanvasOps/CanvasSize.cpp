@@ -237,16 +237,17 @@ void ask_canvas_size() {
 
 bool trim_proc(cruiser* item) {
     constexpr int16_t kNothingToTrim = 1952;
-    std::vector<layer*> layers = layers_in(item);
-    std::erase_if(layers, [](const layer* each) { return each->kind != CruiserKind::Layer; });
+    std::vector<layer*> layers;
+    for (cruiser* each : with_members(item))
+        if (each->kind == CruiserKind::Layer && !is_reference_layer(each)) layers.push_back(static_cast<layer*>(each));
     if (layers.empty()) return stop_alert(kNothingToTrim), false;
     const WaitCursor wait;
     GeometryChange change(*canvas::main_buffer);
     bool cuts = false;
     for (layer* each : layers) {
-        Rect seen;
         const Rect& all = each->bounds;
-        if (!compute_minimum_picture_bounds(each, &seen) || seen == all) continue;
+        const Rect seen = offset_rect(painted_part(*each), each->offset_h, each->offset_v);
+        if (EmptyRect(&seen) || seen == all) continue;
         cuts = true;
         const side_amounts by{static_cast<int16_t>(all.top - seen.top), static_cast<int16_t>(all.left - seen.left),
                               static_cast<int16_t>(seen.bottom - all.bottom),

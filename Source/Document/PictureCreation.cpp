@@ -257,8 +257,7 @@ bool is_blank_page(const canvas& doc) {
     return true;
 }
 
-// Where a layer's planes have paint; empty where there is none. Tiles that are left of undone paint don't count.
-static Rect painted_part(layer& item) {
+Rect painted_part(layer& item) {
     Rect found;
     int top, left, bottom, right;
     if (!find_layer_tile_bounds(&item, top, left, bottom, right)) return found;

@@ -47,6 +47,9 @@ bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask);
 // Whether any value's masked bits differ from it, also where tiles remain of paint that was undone or erased.
 bool has_content(const picture_database& db, uint32_t mask = 0xFFFFFFFF);
 bool is_blank(const layer& item); // without paint of any kind
+// Where a layer's planes have paint, be it only thick or wet; empty where there is none. Tiles that are left of undone
+// paint don't count.
+Rect painted_part(layer& item);
 // No work to lose: a page without a file, with nothing on it or to redo but perhaps a selection.
 bool is_blank_page(const canvas& doc);
 

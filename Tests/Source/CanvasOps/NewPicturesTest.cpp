@@ -264,6 +264,21 @@ TEST_F(NewPicturesTest, ATrimmedLayerKeepsItsPlace) {
     EXPECT_EQ(newest_undo_step(canvas::main_buffer), step);
 }
 
+TEST_F(NewPicturesTest, TrimKeepsThickAndWetPaintBesideTheColours) {
+    for (picture_database layer::*plane : {&layer::depth_plane, &layer::digital_wet_plane}) {
+        Open(60, 100);
+        layer* item = AddLayer({0, 0, 30, 60}, 0xFF000000);
+        Fill(item, {7, 5, 8, 6}, 0x123456);
+        picture_database& paint = item->*plane;
+        ASSERT_TRUE(picture_database::new_database(paint, item, item->width, item->height, 0, kLongData, false, 0, 0));
+        const uint32_t dab = 300;
+        paint->pb_put(20 - item->offset_v, 40 - item->offset_h, 1, &dab);
+        ASSERT_TRUE(trim_proc(item));
+        EXPECT_EQ(item->bounds, (Rect{7, 5, 21, 41}));
+        EXPECT_EQ(paint->GetPixel(20 - item->offset_v, 40 - item->offset_h), dab);
+    }
+}
+
 TEST_F(NewPicturesTest, FreeTransformAndDistortThatMoveNothingChangeNoPixel) {
     const std::function<void()> commands[] = {[] {
                                                   floater_to_reference();
