@@ -61,14 +61,10 @@ std::string full_detail(cruiser* item) {
 
 std::string item_list(cruiser* item);
 std::string item_detail(cruiser* item) {
-    if (item->kind == CruiserKind::Plugin) return {};
     return (item == canvas::main_buffer->current_layer ? "#" : "") +
            (item->open || item->kind == CruiserKind::Layer ? item_list(item) : "");
 }
-std::string item_list(cruiser* item) {
-    const auto chosen = [](const cruiser* member) { return member->selected && member->kind != CruiserKind::Plugin; };
-    return write_list(members_of(item), "()", chosen, item_detail);
-}
+std::string item_list(cruiser* item) { return write_list(members_of(item), "()", is_selected, item_detail); }
 
 std::string way_to(cruiser* from, const queue* target) {
     return write_list(

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/PluginBrush.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/Layers/FloatingLayers.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/Dialogs/Alerts.h"
@@ -19,6 +20,7 @@
 #include "Source/Program/Commands/CommandTable.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/PathStrings.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
 
@@ -126,8 +128,19 @@ TEST_F(Plugins, ALayerGrowsWithItsSourceAndIsToldSo) {
     EXPECT_EQ(item->bounds, (Rect{15, 30, 60, 80}));
     EXPECT_EQ(item->rendered->bounds, item->bounds);
     EXPECT_EQ(std::ranges::count(heard, kFloaterResize), 1);
+    Fill(item->rendered, {15, 30, 30, 80}, 0xFF000000);
+    EXPECT_FALSE(trim_proc(item)); // which has its size from the plug-in
+    EXPECT_EQ(item->rendered->bounds, item->bounds);
     CMDRevertToOriginal(command);
     EXPECT_EQ(Shown(), Image(0xFF0000));
+}
+
+TEST_F(Plugins, ARecordingChoosesThemAsOtherLayers) {
+    cruiser* lens = doc->current_layer;
+    const std::string path = create_item_selection_path();
+    set_floating_picture(doc, nullptr);
+    ASSERT_TRUE(interpret_item_selection_path(path, false));
+    EXPECT_EQ(doc->current_layer, lens);
 }
 
 TEST_F(Plugins, LensesRenderWhatChangesBelowThemAndCopiesAreLensesToo) {
