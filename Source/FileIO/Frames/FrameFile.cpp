@@ -151,15 +151,32 @@ bool FrameFile::ReadHeader() {
     int64_t size = 0;
     if (FSReadFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done) || FSGetForkSize(fork, &size)) return false;
     header = Unpacked(bytes);
-    return IsSound(header) && size >= Offset(header.frame_count);
+    if (!IsSound(header)) return false;
+    is_cut_off = size < Offset(header.frame_count);
+    if (!is_cut_off) return true;
+    header.frame_count =
+        static_cast<int32_t>((size - header.data_offset + header.frame_bytes - 1) / header.frame_bytes);
+    return size > header.data_offset;
+}
+
+OSErr FrameFile::MakeWhole() {
+    if (!is_cut_off) return noErr;
+    const int32_t last = header.frame_count - 1;
+    if (!Read(last, [](int16_t, std::span<uint32_t>) {})) return ioErr;
+    if (const OSErr error = Put(Offset(last), frame_buffer)) return error;
+    if (const OSErr error = Put(0, Packed(header))) return error;
+    is_cut_off = false;
+    return noErr;
 }
 
 bool FrameFile::Read(int32_t frame, const RowAccess& take) {
+    if (frame < 0 || frame >= header.frame_count) return false;
+    const bool is_part = is_cut_off && frame == header.frame_count - 1;
+    if (is_part) Pack([](int16_t, std::span<uint32_t> row) { std::ranges::fill(row, kColourBits); });
     uint32_t done = 0;
-    if (frame < 0 || frame >= header.frame_count ||
-        FSReadFork(fork, fsFromStart, frame == pending ? End() : Offset(frame), PixelBytes(header), frame_buffer.data(),
-                   &done) != noErr)
-        return false;
+    const OSErr error = FSReadFork(fork, fsFromStart, frame == pending ? End() : Offset(frame), PixelBytes(header),
+                                   frame_buffer.data(), &done);
+    if (error != noErr && !(is_part && error == eofErr)) return false;
     known[frame] = DigestOf(frame_buffer);
     const int size = bytes_per_pixel(header.pixel_kind);
     std::vector<uint32_t> row(static_cast<size_t>(header.width));
@@ -176,8 +193,7 @@ bool FrameFile::Read(int32_t frame, const RowAccess& take) {
     return true;
 }
 
-OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
-    if (frame < 0 || frame > header.frame_count) return posErr;
+void FrameFile::Pack(const RowAccess& give) {
     const int size = bytes_per_pixel(header.pixel_kind);
     std::vector<uint32_t> row(static_cast<size_t>(header.width));
     uint8_t* at = frame_buffer.data();
@@ -190,6 +206,12 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
                 PutNumber(at + x * size, size, header.big_endian, pack_pixel(header.pixel_kind, row[x]));
         at += row.size() * size;
     }
+}
+
+OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
+    if (frame < 0 || frame > header.frame_count) return posErr;
+    if (const OSErr error = MakeWhole()) return error;
+    Pack(give);
     const OSErr error = frame < header.frame_count ? Replace(frame) : Append();
     known[frame] = DigestOf(frame_buffer);
     left = LastWriting(fork);
@@ -205,7 +227,8 @@ OSErr FrameFile::Append() {
 }
 
 OSErr FrameFile::WriteNotes(const MovieNotes& notes) {
-    const OSErr error = PutNotes(notes, header.frame_count);
+    OSErr error = MakeWhole();
+    if (error == noErr) error = PutNotes(notes, header.frame_count);
     left = LastWriting(fork);
     return error;
 }
@@ -228,9 +251,11 @@ bool FrameFile::HasAsKnown(int32_t frame) const {
 
 bool FrameFile::CountAgain() {
     const multiframe_file_header before = header;
-    const bool is_same = ReadHeader() && header.height == before.height && header.width == before.width &&
-                         header.pixel_kind == before.pixel_kind && header.big_endian == before.big_endian;
-    if (!is_same) header = before;
+    const bool was_cut_off = is_cut_off;
+    const bool is_same = ReadHeader() && !is_cut_off && header.height == before.height &&
+                         header.width == before.width && header.pixel_kind == before.pixel_kind &&
+                         header.big_endian == before.big_endian;
+    if (!is_same) header = before, is_cut_off = was_cut_off;
     left = is_same ? LastWriting(fork) : left;
     return is_same;
 }

@@ -39,13 +39,16 @@ OSErr make_multiframe_file(const std::string& path, int16_t height, int16_t widt
 
 class FrameFile {
 public:
-    // Null for a file that can't be opened or is no whole movie.
+    // Null for a file that can't be opened or is no movie.
     static std::unique_ptr<FrameFile> Open(const std::string& path, int8_t permission);
     FrameFile(const FrameFile&) = delete;
     FrameFile& operator=(const FrameFile&) = delete;
     ~FrameFile() { FSClose(fork); }
 
     const multiframe_file_header& Header() const { return header; }
+    // The end is missing, as after a copy that broke off. The last frame may have white paper below what has come of
+    // it; the first writing makes that whole.
+    bool IsCutOff() const { return is_cut_off; }
 
     using RowAccess = std::function<void(int16_t y, std::span<uint32_t> pixels)>;
     bool Read(int32_t frame, const RowAccess& take);
@@ -68,6 +71,8 @@ public:
 private:
     explicit FrameFile(int16_t fork) : fork(fork) {}
     bool ReadHeader();
+    void Pack(const RowAccess& give); // into the buffer
+    OSErr MakeWhole();
     int64_t Offset(int32_t frame) const { return header.data_offset + int64_t{frame} * header.frame_bytes; }
     int64_t End() const; // behind the frames and the notes
     std::optional<MovieNotes> NotesBehind(int32_t frames) const;
@@ -81,6 +86,7 @@ private:
 
     const int16_t fork;
     multiframe_file_header header;
+    bool is_cut_off = false;
     std::vector<uint8_t> frame_buffer;
     std::map<int32_t, uint64_t> known; // digests of frames
     int64_t left = 0;

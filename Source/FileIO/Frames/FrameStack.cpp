@@ -38,7 +38,7 @@ multiframe_file* frame_chan = nullptr;
 
 namespace {
 
-enum Message : int16_t { kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable, kOnlyFirstFrame = 936 };
+enum Message : int16_t { kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable, kOnlyFirstFrame = 936, kEndIsMissing };
 constexpr uint32_t kWhite = 0xFFFFFFFF;
 constexpr int kThumbWidth = 89, kThumbHeight = 67;
 
@@ -285,6 +285,7 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     show_frame_stack(doc->frame_stack);
     fit_edit_windows(); // above the movie's own
     doc->UpdateWindowTitle();
+    if (doc->frame_stack->file->IsCutOff()) say_of_file(kEndIsMissing, path.c_str());
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "Tests/FullDisk.h"
 
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <thread>
@@ -123,9 +124,32 @@ TEST_F(FrameFiles, KeepAFrameForWhichTheDiskHasNoRoom) {
     EXPECT_EQ(std::filesystem::file_size(path), 24u);
 }
 
+TEST_F(FrameFiles, KeepAllThatIsLeftWhenTheirEndIsMissing) {
+    WriteOld(4, 2, 4);
+    std::ofstream(path, std::ios::app | std::ios::binary) << '\x7C' << '\0'; // half of the second
+    std::vector<uint8_t> before, bytes;
+    ReadFile(path, &before);
+    auto file = FrameFile::Open(path, fsRdWrPerm);
+    ASSERT_TRUE(file);
+    EXPECT_TRUE(file->IsCutOff());
+    EXPECT_EQ(file->Header().frame_count, 2);
+    std::vector<uint32_t> part;
+    EXPECT_TRUE(file->Read(1, [&](int16_t, std::span<uint32_t> row) { part.assign(row.begin(), row.end()); }));
+    EXPECT_EQ(part, (std::vector<uint32_t>{0xFF0000, 0xFFFFFF}));
+    ReadFile(path, &bytes);
+    EXPECT_EQ(bytes, before) << "which only looking at it leaves as it is";
+
+    EXPECT_EQ(file->Write(0, Green), noErr);
+    file = FrameFile::Open(path, fsRdPerm);
+    EXPECT_FALSE(file->IsCutOff());
+    EXPECT_EQ(file->Header().frame_count, 2);
+    EXPECT_EQ(FirstPixel(*file, 0), 0x00FF00u);
+    EXPECT_EQ(FirstPixel(*file, 1), 0xFF0000u);
+}
+
 TEST_F(FrameFiles, AreRefusedWhenTheirHeaderIsUnsound) {
     for (const auto& [frames, kind, bytes, width] :
-         {std::array{2, 2, 4, 2}, {1, 5, 4, 2}, {1, 1, 4, 2}, {1, 2, 4, 0}, {-1, 2, 4, 2}}) {
+         {std::array{1, 5, 4, 2}, {1, 1, 4, 2}, {1, 2, 4, 0}, {-1, 2, 4, 2}}) {
         WriteOld(static_cast<uint32_t>(frames), kind, static_cast<uint32_t>(bytes), width);
         EXPECT_FALSE(FrameFile::Open(path, fsRdPerm)) << frames << kind << bytes << width;
     }
