@@ -138,15 +138,29 @@ int16_t method_of(const cruiser* item) {
     return pixels ? pixels->method : int16_t{0};
 }
 
+// A shape's outline and a text's shadow may lie on what is below in a way of their own. Black does so as a glaze, too.
+bool has_two_methods(const cruiser* item) {
+    if (const auto* path = dynamic_cast<const shape*>(item))
+        return path->is_filled() && path->is_stroked() && path->stroke_width > 0 &&
+               path->fill_method() != path->stroke_method() && path->stroke_color & kColourBits;
+    const auto* text = dynamic_cast<const text_cruiser*>(item);
+    if (!text || !text->text) return false;
+    const auto& parts = text->text->Parameters();
+    return parts.shadow_method != kNoShadow && parts.shadow.method != parts.body.method &&
+           parts.shadow.colour & kColourBits;
+}
+
 // Glazes that become one layer stay a glaze, or their white would cover what is below. 0 when other paint is among
 // them, nothing when there is none.
-std::optional<int16_t> joint_glaze(cruiser_group* group) {
+template <typename Items>
+std::optional<int16_t> joint_glaze(const Items& items) {
     std::optional<int16_t> joint;
-    for (cruiser* item : listed<cruiser>(group->children)) {
+    for (cruiser* item : items) {
         const auto* pixels = dynamic_cast<const layer*>(item);
         if (pixels && is_blank(*pixels)) continue;
         const std::optional<int16_t> own =
-            item->kind == CruiserKind::Group ? joint_glaze(static_cast<cruiser_group*>(item)) : method_of(item);
+            item->kind == CruiserKind::Group ? joint_glaze(listed<cruiser>(static_cast<cruiser_group*>(item)->children))
+                                             : method_of(item);
         if (!own) continue;
         if ((own != kCombineDye && own != kCombineMultiply) || joint.value_or(*own) != *own) return 0;
         joint = own;
@@ -269,7 +283,7 @@ layer* collapse_group(cruiser_group* group) {
         const ProgressScope progress(kMerging);
         collapse_proc(group, flat, true, true);
     }
-    flat->method = joint_glaze(group).value_or(0);
+    flat->method = joint_glaze(listed<cruiser>(group->children)).value_or(0);
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;
@@ -298,6 +312,12 @@ bool group_needs_commit(cruiser* item) {
     for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
         if (group_needs_commit(member)) return true;
     return false;
+}
+
+bool outlines_would_glaze(const std::vector<cruiser*>& items) {
+    return joint_glaze(items).value_or(0) && std::ranges::any_of(items, [](cruiser* item) {
+               return std::ranges::any_of(with_members(item), has_two_methods);
+           });
 }
 
 bool commit_all_dialog(cruiser* item) {
