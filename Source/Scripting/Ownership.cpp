@@ -7,6 +7,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Masks/Channels.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -153,12 +154,22 @@ uint32_t before_pause::last_step(const canvas* doc) const {
     return done.empty() ? 0 : done.front();
 }
 
+// The script's layers that were there before, without groups.
+static int own_layers(canvas& doc, const before_pause& before) {
+    int found = 0;
+    for (const cruiser* item : with_members(&doc))
+        found += !item->is_document && item->kind != CruiserKind::Group && before.items.contains(item) &&
+                 counts_in_script(item);
+    return found;
+}
+
 void hand_over_to_painter() {
     if (!global_pbs) return;
     playback_state& whole = outermost(*global_pbs);
     before_pause& before = whole.pause.emplace();
     for (canvas* doc : buffers) {
         for_all_items(*doc, [&](const queue* item, bool) { before.items.insert(item); });
+        before.layers[doc] = own_layers(*doc, before);
         before.steps[doc] = stamps_of(doc->undo_queue);
     }
     if (canvas* doc = global_pbs->document = canvas::main_buffer) {
@@ -174,6 +185,27 @@ void hand_over_to_painter() {
 }
 
 namespace {
+
+// What the script has merged or converted is back when the painter undoes that, and stands for what it had become.
+void find_again(canvas& doc, before_pause& before) {
+    const std::vector<cruiser*> now = with_members(&doc);
+    int gone = before.layers[&doc] - own_layers(doc, before);
+    for (cruiser* item : now) {
+        if (gone <= 0) return;
+        if (item->is_document || item->kind == CruiserKind::Group || before.items.contains(item) ||
+            !counts_in_script(item))
+            continue;
+        const undo_stack_entry* step = step_that_brought(item);
+        if (step && step->stamp > before.last_step(&doc)) continue; // he has made it
+        --gone;
+        before.items.insert(item);
+        const auto lost =
+            std::ranges::find_if(before.chosen, [&](const queue* each) { return !std::ranges::count(now, each); });
+        if (lost == before.chosen.end()) continue;
+        if (before.current == *lost) before.current = item;
+        *lost = item;
+    }
+}
 
 // What the painter has added counts no more than what there was before, and a picture on which he has worked is his.
 void note_painters_work(playback_state& whole, canvas& doc, const before_pause& before) {
@@ -241,8 +273,10 @@ void take_over_from_painter(bool goes_on) {
     if (!held_pbs) return;
     global_pbs = std::exchange(held_pbs, nullptr);
     playback_state& whole = outermost(*global_pbs);
-    const before_pause before = std::move(*whole.pause);
+    before_pause before = std::move(*whole.pause);
     whole.pause.reset();
+    if (canvas* doc = canvas::main_buffer; doc && doc == global_pbs->document && before.steps.contains(doc))
+        find_again(*doc, before);
     for (canvas* doc : buffers)
         note_painters_work(whole, *doc, before);
     for (playback_state* state = global_pbs; state; state = state->previous)

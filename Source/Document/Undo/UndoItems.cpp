@@ -202,9 +202,11 @@ void free_undo_items(undo_stack_entry* entry) {
 }
 
 const undo_stack_entry* step_that_brought(const cruiser* item) {
-    for (const undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue))
+    for (const undo_stack_entry* step : listed<undo_stack_entry>(canvas::main_buffer->undo_queue)) {
+        if ((step->kind == kUndoLayerInserted || step->kind == kUndoFloated) && step->position == item) return step;
         for (const undo_item* record : listed<const undo_item>(step->items))
             if (const auto* placed = dynamic_cast<const placed_item*>(record); placed && placed->item == item)
                 return step;
+    }
     return nullptr;
 }
