@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/Collapse.h"
 #include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/PortfolioItems.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -214,6 +215,7 @@ bool take_as_nozzle(canvas* doc, const std::optional<NozzleLayout>& layout) {
         return false;
     }
     emptyqueue(&doc->children) ? select_all_unless_some(*doc) : merge_layers(*doc);
+    prepare_library_picture(*doc, &*layout); // or the black around its pictures shows when they are turned or scaled
     set_hose_source(doc, *layout);
     rec_nozzle_load();
     return true;
