@@ -189,7 +189,7 @@ bool ITileManager::init_tiles() {
     static const std::thread::id own_thread = std::this_thread::get_id();
     std::set_new_handler([] {
         constexpr int64_t kSome = 16 * kTileAccountedBytes;
-        const bool may_free = changes_running == 0 && std::this_thread::get_id() == own_thread;
+        const bool may_free = std::this_thread::get_id() == own_thread && changes_running == 0;
         if (!may_free || instance()->free_mem(kSome) <= 0) throw std::bad_alloc();
     });
     SetMemoryGiver([](uint64_t bytes) { give_back_buffers(bytes / kTileAccountedBytes + 1); });
