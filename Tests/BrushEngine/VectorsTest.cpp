@@ -111,11 +111,19 @@ TEST_F(Vectors, FullPaintCoversLayersExactly) {
 // On a dark page it would have a pale rim otherwise.
 TEST_F(Vectors, ThinPaintKeepsItsColourOnLayers) {
     host.paint_on(host.layer);
-    for (const double opacity : {0.5 / 255, 1.5 / 255}) {
+    struct Case {
+        VectorProc proc;
+        double opacity;
+    } const cases[] = {{pen_opacity, 0.5 / 255},
+                       {pen_opacity, 1.5 / 255},
+                       {clone_pen_opacity, 0.5 / 255},
+                       {flat_overwrite, 0.5 / 255}};
+    for (const auto& [proc, opacity] : cases) {
         use(0x00800000, opacity);
         Row row(190, 0xFF000000);
+        std::ranges::fill(row.source, 0x00800000);
         for (int dab = 0; dab < 200; ++dab, row.message.rounding += 37)
-            pen_opacity(&row.message, &state);
+            proc(&row.message, &state);
         double red = 0, green = 0, covered = 0;
         for (const uint32_t pixel : row.pixels) {
             const double share = 1 - (pixel >> 24) / 255.0;
@@ -126,11 +134,22 @@ TEST_F(Vectors, ThinPaintKeepsItsColourOnLayers) {
     }
 }
 
+TEST_F(Vectors, ThinPaintLeavesWhatItMissesOnLayers) {
+    host.paint_on(host.layer);
+    use(0, 1.0 / 255);
+    EXPECT_EQ(paint(grain_pen_opacity, Row(1, 0xF5787878, 0)), 0xF5787878u);
+}
+
 // On a page, ochre that is laid lightly many times would turn yellow, and a light eraser do the like.
 TEST_F(Vectors, ThinPaintKeepsItsColourOnPages) {
-    for (const VectorProc proc : {pen_opacity, grain_bandpass_opacity, pen_eraser}) {
-        use(state.paper_color = 0x00B07020, 1.0 / 255);
-        Row row(190, 0x00FFFFFF, 255, 0);
+    constexpr uint32_t kOchre = 0x00B07020;
+    for (const VectorProc proc : {pen_opacity, flat_overwrite, grain_flat_opacity, grain_pen_opacity,
+                                  grain_bandpass_opacity, clone_pen_opacity, clone_flat_overwrite, grain_clone_opacity,
+                                  grain_clone_bandpass_opacity, pen_eraser, mask_colorize, grain_colorize}) {
+        use(state.paper_color = state.bkg_color = kOchre, 1.0 / 255);
+        build_mask_table();
+        Row row(190);
+        std::ranges::fill(row.source, kOchre);
         for (int dab = 0; dab < 40; ++dab, row.message.rounding += 37)
             proc(&row.message, &state);
         double red = 0, green = 0, blue = 0;
@@ -154,7 +173,7 @@ TEST_F(Vectors, RowsAgreeWithSinglePixels) {
             if (random() % 4 == 0) row.pixels[i] &= 0xFFFFFF;
             row.coverage[i] = static_cast<uint8_t>(random() % 3 ? random() : 0);
         }
-        use(random() & 0xFFFFFF, random() % 1000 / 999.0);
+        use(random() & 0xFFFFFF, (random() % 900 + 100) / 999.0); // thinner paint is rounded by chance
         std::vector<uint32_t> expected = row.pixels;
         for (int i = 0; i < count; ++i) {
             // As grain_pen_opacity has it where the paper is all peak.

@@ -8,14 +8,29 @@
 
 namespace {
 
-void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint32_t* paint, const uint16_t* weights) {
-    const auto mix = state.alter_transparency ? mix_over_layer : mix_keeping_top;
-    mix(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
+// The random rounding biases of a run from one of its pixels on, which keep many thin layers from settling into bands.
+const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const BrushStateRec& state, bool over_layer) {
+    if (is_thin(state) && !over_layer) return even_roundings(run, from);
+    auto& random = *RIP::RRandomData::instance();
+    return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
+}
+
+// How paint is mixed in.
+struct Mixing {
+    bool over_layer; // which becomes more opaque
+    bool by_chance;  // rounded so
+};
+
+void mix_piece(const VectorBrushMessage& run, const BrushStateRec& state, Mixing how, const VectorPiece& piece,
+               const uint32_t* paint, const uint16_t* weights) {
+    const auto mix = !how.over_layer ? mix_keeping_top : how.by_chance ? mix_finely_over_layer : mix_over_layer;
+    const uint32_t* bias = how.by_chance ? roundings(run, piece.start, state, how.over_layer) : kRoundingBias.data();
+    mix(piece.pixels, paint, weights, bias, piece.count);
 }
 
 // Colours from a clone source, whose selection may hold paint back or be copied along.
 template <typename Weight>
-void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = false) {
+void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool by_chance, bool flat = false) {
     const Weight weight{*state};
     const uint8_t flags = glbUmbrane.bdef->clone_flags;
     const bool obeys = flags & CloneFlag::ObeySourceSelection, copies = flags & CloneFlag::CopySourceSelection;
@@ -29,8 +44,9 @@ void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = fals
                     weights[i] = static_cast<uint16_t>(weights[i] * (255 - outside) / 255);
             }
         }
-        if (!copies) return mix_piece(*state, piece, piece.source, weights);
-        mix_keeping_top(piece.pixels, piece.source, weights, kRoundingBias.data(), piece.count);
+        const Mixing how{.over_layer = !copies && state->alter_transparency != 0, .by_chance = by_chance};
+        mix_piece(*run, *state, how, piece, piece.source, weights);
+        if (!copies) return;
         for (int i = 0; i < piece.count; ++i) {
             if (weights[i] == 0) continue;
             const uint32_t top = std::min(piece.pixels[i] & 0xFF000000, piece.source[i] & 0xFF000000);
@@ -40,35 +56,19 @@ void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = fals
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, lay);
 }
 
-// The random rounding biases of a run from one of its pixels on, which keep many thin layers from settling into bands.
-const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const BrushStateRec& state, bool over_layer) {
-    if (is_thin(state) && !over_layer) return even_roundings(run, from);
-    auto& random = *RIP::RRandomData::instance();
-    return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
-}
-
-struct Coat {
-    uint32_t color;
-    bool over_layer; // which becomes more opaque
-    bool by_chance;  // rounded so
-};
-
 template <typename Weight>
-void paint(VectorBrushMessage* run, const BrushStateRec& state, Coat coat) {
-    const auto mix = !coat.over_layer ? mix_keeping_top : coat.by_chance ? mix_finely_over_layer : mix_over_layer;
+void paint(VectorBrushMessage* run, const BrushStateRec& state, uint32_t color, Mixing how) {
     const Weight weight{state};
     uint32_t colors[kPieceLength];
-    std::fill_n(colors, std::min<int>(run->count, kPieceLength), coat.color);
+    std::fill_n(colors, std::min<int>(run->count, kPieceLength), color);
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        const uint32_t* bias = coat.by_chance ? roundings(*run, piece.pixels - run->colors(), state, coat.over_layer)
-                                              : kRoundingBias.data();
-        mix(piece.pixels, colors, weights, bias, piece.count);
+        mix_piece(*run, state, how, piece, colors, weights);
     });
 }
 
 template <typename Weight>
-void paint_color(VectorBrushMessage* run, const BrushStateRec* state, bool by_chance = false) {
-    paint<Weight>(run, *state, {state->color, state->alter_transparency != 0, by_chance});
+void paint_color(VectorBrushMessage* run, const BrushStateRec* state, bool by_chance) {
+    paint<Weight>(run, *state, state->color, {state->alter_transparency != 0, by_chance});
 }
 
 // From the first pixel to the last whose coverage is at least so much, which is more than none. The clear corners of a
@@ -110,17 +110,25 @@ void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state) {
 
 } // namespace
 
-void flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) { paint_color<FlatWeight>(run, state); }
-void grain_flat_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<GrainAsCoverage>(run, state); }
-void grain_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<GrainWeight>(run, state); }
+void flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
+    paint_color<FlatWeight>(run, state, is_thin(*state));
+}
+void grain_flat_opacity(VectorBrushMessage* run, BrushStateRec* state) {
+    paint_color<GrainAsCoverage>(run, state, is_thin(*state));
+}
+void grain_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
+    paint_color<GrainWeight>(run, state, is_thin(*state));
+}
 void grain_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) {
     paint_color<BandWeight>(run, state, is_thin(*state));
 }
 
-void clone_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<PenWeight>(run, state); }
-void grain_clone_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<GrainWeight>(run, state); }
+void clone_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<PenWeight>(run, state, true); }
+void grain_clone_opacity(VectorBrushMessage* run, BrushStateRec* state) {
+    paint_clone<GrainWeight>(run, state, is_thin(*state));
+}
 void grain_clone_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_clone<BandWeight>(run, state);
+    paint_clone<BandWeight>(run, state, is_thin(*state));
 }
 void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
     struct Weight {
@@ -128,7 +136,7 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
         uint32_t operator()(uint32_t c, uint32_t g) const { return FlatWeight{s}(c, g); }
         uint32_t operator()(uint32_t, uint32_t m, uint32_t) const { return PenWeight{s}(m, 0); }
     };
-    paint_clone<Weight>(run, state, true);
+    paint_clone<Weight>(run, state, is_thin(*state), true);
 }
 
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
@@ -146,7 +154,7 @@ void grain_threshold_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 }
 
 void pen_eraser(VectorBrushMessage* run, BrushStateRec* state) {
-    paint<PenWeight>(run, *state, {state->paper_color, false, is_thin(*state)});
+    paint<PenWeight>(run, *state, state->paper_color, {false, is_thin(*state)});
 }
 
 void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {
@@ -156,7 +164,7 @@ void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {
     weigh_and_lay(*run, run->colors(), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i)
             paint[i] = state->mask_table[piece.pixels[i] >> 24];
-        mix_keeping_top(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
+        mix_piece(*run, *state, {false, is_thin(*state)}, piece, paint, weights);
     });
 }
 
@@ -167,7 +175,7 @@ void grain_colorize(VectorBrushMessage* run, BrushStateRec* state) {
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i)
             paint[i] = state->mask_table[piece.grain[i]];
-        mix_piece(*state, piece, paint, weights);
+        mix_piece(*run, *state, {state->alter_transparency != 0, is_thin(*state)}, piece, paint, weights);
     });
 }
 

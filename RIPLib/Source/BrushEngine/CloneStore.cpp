@@ -64,6 +64,7 @@ void walk(const pen_header* dab, Point point, picture* target, BrushStateRec* st
 } // namespace
 
 void clone_store(const pen_header* dab, Point point, const FixedPoint*, picture* target, BrushStateRec* state) {
+    move_roundings_on();
     const bool from_buffer = !use_pixel_well();
     if (!prepare_source(dab, point, target, state, from_buffer)) return;
     if (from_buffer) {

@@ -102,6 +102,11 @@ void for_all_tiles_touching_rect(contextinfo* context, PerTileProc proc) {
     }
 }
 
+void move_roundings_on() {
+    constexpr size_t kDabsApart = 118;
+    RIP::RRandomData::instance()->get_airrand_run(kDabsApart);
+}
+
 bool open_tile(tileinfo* info, int i, PictureLayerType copy, bool may_skip_saving) {
     if (!info->tile[i]) return false;
     canvas* document = *glbUmbrane.main_drawing_buffer;
@@ -129,9 +134,7 @@ enum class CloneMarker { Follows, Stays };
 
 void store(const pen_header* dab, Point point, picture* target, BrushStateRec* state, int16_t kind, PerTileProc proc,
            CloneMarker marker = CloneMarker::Follows) {
-    // So that dabs close to each other round no pixel alike, however far the brush moves between them.
-    constexpr size_t kDabsApart = 118;
-    RIP::RRandomData::instance()->get_airrand_run(kDabsApart);
+    move_roundings_on();
     update_clone_offsets(point, false);
     update_grain_offsets();
     Rect rect;

@@ -57,6 +57,8 @@ void for_all_tiles_touching_rect(contextinfo*, PerTileProc);
 // For the procedure of a walk: saves its tile i for undo into the copy of a plane, and makes it ready for a change.
 // False: the tile must stay as it is.
 bool open_tile(tileinfo*, int i, PictureLayerType copy, bool may_skip_saving = true);
+// For each dab, so that those close to each other round no pixel alike, however far the brush moves between them.
+void move_roundings_on();
 
 void pen_store(const pen_header* dab, Point, const FixedPoint*, picture* target, BrushStateRec*);
 void pen_depth_store(const pen_header* dab, Point, const FixedPoint*, picture* target, BrushStateRec*);

@@ -74,7 +74,7 @@ struct OverLayer {
             __builtin_convertvector(8355840.0f / __builtin_convertvector(255 - clear, Eight<float>), Lanes);
         const Lanes mixed = clear << 24 | Stored(red, clear, scale) << 16 | Stored(green, clear, scale) << 8 |
                             Stored(blue, clear, scale);
-        return (kFinely ? clear == 255 : amount == 0) ? pixel : mixed;
+        return (kFinely ? (clear == 255) | (w == 0) : amount == 0) ? pixel : mixed;
     }
 
 private:
