@@ -143,20 +143,24 @@ TEST_F(Vectors, ThinPaintLeavesWhatItMissesOnLayers) {
 // On a page, ochre that is laid lightly many times would turn yellow, and a light eraser do the like.
 TEST_F(Vectors, ThinPaintKeepsItsColourOnPages) {
     constexpr uint32_t kOchre = 0x00B07020;
-    for (const VectorProc proc : {pen_opacity, flat_overwrite, grain_flat_opacity, grain_pen_opacity,
-                                  grain_bandpass_opacity, clone_pen_opacity, clone_flat_overwrite, grain_clone_opacity,
-                                  grain_clone_bandpass_opacity, pen_eraser, mask_colorize, grain_colorize}) {
-        use(state.paper_color = state.bkg_color = kOchre, 1.0 / 255);
+    const auto paints_ochre = [&](VectorProc proc, double opacity, int dabs) {
+        use(state.paper_color = state.bkg_color = kOchre, opacity);
         build_mask_table();
         Row row(190);
         std::ranges::fill(row.source, kOchre);
-        for (int dab = 0; dab < 40; ++dab, row.message.rounding += 37)
+        for (; dabs; --dabs, row.message.rounding += 37)
             proc(&row.message, &state);
         double red = 0, green = 0, blue = 0;
         for (const uint32_t pixel : row.pixels)
             red += 255 - (pixel >> 16 & 255), green += 255 - (pixel >> 8 & 255), blue += 255 - (pixel & 255);
-        EXPECT_NEAR(red / blue, 79 / 223.0, 0.04);
-        EXPECT_NEAR(green / blue, 143 / 223.0, 0.04);
+        EXPECT_NEAR(red / blue, 79 / 223.0, 0.04) << opacity;
+        EXPECT_NEAR(green / blue, 143 / 223.0, 0.04) << opacity;
+    };
+    for (const VectorProc proc : {pen_opacity, flat_overwrite, grain_flat_opacity, grain_pen_opacity,
+                                  grain_bandpass_opacity, clone_pen_opacity, clone_flat_overwrite, grain_clone_opacity,
+                                  grain_clone_bandpass_opacity, pen_eraser, mask_colorize, grain_colorize}) {
+        paints_ochre(proc, 1.0 / 255, 40);
+        paints_ochre(proc, 0.02, 12);
     }
 }
 

@@ -15,6 +15,9 @@ const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const B
     return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
 }
 
+// Below this opacity the channels would fall behind each other, were they rounded to the nearest value.
+bool takes_chance(const BrushStateRec& state) { return state.opacity < kFixedOne / 16; }
+
 // How paint is mixed in.
 struct Mixing {
     bool over_layer; // which becomes more opaque
@@ -111,24 +114,24 @@ void lay_unmasked(const VectorBrushMessage& run, const BrushStateRec& state) {
 } // namespace
 
 void flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_color<FlatWeight>(run, state, is_thin(*state));
+    paint_color<FlatWeight>(run, state, takes_chance(*state));
 }
 void grain_flat_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_color<GrainAsCoverage>(run, state, is_thin(*state));
+    paint_color<GrainAsCoverage>(run, state, takes_chance(*state));
 }
 void grain_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_color<GrainWeight>(run, state, is_thin(*state));
+    paint_color<GrainWeight>(run, state, takes_chance(*state));
 }
 void grain_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_color<BandWeight>(run, state, is_thin(*state));
+    paint_color<BandWeight>(run, state, takes_chance(*state));
 }
 
 void clone_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<PenWeight>(run, state, true); }
 void grain_clone_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_clone<GrainWeight>(run, state, is_thin(*state));
+    paint_clone<GrainWeight>(run, state, takes_chance(*state));
 }
 void grain_clone_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_clone<BandWeight>(run, state, is_thin(*state));
+    paint_clone<BandWeight>(run, state, takes_chance(*state));
 }
 void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
     struct Weight {
@@ -136,7 +139,7 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
         uint32_t operator()(uint32_t c, uint32_t g) const { return FlatWeight{s}(c, g); }
         uint32_t operator()(uint32_t, uint32_t m, uint32_t) const { return PenWeight{s}(m, 0); }
     };
-    paint_clone<Weight>(run, state, is_thin(*state), true);
+    paint_clone<Weight>(run, state, takes_chance(*state), true);
 }
 
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
@@ -154,7 +157,7 @@ void grain_threshold_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 }
 
 void pen_eraser(VectorBrushMessage* run, BrushStateRec* state) {
-    paint<PenWeight>(run, *state, state->paper_color, {false, is_thin(*state)});
+    paint<PenWeight>(run, *state, state->paper_color, {false, takes_chance(*state)});
 }
 
 void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {
@@ -164,7 +167,7 @@ void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {
     weigh_and_lay(*run, run->colors(), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i)
             paint[i] = state->mask_table[piece.pixels[i] >> 24];
-        mix_piece(*run, *state, {false, is_thin(*state)}, piece, paint, weights);
+        mix_piece(*run, *state, {false, takes_chance(*state)}, piece, paint, weights);
     });
 }
 
@@ -175,7 +178,7 @@ void grain_colorize(VectorBrushMessage* run, BrushStateRec* state) {
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i)
             paint[i] = state->mask_table[piece.grain[i]];
-        mix_piece(*run, *state, {state->alter_transparency != 0, is_thin(*state)}, piece, paint, weights);
+        mix_piece(*run, *state, {state->alter_transparency != 0, takes_chance(*state)}, piece, paint, weights);
     });
 }
 
