@@ -312,6 +312,25 @@ TEST(DirectionalGrain, FollowsTheStroke) {
     EXPECT_EQ(filtered, 128 + 60);
 }
 
+// Rounded alike in each row and dab, it would have stripes.
+TEST(DirectionalGrain, LeavesThinPaintItsColour) {
+    Host host(300, 100);
+    glbFunc.GetDirectionalGrain = [] { return true; };
+    host.set_color(0x00C79A3B);
+    host.brush.pen_type = PenMethod::GrainBandpassOpacity;
+    host.brush.radius = 20;
+    host.brush.opacity = 0.01f;
+    host.build();
+    for (int i = 0; i < 10; ++i)
+        host.stroke({Host::point(30, 50), Host::point(270, 50)});
+    for (int h = 100; h < 200; ++h) {
+        double red = 0, blue = 0;
+        for (int v = 45; v < 55; ++v)
+            red += 255 - (host.document.pixel(h, v) >> 16 & 255), blue += 255 - (host.document.pixel(h, v) & 255);
+        EXPECT_NEAR(red / blue, 56 / 196.0, 0.06) << h;
+    }
+}
+
 TEST(PaperGrain, BeginsWhereItLies) {
     Host host;
     host.set_paper(64, 32, [](int column, int row) { return column == 0 && row == 0 ? 255 : 0; });

@@ -37,6 +37,12 @@ struct VectorBrushMessage {
     uint8_t mask_kind() const { return kind & 15; }
 };
 
+// The rounding of a run that begins there in the dab. Each row has its own, or they would show as a pattern. Counted in
+// the dab, they are the same however tiles part it.
+constexpr uint32_t rounding_in_dab(int row, int column) {
+    return (chance_of(number_of_place(row + 1, 0)) >> 4) + static_cast<uint32_t>(column);
+}
+
 void flat_overwrite(VectorBrushMessage*, BrushStateRec*);
 void clone_flat_overwrite(VectorBrushMessage*, BrushStateRec*);
 void pen_opacity(VectorBrushMessage*, BrushStateRec*);

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/BrushEngine/TileWalk.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,6 +44,7 @@ void grain_convolve(const uint8_t* source, int16_t rows, int16_t columns, uint8_
 }
 
 void dirgrain_store(const pen_header* dab, Point point, const FixedPoint*, picture* target, BrushStateRec* state) {
+    move_roundings_on();
     if (running.direction != installed_grain_direction || installed_grain_direction_amount != 1)
         compute_grain_convolution(running.direction, static_cast<float>(running.pressure) / 65536);
     update_clone_offsets(point, false);
@@ -81,15 +83,16 @@ void dirgrain_store(const pen_header* dab, Point point, const FixedPoint*, pictu
         selection = clone_buf2;
     }
     for (int row = 0; row < height; ++row) {
-        const int in_dab = (part.top - whole.top + row) * dab->ncols + (part.left - whole.left);
+        const int row_in_dab = part.top - whole.top + row, column_in_dab = part.left - whole.left;
         VectorBrushMessage run{.kind = static_cast<uint16_t>(state->mask_mode | MessageFlag::Grain),
                                .count = static_cast<int16_t>(width),
                                .pixels = clone_buf + row * width,
-                               .coverage = dab->coverage() + in_dab,
+                               .coverage = dab->coverage() + row_in_dab * dab->ncols + column_in_dab,
                                .grain_row = grain_buf_2 + row * width,
                                .selection_row = selection + row * width,
                                .x = part.left,
-                               .y = static_cast<int16_t>(part.top + row)};
+                               .y = static_cast<int16_t>(part.top + row),
+                               .rounding = rounding_in_dab(row_in_dab, column_in_dab)};
         vectorproc(&run, state);
     }
     pb_put_rect(view.color, &part, clone_buf);

@@ -43,10 +43,6 @@ struct DabInTile {
 
 uint32_t* tile_row(const tileinfo* info, int i, int row) { return info->tile[i]->GetData() + row * kTileSide; }
 
-// Where the random roundings of a row of the dab begin: each elsewhere, or they would show as a pattern. Counted in the
-// dab, they are the same however tiles part it.
-uint32_t rounding_of_row(int row) { return chance_of(number_of_place(row + 1, 0)) >> 4; }
-
 // Cuts the dab into runs and hands them on. fill(run, row, column) points a run at its pixels and lets it be painted.
 template <typename Fill>
 void for_each_run(const DabInTile& in, uint16_t flags, Fill fill) {
@@ -60,8 +56,7 @@ void for_each_run(const DabInTile& in, uint16_t flags, Fill fill) {
                                .coverage = coverage,
                                .x = static_cast<int16_t>(in.left + in.info->h),
                                .y = static_cast<int16_t>(row + in.info->v),
-                               .rounding =
-                                   rounding_of_row(row - in.corner.v) + static_cast<uint32_t>(in.left - in.corner.h)};
+                               .rounding = rounding_in_dab(row - in.corner.v, in.left - in.corner.h)};
         if (flags & MessageFlag::Grain) run.grain_row = brush_get_grain(run.x, run.y, run.count);
         if (in.state->masked_target) {
             glbFunc.zelkGetPictureRow(*glbUmbrane.main_drawing_picture, kSelectionRows, run.y, run.x, run.count,
