@@ -74,22 +74,20 @@ void choose_opacity(Fixed opacity) {
     brush_opacity_released();
 }
 
-std::pair<std::string, std::string> current_brush() {
-    return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey()};
-}
+using BrushKeys = std::pair<std::string, std::string>; // category and variant
+BrushKeys current_brush() { return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey()}; }
 
-// What a brush had before such a kind was tried, and has again with the next one.
+// What brushes had before such a kind was tried, and have again with the next one.
 struct OwnSettings {
-    std::pair<std::string, std::string> brush = current_brush();
     std::optional<int8_t> flow_animator; // while its opacity followed the pressure
     std::optional<Fixed> opacity;
 };
-std::optional<OwnSettings> own_settings;
+std::map<BrushKeys, OwnSettings> own_settings;
 
 void give_back_settings() {
-    if (!own_settings) return;
-    const OwnSettings own = *std::exchange(own_settings, std::nullopt);
-    if (own.brush != current_brush()) return;
+    const auto kept = own_settings.extract(current_brush());
+    if (!kept) return;
+    const OwnSettings& own = kept.mapped();
     if (own.flow_animator && bdef.opacity_animator == Animator::None) {
         choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::Pressure);
         choose_expression(&BrushDefinitionRecord::flow_animator, *own.flow_animator);
@@ -100,7 +98,7 @@ void give_back_settings() {
 // By pressure, thinner ink would be none at all under a light hand: it has fewer drops instead.
 void thin_ink_by_drops() {
     if (bdef.dab_type != DabType::LiquidInkAirbrush || bdef.opacity_animator != Animator::Pressure) return;
-    own_settings = {.flow_animator = bdef.flow_animator};
+    own_settings[current_brush()] = {.flow_animator = bdef.flow_animator};
     choose_expression(&BrushDefinitionRecord::opacity_animator, Animator::None);
     if (bdef.flow_animator == Animator::None)
         choose_expression(&BrushDefinitionRecord::flow_animator, Animator::Pressure);
@@ -111,8 +109,9 @@ void let_pattern_show() {
     constexpr float kThin = 0.5f;
     if (bdef.dab_type != DabType::Rendered || bdef.brush_source != BrushSource::PatternOpacity) return;
     if (bdef.opacity <= 0 || bdef.opacity >= kThin) return;
-    own_settings = {.opacity = to_fixed(bdef.opacity)};
+    const Fixed own = to_fixed(bdef.opacity);
     choose_opacity(kFixedOne);
+    own_settings[current_brush()] = {.opacity = own};
 }
 
 void tip_changed() {
@@ -149,6 +148,10 @@ void choose_dab_type(int16_t type) {
     give_back_settings();
     thin_ink_by_drops();
     let_pattern_show();
+}
+
+void opacity_chosen() {
+    if (const auto own = own_settings.find(current_brush()); own != own_settings.end()) own->second.opacity.reset();
 }
 
 void set_stroke_type(int16_t type) {

@@ -14,6 +14,7 @@ void set_brush_oil_tip(int32_t profile); // of oils alone
 // By the painter. What would leave no paint as he has it changes along, and is recorded, too.
 void choose_dab_type(int16_t type);
 void choose_brush_source(int16_t source);
+void opacity_chosen(); // which then stays, whatever kind comes next
 
 void show_brush_types(); // in their controls
 void show_brush_tips();

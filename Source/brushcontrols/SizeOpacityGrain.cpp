@@ -105,6 +105,7 @@ void brush_opacity_dragged() {
 }
 
 void brush_opacity_released() {
+    opacity_chosen();
     rec_long_parameter_change(parameter_conc_slider, global_opacity);
     set_brush_state_opacity(global_opacity);
     if (global_opacity && get_methods_category() == MethodCategory::Drip) show_hint_once(kSmudgesAtZero);
