@@ -70,6 +70,23 @@ TEST_F(Bristles, LinesHaveNoSeams) {
         EXPECT_NEAR(Paint(h, 90, h + 1, 110), 0.5, 0.02) << h;
 }
 
+// Also where they pass from steep to flat.
+TEST_F(Bristles, ThickLinesAreEvenInABend) {
+    CAntiAliasedLine thick{host.document, host.document, nullptr, 40};
+    const CPoint2D places[] = {{120, 200}, {154, 160}, {191, 123}, {231, 89}};
+    CLineState last;
+    for (int i = 0; i < 3; ++i) {
+        thick.Paint({places[i], 0.5f}, {places[i + 1], 0.5f}, i ? &last : nullptr, changed);
+        last = {places[i], places[i + 1]};
+    }
+    for (const CPoint2D joint : {places[1], places[2]})
+        for (int h = -12; h < 12; ++h)
+            for (int v = -12; v < 12; ++v) {
+                const int x = static_cast<int>(joint.x) + h, y = static_cast<int>(joint.y) + v;
+                EXPECT_NEAR(Paint(x, y, x + 1, y + 1), 0.5, 0.06) << x << " " << y;
+            }
+}
+
 // The hairs of a bundle come down and lift one by one, and what one end lacks the other has.
 TEST_F(Bristles, BundlesOfHairsHaveFrayedEnds) {
     CAntiAliasedLine bundle{host.document, host.document, nullptr, 20};

@@ -5,7 +5,6 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
-#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
 #include <cmath>
 #include <vector>
@@ -42,6 +41,17 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
     return was_flat ? CPoint2D{from.x + now.x / now.y, from.y + 1} : CPoint2D{from.x + 1, from.y + now.y / now.x};
 }
 
+// Across which way a thick line begins: as the one before it ended, or its bends would have gaps and overlaps.
+CVector2D way_of_cut(CPoint2D from, CPoint2D to, const CLineState* previous) {
+    CVector2D way = to - from;
+    way.Unitize();
+    if (!previous || previous->to.x != from.x || previous->to.y != from.y) return way;
+    CVector2D before = previous->to - previous->from;
+    before.Unitize();
+    constexpr float kBend = 0.8f; // a sharper one is a corner
+    return before.Dot(way) > kBend ? before : way;
+}
+
 } // namespace
 
 // The pixels under a line, as a run along its longer direction: columns for flat lines, rows for steep ones. Each
@@ -55,14 +65,16 @@ public:
         if (streaked != streaked_ || hairs != hairs_) ends_.from.x = NAN;
         streaked_ = streaked, hairs_ = hairs;
     }
-    void Cover(CPoint2D from, CPoint2D to, bool ridge, float thickness) {
+    // Thick lines begin across the way of the cut.
+    void Cover(CPoint2D from, CPoint2D to, bool ridge, float thickness, CVector2D cut) {
         if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y &&
-            ridge == ridge_ && thickness == thickness_)
+            ridge == ridge_ && thickness == thickness_ && cut.x == cut_.x && cut.y == cut_.y)
             return;
-        ends_ = {from, to}, ridge_ = ridge, thickness_ = thickness;
+        ends_ = {from, to}, ridge_ = ridge, thickness_ = thickness, cut_ = cut;
         count_ = 0;
         area_.Nullify();
         if (!Orient(from, to)) return;
+        if (thickness_ > 1) return ListThickLine();
         const int64_t begin = middle(first_), end = DoubleTo16(to_.y);
         const auto top = static_cast<int32_t>((std::min(begin, end) - half_) >> 16);
         const auto bottom = static_cast<int32_t>((std::max(begin, end) + half_ + 0xFFFF) >> 16);
@@ -78,6 +90,9 @@ public:
         opacities_.resize(columns), colors_.assign(columns, from.color), alongs_.resize(columns);
         for (size_t i = 0; i < columns; ++i)
             alongs_[i] = (static_cast<float>(begin_ + static_cast<int>(i)) - from_.x) / length_;
+        if (thickness_ > 1) // whose ends reach beyond
+            for (float& along : alongs_)
+                along = std::clamp(along, 0.0f, 1.0f);
         for (size_t i = 0; i < columns; ++i)
             opacities_[i] = DoubleToFixed(from.opacity + (to.opacity - from.opacity) * alongs_[i]);
         if (from.color != to.color) BlendColors(from.color, to.color);
@@ -110,6 +125,7 @@ private:
         uint16_t column; // from the first that a picture can have
         int16_t share;
         bool at_end;
+        uint8_t begun = 255, left = 255; // of a thick line: how much of the pixel its cuts leave
     };
 
     // False when the line has no column.
@@ -134,7 +150,6 @@ private:
     }
 
     void ListPixels() {
-        if (thickness_ > 1) return ListThickLine();
         const int highest = ridge_ ? kMostRows : 3;
         if (const auto most = static_cast<size_t>(highest * (end_ - begin_)); pixels_.size() < most)
             pixels_.resize(most);
@@ -150,22 +165,39 @@ private:
         count_ = static_cast<size_t>(next - pixels_.data());
     }
 
+    // Of a pixel whose middle lies so far inside of a cut.
+    static uint8_t cut_part(float inside) { return static_cast<uint8_t>(std::clamp(inside + 0.5f, 0.0f, 1.0f) * 255); }
+
+    // Cut by columns, it would have notches where lines turn from flat to steep. So it is cut across itself.
     void ListThickLine() {
         const Fixed reach = ridge_ ? half_ : half_ + kFixedOne / 2;
         const float rise = static_cast<float>(kFull) / static_cast<float>(ridge_ ? half_ : kFixedOne); // at the rim
+        const int beyond = (reach >> 16) + 2; // the ends' corners
+        begin_ = std::max(first_ - beyond, INT16_MIN), end_ = std::min(last_ + beyond, INT16_MAX) + 1;
         const size_t most = static_cast<size_t>(2 * (reach >> 16) + 3) * static_cast<size_t>(end_ - begin_);
         if (pixels_.size() < most) pixels_.resize(most);
+        CVector2D way = ends_.to - ends_.from;
+        const float length = way.Unitize();
         Pixel* next = pixels_.data();
         for (int column = begin_; column < end_; ++column) {
             const int64_t centre = middle(column) - kFixedOne / 2; // from the middle of a pixel
             const auto last_row = static_cast<int>((centre + reach) >> 16);
             for (auto row = static_cast<int>((centre - reach + 0xFFFF) >> 16); row <= last_row; ++row) {
+                const int x = steep_ ? row : column, y = steep_ ? column : row;
+                const CPoint2D place{static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f};
+                const float from_begin = (place - ends_.from).Dot(cut_), from_end = (place - ends_.to).Dot(way);
+                if (from_begin <= -0.5f || from_end >= 0.5f) continue;
                 const auto inside = static_cast<Fixed>(reach - std::abs(int64_t{row} * kFixedOne - centre));
-                if (streaked_ && !ridge_ && !IsDown(column, inside)) continue;
+                if (streaked_ && !ridge_ && !IsDown(from_begin, length, inside)) continue;
                 const float share = std::min<float>(static_cast<float>(inside) * rise, kFull);
-                *next++ = {steep_ ? row : column, steep_ ? column : row, static_cast<uint16_t>(column - begin_),
+                *next++ = {x,
+                           y,
+                           static_cast<uint16_t>(column - begin_),
                            static_cast<int16_t>(streaked_ && !ridge_ ? share * StreakAt(inside) : share),
-                           column == first_ || column == last_};
+                           from_begin < 0.5f || from_end > -0.5f,
+                           cut_part(from_begin),
+                           cut_part(-from_end)};
+                area_.Add({y, x, y + 1, x + 1});
             }
         }
         count_ = static_cast<size_t>(next - pixels_.data());
@@ -180,12 +212,11 @@ private:
         return hair[0] + (hair[1] - hair[0]) * (static_cast<float>(inside & 0xFFFF) / kFixedOne);
     }
 
-    bool IsDown(int column, Fixed inside) const {
+    bool IsDown(float way, float length, Fixed inside) const {
         if (hairs_ == Hairs::AllDown) return true;
         constexpr float kHairs[] = {0.9f, 0.2f, 0.6f, 0, 0.75f, 0.3f, 0.95f, 0.45f, 0.1f, 0.65f};
         const auto hair = static_cast<size_t>(8 * static_cast<float>(inside) / static_cast<float>(half_));
-        const float longest = std::min(thickness_, static_cast<float>(end_ - begin_));
-        const auto way = static_cast<float>(forward_ ? column - begin_ : end_ - 1 - column);
+        const float longest = std::min(thickness_, length);
         return (way < kHairs[std::min(hair, std::size(kHairs) - 1)] * longest) == (hairs_ == Hairs::Lifting);
     }
 
@@ -228,6 +259,10 @@ private:
     int capped(int share, const Pixel& pixel) const {
         if (!pixel.at_end) [[likely]]
             return share;
+        if (thickness_ > 1) {
+            const auto whole = [](uint8_t part) { return part + (part >> 7); };
+            return plain_cap(joint_cap(share, whole(pixel.begun)), whole(pixel.left));
+        }
         const auto covered = [](float part) { return static_cast<int>(part * kFull); };
         if (begin_ + pixel.column == first_) {
             const int part = covered(static_cast<float>(first_) + 1 - from_.x);
@@ -259,6 +294,7 @@ private:
     static constexpr int kMostRows = 5;
 
     CLineState ends_{{NAN, NAN}, {}};
+    CVector2D cut_;
     bool streaked_ = false;
     Hairs hairs_ = Hairs::AllDown;
     bool ridge_ = false;
@@ -304,11 +340,11 @@ PaintTarget& CAntiAliasedLine::Painted() {
 
 // The tiles under the line itself and, in a document that repeats, under its copies; the coverage is theirs meanwhile.
 template <typename Visit>
-void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit visit) {
+void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, CVector2D cut, TileUse use, Visit visit) {
     PaintTarget& painted = Painted();
     for (int16_t copy = 0;;) {
         coverage_->DrawHairs(streaked, hairs);
-        coverage_->Cover(from, to, override_depth, use == TileUse::Change ? thickness_ : 1);
+        coverage_->Cover(from, to, override_depth, use == TileUse::Change ? thickness_ : 1, cut);
         if (!coverage_->area().Null()) painted.ForTiles(coverage_->area(), use, visit);
         int16_t same = copy;
         if (!repeats_ || !document_ || !CBrush::NextWrapAroundAlias(copy, from.x, from.y, document_)) return;
@@ -318,7 +354,8 @@ void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit v
 
 void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previous, CRect& changed,
                              const LinePaint& paint) {
-    if (previous) from.at = close_joint(from.at, to.at, *previous);
+    const CVector2D cut = thickness_ > 1 ? way_of_cut(from.at, to.at, previous) : CVector2D{};
+    if (previous && thickness_ <= 1) from.at = close_joint(from.at, to.at, *previous);
     const SelectionBelow selection = Painted().selection;
     Painted().ChangeLuck();
     const bool limited = running.cover && !override_depth;
@@ -328,7 +365,7 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
         return amount;
     };
     const auto all = [](int, int, Fixed amount) { return amount; };
-    ForTiles(from.at, to.at, TileUse::Change, [&](const PaintedTile& tile) {
+    ForTiles(from.at, to.at, cut, TileUse::Change, [&](const PaintedTile& tile) {
         changed.Add(tile.area);
         coverage_->Shade(from, to, paint);
         tile.WithMix([&](auto mix) {
@@ -369,7 +406,7 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
         for (int i = 0; i < 3; ++i)
             sums[i] += share * (pixel >> (8 * i) & 255);
     };
-    ForTiles(from, to, TileUse::Read, [&](const PaintedTile tile) {
+    ForTiles(from, to, {}, TileUse::Read, [&](const PaintedTile tile) {
         if (override_depth || tile.is_mask())
             return coverage_->ForCovered(tile.area, [&](int x, int y, uint64_t share) {
                 weight += share;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/PlaceValues.h"
+#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
 #include <memory>
@@ -55,7 +56,7 @@ private:
     PaintTarget& Painted();
     void SeeThrough();
     template <typename Visit>
-    void ForTiles(CPoint2D from, CPoint2D to, TileUse, Visit);
+    void ForTiles(CPoint2D from, CPoint2D to, CVector2D cut, TileUse, Visit);
 
     picture* target_;
     canvas* document_;
