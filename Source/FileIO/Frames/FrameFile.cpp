@@ -172,7 +172,7 @@ OSErr FrameFile::MakeWhole() {
 bool FrameFile::Read(int32_t frame, const RowAccess& take) {
     if (frame < 0 || frame >= header.frame_count) return false;
     const bool is_part = is_cut_off && frame == header.frame_count - 1;
-    if (is_part) Pack([](int16_t, std::span<uint32_t> row) { std::ranges::fill(row, kColourBits); });
+    if (is_part) Pack([](int16_t, std::span<uint32_t> row) { std::ranges::fill(row, kUnselectedBits | kColourBits); });
     uint32_t done = 0;
     const OSErr error = FSReadFork(fork, fsFromStart, frame == pending ? End() : Offset(frame), PixelBytes(header),
                                    frame_buffer.data(), &done);

@@ -135,7 +135,7 @@ TEST_F(FrameFiles, KeepAllThatIsLeftWhenTheirEndIsMissing) {
     EXPECT_EQ(file->Header().frame_count, 2);
     std::vector<uint32_t> part;
     EXPECT_TRUE(file->Read(1, [&](int16_t, std::span<uint32_t> row) { part.assign(row.begin(), row.end()); }));
-    EXPECT_EQ(part, (std::vector<uint32_t>{0xFF0000, 0xFFFFFF}));
+    EXPECT_EQ(part, (std::vector<uint32_t>{0xFF0000, 0xFFFFFFFF}));
     ReadFile(path, &bytes);
     EXPECT_EQ(bytes, before) << "which only looking at it leaves as it is";
 
