@@ -29,6 +29,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Program/Preferences.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -314,10 +315,11 @@ bool group_needs_commit(cruiser* item) {
     return false;
 }
 
-bool outlines_would_glaze(const std::vector<cruiser*>& items) {
-    return joint_glaze(items).value_or(0) && std::ranges::any_of(items, [](cruiser* item) {
-               return std::ranges::any_of(with_members(item), has_two_methods);
-           });
+bool may_become_glaze(const std::vector<cruiser*>& items) {
+    constexpr int16_t kOutlinesVanish = 1957;
+    const auto has_outline = [](cruiser* item) { return std::ranges::any_of(with_members(item), has_two_methods); };
+    return global_pbs || !joint_glaze(items).value_or(0) || std::ranges::none_of(items, has_outline) ||
+           stop_cancel_alert(kOutlinesVanish) == 1;
 }
 
 bool commit_all_dialog(cruiser* item) {
@@ -398,6 +400,8 @@ void commit_item(cruiser* item, bool& step_open) {
 void convert_to_floater() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer || !chosen_layers_are_free()) return;
+    const auto may_change = [](cruiser* item) { return item->kind != CruiserKind::Group || may_become_glaze({item}); };
+    if (!std::ranges::all_of(selected_floaters(), may_change)) return;
     bool step_open = false;
     for (cruiser* item : selected_floaters()) // the choice changes with each
         commit_item(item, step_open);

@@ -27,9 +27,9 @@ layer* collapse_group(cruiser_group* group);
 
 // Whether it holds anything but plain image layers.
 bool group_needs_commit(cruiser* item);
-// Whether some have an outline or a shadow that covers what is below, and would shine through in the glaze that they
-// become as one layer.
-bool outlines_would_glaze(const std::vector<cruiser*>& items);
+// Asks before items become one layer that is a glaze, when a light outline or shadow among them, which now covers what
+// is below, would vanish in it.
+bool may_become_glaze(const std::vector<cruiser*>& items);
 // Asks whether to turn everything in an item into pixels, unless the user does not want to be asked.
 bool commit_all_dialog(cruiser* item);
 

@@ -14,7 +14,6 @@
 #include "Source/CanvasOps/SavedStateGuard.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/CanvasOps/UndoRestore.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Hints.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
@@ -89,8 +88,7 @@ void collapse(canvas* doc, bool may_ask) {
     const bool is_one_group = count_selected_floaters(doc) == 1 && doc->current_layer->kind == CruiserKind::Group;
     if (is_one_group) items = {doc->current_layer};
     if (items.empty()) return;
-    constexpr int16_t kOutlinesGlaze = 1957;
-    if (!global_pbs && outlines_would_glaze(items) && stop_cancel_alert(kOutlinesGlaze) != 1) return;
+    if (!may_become_glaze(items)) return;
     const bool asks = std::ranges::any_of(items, group_needs_commit);
     if (asks && may_ask && !global_pbs && !commit_all_dialog(doc->current_layer)) return;
 
