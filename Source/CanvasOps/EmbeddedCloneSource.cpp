@@ -139,8 +139,7 @@ void canvas::EmbedCloneSourceFromSelf() {
         if (!find_clone_reference(*this)) return;
         clear_canvas(*this);
     }
-    std::string title = getNameOnDisk().UTF8();
-    if (const size_t dot = title.rfind('.'); dot != title.npos && dot > 0) title.erase(dot);
+    std::string title = without_extension(getNameOnDisk().UTF8());
     const std::string suffix = UTF8FromMacRoman(canvas_text(L"Painting Suffix"));
     if (!title.ends_with(suffix)) title += suffix;
     setNameOnDisk(TQzStringUTF8(title.c_str()));

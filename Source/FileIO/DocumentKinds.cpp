@@ -93,6 +93,13 @@ void remove_extension(unsigned char* name) {
     if (dot != std::string_view::npos && dot > 0) name[0] = static_cast<unsigned char>(dot);
 }
 
+std::string without_extension(const std::string& name) {
+    OSType type = 0;
+    GetFileTypeFromExt(PStr(name), type);
+    const size_t dot = name.rfind('.');
+    return type && dot > 0 ? name.substr(0, dot) : name;
+}
+
 void append_extension(unsigned char* name, int16_t index, bool lowercase) {
     const char* known = GetExtFromFileType(UmbrFileType::sot2type(index), false);
     if (!known || !name) return;

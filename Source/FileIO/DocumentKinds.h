@@ -47,6 +47,7 @@ inline constexpr int16_t kKindMenu = 6; // no resource has it: the list of a scr
 int16_t get_file_type(const unsigned char* name);
 bool is_right_extension(const unsigned char* name, int16_t index);
 void remove_extension(unsigned char* name);
+std::string without_extension(const std::string& name); // "poster" of "poster.jpg"; a dot in "St. Ives" stays
 void append_extension(unsigned char* name, int16_t index, bool lowercase);
 // The type of a file that can be read; report: a message says why it cannot.
 bool get_cfs_type(const FSSpec* file, OSType* type, bool report);

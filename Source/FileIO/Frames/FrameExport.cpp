@@ -143,8 +143,6 @@ int16_t write_numbered_files(multiframe_file& frames, std::string name) {
     return kWritten;
 }
 
-std::string without_extension(const std::string& name) { return name.substr(0, name.rfind('.')); }
-
 // Of a grid that is at most about twice as wide as high, with as few empty cells as that allows.
 std::pair<int, int> rows_and_columns(int cells) {
     for (;; ++cells) {

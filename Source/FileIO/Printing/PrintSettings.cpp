@@ -7,6 +7,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/Program/SettingsRecords.h"
 
 namespace {
@@ -203,7 +204,7 @@ bool name_printed_file(PMPrintSettings& settings) {
     const bool pdf = settings.destination == Destination::pdfFile;
     if (!pdf && settings.destination != Destination::postScriptFile) return true;
     static SFDirectory folder;
-    const std::string offered = settings.title.substr(0, settings.title.rfind('.')) + (pdf ? ".pdf" : ".ps");
+    const std::string offered = without_extension(settings.title) + (pdf ? ".pdf" : ".ps");
     FSSpec file;
     if (!PSaveFileDialog(&file, PStr(IndexedString(kTexts, kChooserTitle)), PStr(MacRomanFromUTF8(offered, '_')),
                          DoUpdateEvent, nullptr, pdf ? 'PDF ' : 'TEXT', &folder))
