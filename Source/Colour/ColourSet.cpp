@@ -207,7 +207,7 @@ void fit_layout_to_colors() {
         if (count > rows * cols)
             rows = static_cast<int16_t>(std::min((count + cols - 1) / cols, color_set_layout::kMostCells / cols));
     } else if (int16_t& line = rows > 1 ? rows : cols; line >= count - 1) {
-        line = count;
+        line = std::min(count, color_set_layout::kMostLines);
     }
     show_layout();
 }
