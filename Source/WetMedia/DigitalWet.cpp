@@ -7,6 +7,7 @@
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/brushcontrols/WaterControls.h"
@@ -47,9 +48,10 @@ void DigitalWet::ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool
         else
             UnionRect(&wet_rect, &area, &wet_rect);
     } else {
+        recompute_mask_bounds(dynamic_cast<layer*>(p), false);
         doc->Invalidate();
     }
-    if (all_dry) SetWetRect(p); // a brush that lifts may have found none
+    if (all_dry || !batch) SetWetRect(p); // a brush that lifts may have found none
 }
 
 void DigitalWet::PostDiffuse(picture* p, canvas* doc, bool preserve_transparency) {

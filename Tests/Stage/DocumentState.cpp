@@ -102,12 +102,14 @@ Fact OfMask(const user_mask& mask, const Rect& place, const Rect& page, uint8_t 
 // Paint that the layer doesn't know of: commands see only what lies within its bounds.
 Fact BeyondBounds(const layer& l) {
     Digest digest(0);
-    std::vector<uint32_t> row(static_cast<size_t>(l.width));
+    std::vector<uint32_t> row(static_cast<size_t>(l.width)), wet(row.size());
     for (int y = 0; y < l.height; ++y) {
         l.color_plane->pb_get_extended(y, 0, l.width, row.data());
-        for (int x = 0; x < l.width; ++x) {
-            const Point place{static_cast<int16_t>(y + l.offset_v), static_cast<int16_t>(x + l.offset_h)};
-            if ((row[static_cast<size_t>(x)] & kTopByte) != kTopByte && !PtInRect(place, &l.bounds))
+        if (l.digital_wet_plane.valid()) l.digital_wet_plane->pb_get_extended(y, 0, l.width, wet.data());
+        for (size_t x = 0; x < row.size(); ++x) {
+            const Point place{static_cast<int16_t>(y + l.offset_v),
+                              static_cast<int16_t>(static_cast<int>(x) + l.offset_h)};
+            if (((row[x] & kTopByte) != kTopByte || wet[x]) && !PtInRect(place, &l.bounds))
                 digest.Add(place.h, place.v, 1);
         }
     }
