@@ -16,6 +16,7 @@
 #include "Source/Document/Outlines/PathPrimitives.h"
 #include "Source/Document/Outlines/Shape.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Selection.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
@@ -237,8 +238,10 @@ void do_new_floater(bool water, bool above_current, uint32_t color) {
     constexpr int16_t kNotMade = 590;
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    Rect r = doc->effect_rect;
-    if ((!doc->rect_selection && !doc->current_layer) || EmptyRect(&r)) r = doc->whole();
+    bool is_rect = false;
+    const bool selected = is_selection(doc, &is_rect);
+    Rect r = is_rect ? doc->effect_rect : selected ? doc->selection_bounds : doc->whole();
+    if (EmptyRect(&r)) r = doc->whole();
     if (!create_floater(doc, r.left, r.top, RectWidthOf(r), RectHeightOf(r), water, above_current, color, true))
         stop_alert(kNotMade);
 }
