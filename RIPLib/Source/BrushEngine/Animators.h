@@ -37,6 +37,8 @@ enum BrushControl : uint8_t {
 void animation_start();
 // Whether a setting of the current brush does.
 bool follows(int8_t animator);
+// As a share of lying flat. A pen that tells its tilt says 1 where it is upright, and then leans no way at all.
+inline double lean_of(const BrushSavePnt& p) { return p.tilt > 1 ? p.tilt / 65536.0 : 0; }
 bool follows_speed(); // the length of each step, so steps must not be joined
 // 0 to 1.0.
 Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment, BrushTrackingState*,

@@ -108,7 +108,7 @@ void CBrush::ConvertTrackingState(BrushTrackingState* state, CStrokeData* out) {
     out->y = place.y;
     out->pressure = value(p.pressure);
     out->pressure_cubed = static_cast<float>(std::pow(p.pressure / 65536.0, 3));
-    out->tilt = value(p.tilt) * std::numbers::pi_v<float> / 2;
+    out->tilt = static_cast<float>(lean_of(p)) * std::numbers::pi_v<float> / 2;
     out->wheel = value(p.wheel);
 
     constexpr float kTurn = 2 * std::numbers::pi_v<float>;

@@ -1,6 +1,7 @@
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
@@ -37,7 +38,7 @@ HeadPoint CDeformableBrush::HeadPosition(const BrushSavePnt* p) const {
 }
 
 HeadPose CDeformableBrush::Pose(const BrushSavePnt* p) {
-    return p ? HeadPose{real(p->bearing), real(p->tilt), real(p->rotation)} : HeadPose{};
+    return p ? HeadPose{real(p->bearing), lean_of(*p), real(p->rotation)} : HeadPose{};
 }
 
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState* state, bool reset) {
