@@ -143,10 +143,10 @@ TEST_F(Vectors, ThinPaintLeavesWhatItMissesOnLayers) {
 // On a page, ochre that is laid lightly many times would turn yellow, and a light eraser do the like.
 TEST_F(Vectors, ThinPaintKeepsItsColourOnPages) {
     constexpr uint32_t kOchre = 0x00B07020;
-    const auto paints_ochre = [&](VectorProc proc, double opacity, int dabs) {
+    const auto paints_ochre = [&](VectorProc proc, double opacity, int dabs, uint8_t coverage = 255) {
         use(state.paper_color = state.bkg_color = kOchre, opacity);
         build_mask_table();
-        Row row(190);
+        Row row(190, 0x00FFFFFF, coverage);
         std::ranges::fill(row.source, kOchre);
         for (; dabs; --dabs, row.message.rounding += 37)
             proc(&row.message, &state);
@@ -162,6 +162,7 @@ TEST_F(Vectors, ThinPaintKeepsItsColourOnPages) {
         paints_ochre(proc, 1.0 / 255, 40);
         paints_ochre(proc, 0.02, 12);
     }
+    paints_ochre(grain_pen_opacity, 0.04, 40, 16); // between the peaks of the paper
 }
 
 // Whole rows are mixed in steps of eight; one pixel at a time must give the same.
