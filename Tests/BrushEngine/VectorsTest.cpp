@@ -178,7 +178,7 @@ TEST_F(Vectors, RowsAgreeWithSinglePixels) {
             if (random() % 4 == 0) row.pixels[i] &= 0xFFFFFF;
             row.coverage[i] = static_cast<uint8_t>(random() % 3 ? random() : 0);
         }
-        use(random() & 0xFFFFFF, (random() % 900 + 100) / 999.0); // thinner paint is rounded by chance
+        use(random() & 0xFFFFFF, (random() % 749 + 250) / 998.0); // thinner paint is rounded by chance
         std::vector<uint32_t> expected = row.pixels;
         for (int i = 0; i < count; ++i) {
             // As grain_pen_opacity has it where the paper is all peak.

@@ -9,7 +9,7 @@
 namespace {
 
 // Below this opacity the channels would fall behind each other, were they rounded to the nearest value.
-bool takes_chance(const BrushStateRec& state) { return state.opacity < kFixedOne / 16; }
+bool takes_chance(const BrushStateRec& state) { return state.opacity < kFixedOne / 4; }
 
 // The random rounding biases of a run from one of its pixels on, which keep many thin layers from settling into bands.
 const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const BrushStateRec& state, bool over_layer) {
