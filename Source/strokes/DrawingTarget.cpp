@@ -1,5 +1,6 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
@@ -201,11 +202,7 @@ bool brush_has_own_paint() {
     }
 }
 
-bool only_changes_paint() {
-    const auto methods = {PenMethod::RemoveDensity, PenMethod::IncreaseDensity, PenMethod::WetRemoveDensity,
-                          PenMethod::DigitalWetRemoveDensity};
-    return std::ranges::find(methods, bdef.pen_type) != methods.end();
-}
+bool only_changes_paint() { return only_changes_paint(bdef); }
 
 bool brush_builds_up() {
     const bool even = bdef.dab_type > DabType::Projection || bdef.dab_type == DabType::Captured;

@@ -43,6 +43,12 @@ Selected selected_at(int h, int v) {
 }
 bool gives_off_paint(int h, int v) { return selected_at(h, v) == Selected::Yes; }
 
+bool only_changes_paint(const BrushDefinitionRecord& brush) {
+    const auto methods = {PenMethod::RemoveDensity, PenMethod::IncreaseDensity, PenMethod::WetRemoveDensity,
+                          PenMethod::DigitalWetRemoveDensity};
+    return std::ranges::find(methods, brush.pen_type) != methods.end();
+}
+
 float opacity_of_paint(uint32_t paint) { return static_cast<float>(255 - (paint >> 24)) / 255; }
 
 namespace {
@@ -52,6 +58,10 @@ uint32_t carried_clearness = 0; // in the top byte
 bool carries_paint = true;
 
 picture* drawing_picture() { return *glbUmbrane.main_drawing_picture; }
+
+bool needs_no_paint(const BrushDefinitionRecord& brush) {
+    return brush.is_eraser() || brush.pen_type == PenMethod::Eraser || only_changes_paint(brush);
+}
 
 Point whole_pixel(Fixed h, Fixed v) { return {.v = static_cast<int16_t>(v >> 16), .h = static_cast<int16_t>(h >> 16)}; }
 
@@ -147,7 +157,7 @@ void well_preproc(Point point, Fixed radius, uint32_t last_color, float resat, B
         // Thicker paint takes the place of the thin that was found before.
         if (brush.bleed != 0 && pickup_color >> 24 < last_color >> 24) last_color = pickup_color;
         carried_clearness = last_color & 0xFF000000;
-        carries_paint = last_color >> 24 < 255;
+        carries_paint = last_color >> 24 < 255 || needs_no_paint(brush);
     }
     carried = exactly(last_color).Toward(pBSR->color, refill);
     pBSR->color = carried.Get();

@@ -5,6 +5,8 @@
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 
+struct BrushDefinitionRecord;
+
 // On a layer that stays as clear as it is, a brush takes up the layer's own paint, however thin, and none where there
 // is none. The paint that brushes carry has its clearness in the top byte there, and 0 elsewhere.
 bool keeps_clear();
@@ -12,6 +14,7 @@ Selected selected_at(int h, int v); // a place of the document
 // What a selection protects gives off no paint either: it would stain what is selected. Nor does the rim, where a
 // smooth outline keeps nearly all of the colour outside.
 bool gives_off_paint(int h, int v);
+bool only_changes_paint(const BrushDefinitionRecord&); // makes it lighter or darker
 float opacity_of_paint(uint32_t paint);
 inline constexpr uint32_t kNoPaint = 0xFF000000;
 
