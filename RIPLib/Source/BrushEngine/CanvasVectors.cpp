@@ -13,8 +13,8 @@ bool takes_chance(const BrushStateRec& state) { return state.opacity < kFixedOne
 
 // The random rounding biases of a run from one of its pixels on, which keep many thin layers from settling into bands.
 const uint32_t* roundings(const VectorBrushMessage& run, ptrdiff_t from, const BrushStateRec& state, bool over_layer) {
-    const bool thin = is_thin(state) || (run.grain_row && takes_chance(state)); // the grain leaves less than the opacity
-    if (thin && !over_layer) return even_roundings(run, from);
+    const bool thinned_by_grain = run.grain_row && takes_chance(state);
+    if (!over_layer && (is_thin(state) || thinned_by_grain)) return even_roundings(run, from);
     auto& random = *RIP::RRandomData::instance();
     return random.get_airrand_run(0) + (run.rounding + static_cast<uint32_t>(from)) % random.kRing;
 }
