@@ -80,7 +80,8 @@ bool brush_uses(BrushUse setting) {
     case BrushUse::ColorVariability:
         return brush_uses(BrushUse::ColorVariabilityType) && b.color_variability_type <= ColorVariability::Rgb;
     case BrushUse::MixedColors:
-        return b.dab_type == DabType::CamelHair || b.dab_type == DabType::Flat || b.is_digital_oil_brush();
+        return b.is_digital_oil_brush() ||
+               (b.is_computed_bristle_brush() && !b.is_liquid_ink_brush() && !b.is_palette_knife());
     case BrushUse::Tip:
         return b.is_deformable_brush() || (!one_pixel && !b.is_computed_bristle_brush());
     case BrushUse::OilTip:
