@@ -84,6 +84,12 @@ struct OwnSettings {
 };
 std::map<BrushKeys, OwnSettings> own_settings;
 
+// Who restores the brush has its own settings back already, and may have changed them since.
+void forget_restored_settings() {
+    const bool from_pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
+    if (bdef.dab_type != DabType::LiquidInkAirbrush && !from_pattern) own_settings.erase(current_brush());
+}
+
 void give_back_settings() {
     const auto kept = own_settings.extract(current_brush());
     if (!kept) return;
@@ -144,6 +150,7 @@ void set_dab_type(int16_t type) {
 }
 
 void choose_dab_type(int16_t type) {
+    forget_restored_settings();
     set_dab_type(type);
     give_back_settings();
     thin_ink_by_drops();
@@ -172,6 +179,7 @@ void set_brush_source(int16_t source) {
 }
 
 void choose_brush_source(int16_t source) {
+    forget_restored_settings();
     set_brush_source(source);
     give_back_settings();
     let_pattern_show();
