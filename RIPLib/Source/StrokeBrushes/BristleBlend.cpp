@@ -22,6 +22,9 @@ public:
                         CRect& changed) override;
     void EndStroke(CRect& changed) override;
     void Reset(int32_t seed) override { noise_offset_ = seed; }
+    std::function<void()> AsItIs() override {
+        return [this, noise = noise_offset_] { noise_offset_ = noise; };
+    }
 
 private:
     static constexpr float kLongestStep = 0.5f; // of the radius; bristles must not jump over paint

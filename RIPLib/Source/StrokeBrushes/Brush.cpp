@@ -82,6 +82,16 @@ void ResetBrushEngines(int32_t seed) {
         (*glbUmbrane.fBrushes)[type]->Reset(seed);
 }
 
+std::function<void()> BrushEnginesAsTheyAre() {
+    std::vector<std::function<void()>> each;
+    for (CBrushType type = 0; *glbUmbrane.fBrushes && type < kBrushTypes; ++type)
+        each.push_back((*glbUmbrane.fBrushes)[type]->AsItIs());
+    return [each] {
+        for (const auto& put_back : each)
+            put_back();
+    };
+}
+
 int EngineOfDabType(int32_t dab_type) {
     const auto found = std::ranges::find(kEngines, dab_type, &Engine::dab_type);
     return found == std::end(kEngines) ? -1 : static_cast<int>(found - kEngines);

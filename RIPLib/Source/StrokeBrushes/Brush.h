@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
+#include <functional>
 #include <memory>
 
 using CBrushType = uint8_t; // the index in the engine table
@@ -20,6 +21,8 @@ CRandom* BrushChance(); // that of the shared state; null before there is one
 void CBrushInit();
 // Puts the chance of all engines into the state that belongs to a seed.
 void ResetBrushEngines(int32_t seed);
+// Puts back, when it is called, what strokes have left in each until now.
+std::function<void()> BrushEnginesAsTheyAre();
 // The index of the engine that paints a dab type; -1 for the types that are no computed ones.
 int EngineOfDabType(int32_t dab_type);
 
@@ -69,6 +72,10 @@ public:
     virtual void SetColor(CPixel) = 0;
     // Forgets what earlier strokes left in it, so that a script paints as its recording did.
     virtual void Reset(int32_t seed) {}
+    // Puts back, when it is called, what they have left until now.
+    virtual std::function<void()> AsItIs() {
+        return [] {};
+    }
 
     // Steps of the above that the families of engines share.
     virtual void DoSetUp() {}

@@ -76,6 +76,14 @@ void CDigitalOilTool::Reset(int32_t seed) {
     path_ = {};
 }
 
+std::function<void()> CDigitalOilTool::AsItIs() {
+    return [this, noise = noise_offset_, reversed = reversed_, path = path_] {
+        noise_offset_ = noise;
+        reversed_ = reversed;
+        path_ = path;
+    };
+}
+
 void CDigitalOilTool::DoSetUp() {
     SetupOilParams();
     dirty_paint_valid_ = false;

@@ -21,6 +21,7 @@ public:
                         CRect& changed) override;
     void EndStroke(CRect& changed) override;
     void Reset(int32_t seed) override;
+    std::function<void()> AsItIs() override;
 
     int BristleCount() const { return count_; }
 

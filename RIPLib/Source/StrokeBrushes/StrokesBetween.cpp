@@ -5,14 +5,15 @@
 
 StrokesBetween::StrokesBetween(std::array<uint16_t, 3>& hose_sequence)
     : seed_(seed), bristles_(eng_rnd_seed()), brushes_(BrushChance() ? BrushChance()->GetSeed() : 0),
-      going_(random_going), roundings_(*RIP::RRandomData::instance()), hose_sequence_(hose_sequence),
-      images_(hose_sequence) {}
+      put_engines_back_(BrushEnginesAsTheyAre()), going_(random_going), roundings_(*RIP::RRandomData::instance()),
+      hose_sequence_(hose_sequence), images_(hose_sequence) {}
 
 StrokesBetween::~StrokesBetween() {
     seed = seed_;
     random_going = going_;
     seed_eng_rnd(bristles_);
     if (CRandom* chance = BrushChance()) chance->SetSeed(brushes_);
+    put_engines_back_();
     *RIP::RRandomData::instance() = roundings_;
     hose_sequence_ = images_;
 }

@@ -5,9 +5,10 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <array>
+#include <functional>
 
 // As long as one lives, strokes take nothing from the random numbers that come next after it, nor from the hose's
-// images.
+// images, and leave nothing in the brushes.
 class StrokesBetween {
 public:
     explicit StrokesBetween(std::array<uint16_t, 3>& hose_sequence);
@@ -17,6 +18,7 @@ public:
 
 private:
     const int32_t seed_, bristles_, brushes_;
+    const std::function<void()> put_engines_back_;
     const bool going_;
     const RIP::RRandomData roundings_;
     std::array<uint16_t, 3>& hose_sequence_;
