@@ -121,6 +121,9 @@ ClassicKey KeyOf(const std::string& name) {
     const KeyTable table;
     const auto* named = std::ranges::find(keyNames, name, &KeyName::name);
     if (named != std::end(keyNames)) return table.Translate({0, named->symbol, "", 0});
+    const auto begins_character = [](char byte) { return (byte & 0xC0) != 0x80; };
+    if (name != "space" && std::ranges::count_if(name, begins_character) != 1)
+        throw StageFailure{"unknown key " + name};
     return table.Translate({ScanCodeOf(name == "space" ? ' ' : name[0]), 0, name == "space" ? " " : name, 0});
 }
 
