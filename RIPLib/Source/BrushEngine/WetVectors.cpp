@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/FineDensity.h"
+#include "RIPLib/Source/BrushEngine/TipWater.h"
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
@@ -37,17 +38,22 @@ uint32_t grain_modulation(int32_t g, uint16_t grain_k257) {
     return static_cast<uint32_t>((((g - 128) * grain_k257) + 0x10000) >> 8) & 0xFFFF;
 }
 
-// Lays water and dye on a watercolour layer; mix(d, paint, w) gives a dye's new amount, w = 256 for full paint.
+constexpr int32_t kFullDye = 256;
+
+// Lays water and dye on a watercolour layer; mix(d, paint, w) gives a dye's new amount, w = kFullDye for full paint.
 template <typename Mix>
 void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
     const PaintDye paint(state.color, ColorConverter::GetRGB2CMYTable());
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const TipWash tip = wash_of_dab(brush);
+    const auto more_dye = static_cast<int32_t>(tip.dye * 256);
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
-    const float water = (masked ? 1.0f / 65025 : 1.0f / 255) * brush.wetness * brush.opacity;
+    const float water = (masked ? 1.0f / 65025 : 1.0f / 255) * brush.wetness * brush.opacity * tip.water;
     for_each_wet_pixel(*run, [&](int i, uint32_t c, uint32_t m) {
         const uint32_t hold = grain_modulation(run->grain_row[i], state.grain_k257);
-        const auto w = static_cast<int32_t>(masked ? (hold * state.opacity_k257 * m >> 16) * c * 257 >> 16
-                                                   : hold * c * state.opacity_k257 >> 16);
+        const auto own = static_cast<int32_t>(masked ? (hold * state.opacity_k257 * m >> 16) * c * 257 >> 16
+                                                     : hold * c * state.opacity_k257 >> 16);
+        const int32_t w = std::min(own * more_dye >> 8, std::max(own, kFullDye));
         dyePixel dye(run->colors()[i]);
         const auto mixed = [&](uint32_t d, int32_t p) {
             return static_cast<uint32_t>(std::max(mix(static_cast<int32_t>(d), p, w), 0));

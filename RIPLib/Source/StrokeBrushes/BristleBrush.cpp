@@ -7,6 +7,7 @@
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/BrushEngine/TipWater.h"
 
 #include <algorithm>
 #include <cmath>
@@ -406,7 +407,7 @@ CBristleBrush::Wash CBristleBrush::WashOf(BrushTrackingState* current) const {
         HairDistanceInStroke() / std::clamp(bristle_distance(), kFine, IsBristleSpray() ? kCoarseSpray : kCoarse);
     const float passes = std::max(brush_radius(), 1.0f) / hair_thickness_;
     return {.dye = closer * closer * thinned * runs_out * size * kUsualRadius / passes,
-            .water = std::min(radius / kWettestRadius, 1.0f) / runs_out};
+            .water = std::min(radius / kWettestRadius, 1.0f) / runs_out * held_by_line(brush())};
 }
 
 void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {

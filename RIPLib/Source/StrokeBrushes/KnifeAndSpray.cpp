@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
+#include "RIPLib/Source/BrushEngine/TipWater.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 
@@ -42,7 +43,9 @@ public:
 
 protected:
     void ChargeFromMixer(TBristlePoint&) override {}
-    Wash WashOf(BrushTrackingState*) const override { return {}; } // a single row
+    Wash WashOf(BrushTrackingState*) const override { // of a single row
+        return {.water = held_by_line(*glbUmbrane.bdef)};
+    }
 };
 
 class CSprayBrush : public CBristleBrush {
