@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Mounts.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Windows/Cursors.h"
 
@@ -160,7 +161,7 @@ void NavChooser::run() {
     InitCursor(); // a key may have opened it while the pointer was a tool
     while (!finished && GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
-        WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
+        WaitNextDialogEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
         updatePreview();
         if (event.what != mouseDown && event.what != keyDown && event.what != autoKey)
             call(kNavCBEvent, nullptr, &event);

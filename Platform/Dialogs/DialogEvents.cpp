@@ -4,6 +4,7 @@
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Events/Keys.h"
+#include "Platform/Events/LateInput.h"
 #include "Platform/Host/Host.h"
 
 #include <algorithm>
@@ -165,7 +166,7 @@ void ModalDialog(ModalFilterUPP filter, DialogItemIndex* item) {
     const ModalLoop modal(window);
     while (GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
-        WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
+        WaitNextDialogEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
         const bool pressesFocus =
             event.what == keyDown && isReturn(characterOf(event)) && GetDialogFocusedButton(dialog);
         if (filter && !pressesFocus && filter(dialog, &event, item)) return;

@@ -6,6 +6,7 @@
 #include "Platform/Controls/Controls.h"
 #include "Platform/Events/ClickMemory.h"
 #include "Platform/Events/EventInternals.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Events/PenTap.h"
 #include "Platform/Text/Typing.h"
 #include "Platform/Windows/WindowInternals.h"
@@ -506,6 +507,16 @@ bool WaitNextEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle
         const double timer = SecondsToNextTimer();
         ReadDesktop(timer >= 0 ? std::min(rest, timer) : rest);
     }
+    MakeRecord(event, nullEvent, 0);
+    return false;
+}
+
+bool WaitNextDialogEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
+    if (!WaitNextEvent(mask, event, sleep, mouseRegion)) return false;
+    const uintptr_t character = event->message & charCodeMask;
+    const bool ends = (event->what == keyDown || event->what == autoKey) &&
+                      (character == kReturnCharacter || character == kEnterCharacter || character == kEscapeCharacter);
+    if (!ends || !WasInDrag()) return true;
     MakeRecord(event, nullEvent, 0);
     return false;
 }

@@ -19,6 +19,8 @@ bool IsThirdButtonPress();
 bool IsPressLost();
 // Whether something was being dragged when the user did that.
 bool WasInDrag();
+// For dialogs: a Return or Escape that the hand touches while it drags a slider doesn't end them afterwards.
+bool WaitNextDialogEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion);
 
 // Takes out a waiting click that began in this place of the screen, not before that time (ticks), with all that belongs
 // to it, and says where it began.
