@@ -33,7 +33,7 @@ bool shape_to_floater(shape* item) {
         insqueue(fill, stroke);
         compute_group_rect(both);
         set_floating_picture(doc, both);
-        if (layer* merged = collapse_group(both)) made = merged;
+        if (layer* merged = collapse_group(both)) keep_glaze(*item, *merged), made = merged;
     }
     p32strcpy(made->name, item->name);
     made->TakePlaceOf(*item);

@@ -182,7 +182,11 @@ void convert_text_to_layers(text_cruiser* item, bool undoable) {
     PutInPlace(item, made);
     if (both && !undoable) {
         set_floating_picture(canvas::main_buffer, both);
-        if (layer* merged = collapse_group(both)) name_after_text(*item->text, made = merged), made->TakePlaceOf(*item);
+        if (layer* merged = collapse_group(both)) {
+            keep_glaze(*item, *merged);
+            name_after_text(*item->text, made = merged);
+            made->TakePlaceOf(*item);
+        }
     }
     if (item->layer_mask) mask_members(*item->layer_mask, made);
     if (undoable) done_with_undo();

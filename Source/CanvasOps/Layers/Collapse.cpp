@@ -15,6 +15,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Hints.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
@@ -139,16 +140,37 @@ int16_t method_of(const cruiser* item) {
     return pixels ? pixels->method : int16_t{0};
 }
 
-// A shape's outline and a text's shadow may lie on what is below in a way of their own. Black does so as a glaze, too.
-bool has_two_methods(const cruiser* item) {
+bool is_glaze(int16_t method) { return method == kCombineDye || method == kCombineMultiply; }
+bool is_light(uint32_t colour) { return colour & 0xE0E0E0; } // a darker one does as well as a glaze
+
+// A shape's outline and a text's shadow may lie on what is below in a way of their own.
+bool has_light_part_of_other_method(const cruiser* item) {
     if (const auto* path = dynamic_cast<const shape*>(item))
         return path->is_filled() && path->is_stroked() && path->stroke_width > 0 &&
-               path->fill_method() != path->stroke_method() && path->stroke_color & kColourBits;
+               path->fill_method() != path->stroke_method() && is_light(path->stroke_color);
     const auto* text = dynamic_cast<const text_cruiser*>(item);
     if (!text || !text->text) return false;
     const auto& parts = text->text->Parameters();
     return parts.shadow_method != kNoShadow && parts.shadow.method != parts.body.method &&
-           parts.shadow.colour & kColourBits;
+           is_light(parts.shadow.colour);
+}
+
+// There a glaze looks like paint that covers.
+bool lie_on_white(const std::vector<cruiser*>& items) {
+    canvas* doc = canvas::main_buffer;
+    Rect area;
+    for (cruiser* item : items) {
+        const Rect own = bounds_with_members(item);
+        UnionRect(&area, &own, &area);
+    }
+    if (!SectRect(&area, &doc->bounds, &area)) return true;
+    std::vector<uint32_t> row(RectWidthOf(area));
+    for (int16_t y = area.top; y < area.bottom; ++y) {
+        pb_get_colors_composited(doc, items.front(), y, area.left, static_cast<int16_t>(row.size()), row.data());
+        constexpr uint32_t kLight = 0xF0F0F0;
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return (pixel & kLight) != kLight; })) return false;
+    }
+    return true;
 }
 
 // Glazes that become one layer stay a glaze, or their white would cover what is below. 0 when other paint is among
@@ -163,7 +185,7 @@ std::optional<int16_t> joint_glaze(const Items& items) {
             item->kind == CruiserKind::Group ? joint_glaze(listed<cruiser>(static_cast<cruiser_group*>(item)->children))
                                              : method_of(item);
         if (!own) continue;
-        if ((own != kCombineDye && own != kCombineMultiply) || joint.value_or(*own) != *own) return 0;
+        if (!is_glaze(*own) || joint.value_or(*own) != *own) return 0;
         joint = own;
     }
     return joint;
@@ -317,9 +339,21 @@ bool group_needs_commit(cruiser* item) {
 
 bool may_become_glaze(const std::vector<cruiser*>& items) {
     constexpr int16_t kOutlinesVanish = 1957;
-    const auto has_outline = [](cruiser* item) { return std::ranges::any_of(with_members(item), has_two_methods); };
+    const auto has_outline = [](cruiser* item) {
+        return std::ranges::any_of(with_members(item), has_light_part_of_other_method);
+    };
     return global_pbs || !joint_glaze(items).value_or(0) || std::ranges::none_of(items, has_outline) ||
-           stop_cancel_alert(kOutlinesVanish) == 1;
+           lie_on_white(items) || stop_cancel_alert(kOutlinesVanish) == 1;
+}
+
+void keep_glaze(const cruiser& outline, layer& merged) {
+    constexpr int16_t kAllCovers = 383;
+    const int16_t method = method_of(&outline);
+    if (!is_glaze(method) || merged.method == method) return;
+    if (has_light_part_of_other_method(&outline))
+        show_hint(kAllCovers);
+    else
+        merged.method = method;
 }
 
 bool commit_all_dialog(cruiser* item) {

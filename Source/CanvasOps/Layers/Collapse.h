@@ -30,6 +30,9 @@ bool group_needs_commit(cruiser* item);
 // Asks before items become one layer that is a glaze, when a light outline or shadow among them, which now covers what
 // is below, would vanish in it.
 bool may_become_glaze(const std::vector<cruiser*>& items);
+// A shape or text that multiplies still does so when its parts have been merged. Only one with a light outline or
+// shadow that covers what is below now covers it whole, as a hint says.
+void keep_glaze(const cruiser& outline, layer& merged);
 // Asks whether to turn everything in an item into pixels, unless the user does not want to be asked.
 bool commit_all_dialog(cruiser* item);
 
