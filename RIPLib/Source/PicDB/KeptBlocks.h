@@ -12,6 +12,8 @@ struct KeptBlocks {
     int16_t kind = 0;          // the view's number for how they were made
     int16_t first = 0;         // which rows of them there are already
     int16_t last = 0;
+    uint64_t beside = 0; // a digest of what other tiles have of them
+    uint64_t number = 0; // of its own whenever they are made anew
 
     void Outdate() { first = last = 0; }
 };

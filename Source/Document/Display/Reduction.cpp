@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <unordered_map>
 #include <utility>
 
 #include "RIPLib/Source/PicDB/TileManager.h"
@@ -266,13 +265,6 @@ void leave_out_hidden(Sampling& s, const Part& read, int span, bool opaque) {
     if (opaque && tile && s.pixels == tile->GetData()) continue_edges(tile->GetData(), s.stride, edges);
 }
 
-// Of what the blocks that a tile keeps were made.
-struct Made {
-    uint64_t beside = 0;
-    uint64_t number = 0;
-};
-std::unordered_map<const ITile*, Made> made_of;
-
 // What a tile keeps of these pixels. Null when there is no room for it.
 KeptBlocks* blocks_kept(const BlockKeeper& keeper, const Reduction& by, int side, bool opaque) {
     static uint64_t latest = 0;
@@ -280,10 +272,9 @@ KeptBlocks* blocks_kept(const BlockKeeper& keeper, const Reduction& by, int side
     const int kind = 4 * by.span() + 2 * by.two_thirds + opaque;
     KeptBlocks* kept = keep_blocks(keeper.tile, kind << 8 | keeper.before.v << 4 | keeper.before.h, side);
     if (!kept) return nullptr;
-    Made& made = made_of[keeper.tile];
     const bool alone = keeper.before.v == 0 && keeper.before.h == 0;
-    if (!alone && std::exchange(made.beside, keeper.beside) != keeper.beside) kept->Outdate();
-    if (kept->first == kept->last) made.number = ++latest;
+    if (!alone && std::exchange(kept->beside, keeper.beside) != keeper.beside) kept->Outdate();
+    if (kept->first == kept->last) kept->number = ++latest;
     return kept;
 }
 
@@ -291,7 +282,7 @@ KeptBlocks* blocks_kept(const BlockKeeper& keeper, const Reduction& by, int side
 
 uint64_t number_of_contents(const ITile& tile) {
     const bool may_change = tile.GetFlag(kTileLocked) || tile.blocks.first == tile.blocks.last;
-    return may_change ? 0 : made_of[&tile].number;
+    return may_change ? 0 : tile.blocks.number;
 }
 
 Reduction reduction_at(Fixed zoom) {
