@@ -205,10 +205,12 @@ bool rakes(const BrushDefinitionRecord& b) { return b.stroke_type == StrokeType:
 
 // They stand all round it, and those within the contact angle paint.
 double reach_of_rake(const BrushDefinitionRecord& b) {
+    const bool stays_thin = b.radius_animator == Animator::None && b.behavior_flags & BehaviorFlag::SizeInvert;
+    const double tine = stays_thin ? b.min_radius_fraction : 1;
     const double step = 2 * std::numbers::pi / count_of_bristles(b);
     const double contact = std::max<double>(b.contact_angle, kLeastContact);
     const double outermost = std::floor(std::min(contact, std::numbers::pi) / step) * step;
-    return 1 + b.bristle_scale * outermost * (b.pressure_radius ? kHalfPi / contact : 1);
+    return tine + b.bristle_scale * outermost * (b.pressure_radius ? kHalfPi / contact : 1);
 }
 
 bool init_bristles() {

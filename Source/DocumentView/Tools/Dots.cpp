@@ -38,7 +38,8 @@ void DrawPress(const BrushSavePnt& place) {
 
 // Sprays and rakes only paint on the pen's way: the shortest one.
 void DrawPuff(BrushSavePnt place) {
-    place.x += ToFixed(std::max(0.1, 1.05 * least_step()));
+    constexpr double kShortest = 0.1;
+    place.x += ToFixed(rakes(bdef) ? kShortest : std::max(kShortest, 1.05 * least_step()));
     draw_next_point(&place);
 }
 
