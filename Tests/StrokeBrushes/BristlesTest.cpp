@@ -323,19 +323,21 @@ TEST_F(Bristles, DropletsStayWithinTheSpray) {
 TEST_F(Bristles, AWideSprayIsAsDenseAsASmallOneAndAThinOneNoWiderThanItself) {
     host.set_color(0);
     host.brush.spread = 0.5f;
-    host.brush.flow = 100;
     host.brush.min_flow = 1;
     host.brush.profile = DabProfile::Trapezoid;
     host.brush.continuous_time_deposition = true;
-    for (const int32_t type : {DabType::Airbrush, DabType::PixelAirbrush}) {
-        const auto density = [&](float radius) {
+    for (const auto& [type, flow] :
+         {std::pair{DabType::Airbrush, 40}, {DabType::PixelAirbrush, 100}, {DabType::LineAirbrush, 20}}) {
+        host.brush.flow = static_cast<float>(flow);
+        const auto density = [&](int radius) {
             Fill(0xFFFFFF);
-            host.brush.radius = radius;
+            host.brush.radius = static_cast<float>(radius);
             Stroke(std::vector(6, host.point(240, 120)), type);
-            return Paint(0, 0, 480, 240) / (radius * radius);
+            const int reach = radius / 2;
+            return Paint(240 - reach, 120 - reach, 240 + reach, 120 + reach) / (4 * reach * reach);
         };
-        const double usual = density(75);
-        EXPECT_NEAR(density(110), usual, usual * 0.2) << type;
+        const double usual = density(38);
+        EXPECT_NEAR(density(150), usual, usual * 0.2) << type;
     }
     host.brush.radius = 3, host.brush.feature_size = 20;
     Fill(0xFFFFFF);

@@ -68,11 +68,12 @@ CVector2D CSpatterBrush::InCircle(float radius) {
     }
 }
 
-// A wide spray throws more drops, and thicker ones: the few of a small one would be lost on so much paper. Streaks grow
-// by themselves.
+// How much more a wide spray throws than its flow says: the few fine drops of a small one would be lost on so much
+// paper. Ink and water spread by themselves.
 float CSpatterBrush::Abundance() const {
-    constexpr float kUsualRadius = 75;
-    return type_ == Streak ? 1 : std::max(brush_radius() / kUsualRadius, 1.0f);
+    constexpr float kUsualRadius = 75, kDensest = 2;
+    const float wider = std::max(brush_radius() / kUsualRadius, 1.0f);
+    return type_ == Ink || type_ == Watercolour ? wider : wider * std::min(wider, kDensest);
 }
 
 void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* current, bool option, CRect& changed) {
@@ -81,7 +82,8 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
     ConvertTrackingState(previous, &from);
     ConvertTrackingState(current, &to);
     const float flow = brush().flow * std::lerp(brush().min_flow, 1.0f, part(flow_fraction(previous)));
-    const float abundance = Abundance(), more = type_ == Pixel ? abundance * abundance : abundance;
+    const float abundance = Abundance(), thicker = std::sqrt(abundance);
+    const float more = type_ == Streak ? thicker : abundance; // streaks are longer, too
     const auto count = RoundHalfEven(std::clamp(flow * more, 0.0f, kMostDroplets));
     const float width = std::tan(std::clamp(brush().spread, 0.01f, 1.5f));
     const float size = brush_radius() / width * (type_ == Streak ? 0.5f : 1);
@@ -90,8 +92,10 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
     const float last_opacity = brush().opacity * part(opacity_fraction(current));
     const float jitter = brush().jitter > 0 ? part(jitter_fraction(previous)) * brush().jitter * brush_radius() : 0;
     const float largest = std::max(brush_radius(), 1.0f); // or a thin one would be as wide as its drops
-    const float radius =
-        std::min(bristle_distance() * std::sqrt(abundance), largest) * part(feature_size_fraction(previous));
+    const float radius = type_ == Pixel ? std::round(thicker) / 2
+                         : type_ == Streak
+                             ? thicker / 2
+                             : std::min(bristle_distance() * thicker, largest) * part(feature_size_fraction(previous));
     const CVector3D axis = spray_axis(to, option);
     const auto [across, along] = spray_frame(axis, width);
     if (running.draws_depth) set_depth(current);
@@ -142,23 +146,21 @@ void CSpatterBrush::PaintSoft(const Droplet& droplet, CRect& changed) {
         const auto edge = [](float place) { return Truncate(std::ceil(place)); };
         const float r = droplet.radius;
         CRect area(edge(at.y - r), edge(at.x - r), edge(at.y + r), edge(at.x + r));
+        const CPoint2D corner{std::floor(at.x - r + 1), std::floor(at.y - r + 1)}; // of a speck of whole pixels
         if (type_ == Pixel) {
-            const auto h = Truncate(std::floor(at.x + 0.5f)), v = Truncate(std::floor(at.y + 0.5f));
-            area = {v, h, v + 1, h + 1};
+            const auto h = Truncate(corner.x), v = Truncate(corner.y), side = Truncate(2 * r);
+            area = {v, h, v + side, h + side};
         }
         area.Intersect(PlaneCorner().Bounds());
         if (area.left >= area.right || area.top >= area.bottom) continue;
         changed.Add(area);
         paint_dab(target_picture_, target_canvas_, area, droplet.color, [&](const DabRow& row) {
             for (size_t i = 0; i < row.amounts.size(); ++i) {
-                float weight = 1;
-                if (type_ != Pixel) {
-                    const CVector2D off =
-                        CPoint2D{static_cast<float>(row.x) + static_cast<float>(i), static_cast<float>(row.y)} - at;
-                    const float distance = off.Magnitude() / r;
-                    weight = distance < 1 ? 1 - distance * distance * (3 - 2 * distance) : 0;
-                }
-                row.amounts[i] = Truncate(weight * droplet.opacity * 65536);
+                const CPoint2D pixel{static_cast<float>(row.x) + static_cast<float>(i), static_cast<float>(row.y)};
+                const CPoint2D middle = type_ == Pixel ? corner + CVector2D{r - 0.5f, r - 0.5f} : at;
+                const float distance = (pixel - middle).Magnitude() / r;
+                const float soft = type_ == Pixel ? 1 : 1 - distance * distance * (3 - 2 * distance);
+                row.amounts[i] = distance < 1 ? Truncate(soft * droplet.opacity * 65536) : 0;
             }
         });
     } while (NextWrapAroundAlias(copy, at.x, at.y, target_canvas_));
@@ -166,7 +168,7 @@ void CSpatterBrush::PaintSoft(const Droplet& droplet, CRect& changed) {
 
 // Away from the nozzle, thickest in its middle.
 void CSpatterBrush::PaintStreak(const Droplet& droplet, CRect& changed) {
-    CAntiAliasedLine line(target_picture_, target_canvas_);
+    CAntiAliasedLine line(target_picture_, target_canvas_, nullptr, 2 * droplet.radius);
     const CPoint2D end = droplet.at + (droplet.at - droplet.below_nozzle);
     uint32_t color = droplet.color, taken = 0;
     const auto bled = [&](uint32_t own) { return mix_float(CPixel(own), CPixel(taken), brush().bleed).Get(); };
