@@ -64,6 +64,28 @@ TEST_F(Media, OilLeavesNeitherSeamsNorGaps) {
             ASSERT_NEAR(host.document.pixel(h, 60 + (h - 50) * 215 / 370 + aside) & 255, 128, 4) << h << ' ' << aside;
 }
 
+TEST_F(Media, ABroadOilBrushGoesAsFarRoundABendAsStraightOn) {
+    brush.radius = 90, brush.oil_load = 0.25f, brush.oil_viscosity = 0.5f, brush.oil_trailoff = 1, brush.grain = 0;
+    const auto paint_left = [&](bool bent) { // at the end of a way of 330 pixels
+        Take(DabType::DigitalOilTool);
+        std::vector<BrushSavePnt> points;
+        for (int i = 0; i <= 100; ++i) {
+            const double way = 3.3 * i, angle = way / 210;
+            points.push_back(bent ? host.point(240 - 210 * std::cos(angle), 350 - 210 * std::sin(angle))
+                                  : host.point(75 + way, 240));
+        }
+        const std::vector<uint32_t> paper(480, 0xFFFFFF);
+        for (int v = 0; v < 480; ++v)
+            host.document.view.color->pb_put(v, 0, 480, paper.data());
+        host.stroke(points);
+        const BrushSavePnt& end = points[90];
+        return 255 - static_cast<int>(host.document.pixel(end.x >> 16, end.y >> 16) & 255);
+    };
+    const int straight = paint_left(false);
+    EXPECT_GT(straight, 80);
+    EXPECT_NEAR(paint_left(true), straight, 40);
+}
+
 TEST_F(Media, OilTakesUpWhatItIsDraggedThrough) {
     brush.radius = 20, brush.oil_load = 1, brush.oil_wetness = 0.5f, brush.grain = 0;
     Take(DabType::DigitalOilTool, 0x0000FF);

@@ -117,7 +117,7 @@ bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen
 // Dabs lie closer in bends.
 void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
     const int steps = path_.Extend(pen);
-    const float spacing = static_cast<float>(std::max(RoundReal(diameter_) / 16, kLeastStep)) * PartOfStep();
+    const float spacing = static_cast<float>(Spacing()) * PartOfStep();
     for (int i = 0; i < steps; ++i) {
         const gCRPoint at = path_.Along(static_cast<float>(i) / static_cast<float>(steps));
         const float straight = path_.Straightness();
@@ -280,6 +280,14 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     }
 }
 
+// Dabs that lie closer in a bend use up less, or it would empty a wide brush, whose dabs lie many times closer there. A
+// small one loses the same with each.
+float CDigitalOilTool::UsedPaint() const {
+    if (load_ == 0) return 1;
+    const auto whole = static_cast<float>(Spacing());
+    return std::clamp(path_.LastStep() / whole, std::pow(kLeastStep / whole, 4.0f), 1.0f);
+}
+
 // Paint moves to where there is less of it, and colours mix as it does.
 void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t found, int depth, float noise_scale) {
     const int32_t load = wells_.load[bristle];
@@ -293,7 +301,7 @@ void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t fou
     int32_t left;
     if (found <= load) {
         if (found == 0) taken = 0;
-        int32_t drop = RoundReal(chance * viscosity_amount_ * (2 - length));
+        int32_t drop = RoundReal(chance * viscosity_amount_ * (2 - length) * UsedPaint());
         if (drop > found >> 4) drop -= found >> 4;
         left = std::max(0, load - drop);
     } else {

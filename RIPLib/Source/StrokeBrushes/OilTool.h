@@ -87,6 +87,8 @@ private:
     gCRPoint DabDirection() const;
     // What only blends takes up paint in smaller steps: some of its bristles would miss a thin edge, and show it.
     float PartOfStep() const { return load_ == 0 ? 1 / 3.0f : 1; }
+    int Spacing() const { return std::max(RoundReal(diameter_) / 16, kLeastStep); } // of dabs on a straight way
+    float UsedPaint() const;
     // Half the width of a stroke between its faded sides, as a share of the brush's.
     float Rim() const { return 0.5f - 0.6f * kFadingBristles / static_cast<float>(count_); }
     BrushEdge EdgeAt(gCRPoint middle) const { return BrushEdge::Across(middle, DabDirection(), diameter_ / 2); }
