@@ -159,6 +159,7 @@ TEST_F(Vectors, ThinPaintKeepsItsColourOnPages) {
     for (const VectorProc proc : {pen_opacity, flat_overwrite, grain_flat_opacity, grain_pen_opacity,
                                   grain_bandpass_opacity, clone_pen_opacity, clone_flat_overwrite, grain_clone_opacity,
                                   grain_clone_bandpass_opacity, pen_eraser, mask_colorize, grain_colorize}) {
+        paints_ochre(proc, 0.5 / 255, 80);
         paints_ochre(proc, 1.0 / 255, 40);
         paints_ochre(proc, 0.02, 12);
     }

@@ -75,9 +75,6 @@ inline constexpr auto kRoundingBias = [] {
     bias.fill(16384);
     return bias;
 }();
-// So thin that a dab moves a pixel by a few steps at most. Rounded to the nearest value, some channels would never
-// move, and many light strokes of ochre give yellow.
-inline bool is_thin(const BrushStateRec& state) { return state.opacity < kFixedOne / 51; }
 // The random biases that thin paint is rounded by, for a run from one of its pixels on.
 const uint32_t* even_roundings(const VectorBrushMessage& run, ptrdiff_t from);
 void mix_keeping_top(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias, int count);

@@ -20,6 +20,10 @@ private:
     uint32_t flip_, least_;
 };
 
+// So thin that a dab moves a pixel by a few steps at most. Rounded to the nearest value, some channels would never
+// move, and many light strokes of ochre give yellow.
+inline bool is_thin(const BrushStateRec& state) { return state.opacity < kFixedOne / 51; }
+
 // How much of the grain counts: 255 ignores it.
 inline uint32_t grain_factor(uint32_t g, Fixed grain) {
     return 255 - ((255 - g) * static_cast<uint32_t>(std::clamp(grain, 0, kFixedOne)) >> 16);
@@ -75,7 +79,11 @@ struct GrainAsCoverage {
 };
 struct BandWeight {
     const BrushStateRec& s;
-    uint32_t operator()(auto... at) const { return GrainEdge{s}(at...) * s.opacity_k257 >> 1; }
+    uint32_t operator()(auto... at) const {
+        const uint32_t edge = GrainEdge{s}(at...);
+        // In whole 257ths a light hand would leave nothing.
+        return is_thin(s) ? edge * s.opacity_u16 * 257 >> 17 : edge * s.opacity_k257 >> 1;
+    }
 };
 // All or nothing.
 struct ThresholdWeight {
