@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/StrokeBrushes/StrokesBetween.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/CanvasOps/UndoCommands.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -97,9 +98,11 @@ void paint_as_effect(int16_t command, const std::function<bool()>& paint, const 
         stop_alert(kCannotUndoMessage);
         return;
     }
+    StrokesBetween dabs(hose_sequence); // what is stopped is in no script, so the next stroke must not depend on it
     const bool finished = paint();
     aborted = false;
     if (finished) {
+        dabs.Stay();
         if (auto* painted = dynamic_cast<layer*>(main_drawing_picture)) recompute_mask_bounds(painted, true);
         done_with_undo();
         record();

@@ -9,6 +9,7 @@ StrokesBetween::StrokesBetween(std::array<uint16_t, 3>& hose_sequence)
       hose_sequence_(hose_sequence), images_(hose_sequence) {}
 
 StrokesBetween::~StrokesBetween() {
+    if (stay_) return;
     seed = seed_;
     random_going = going_;
     seed_eng_rnd(bristles_);

@@ -13,10 +13,12 @@ class StrokesBetween {
 public:
     explicit StrokesBetween(std::array<uint16_t, 3>& hose_sequence);
     ~StrokesBetween();
+    void Stay() { stay_ = true; } // they belong to the work after all, and what comes next goes on from them
     StrokesBetween(const StrokesBetween&) = delete;
     StrokesBetween& operator=(const StrokesBetween&) = delete;
 
 private:
+    bool stay_ = false;
     const int32_t seed_, bristles_, brushes_;
     const std::function<void()> put_engines_back_;
     const bool going_;
