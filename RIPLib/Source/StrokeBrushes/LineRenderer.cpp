@@ -179,27 +179,38 @@ private:
         CVector2D way = ends_.to - ends_.from;
         const float length = way.Unitize();
         Pixel* next = pixels_.data();
+        CRect area = area_;                               // which the loop need not store
+        const auto from_cuts = [&](int column, int row) { // so far behind the first and beyond the last
+            const CPoint2D place{static_cast<float>(steep_ ? row : column) + 0.5f,
+                                 static_cast<float>(steep_ ? column : row) + 0.5f};
+            return std::pair((place - ends_.from).Dot(cut_), (place - ends_.to).Dot(way));
+        };
+        const auto is_whole = [&](int column, int row) {
+            const auto [from_begin, from_end] = from_cuts(column, row);
+            return from_begin >= 0.5f && from_end <= -0.5f;
+        };
         for (int column = begin_; column < end_; ++column) {
             const int64_t centre = middle(column) - kFixedOne / 2; // from the middle of a pixel
             const auto last_row = static_cast<int>((centre + reach) >> 16);
-            for (auto row = static_cast<int>((centre - reach + 0xFFFF) >> 16); row <= last_row; ++row) {
+            const auto first_row = static_cast<int>((centre - reach + 0xFFFF) >> 16);
+            // Most columns lie between the cuts.
+            const bool whole = hairs_ == Hairs::AllDown && is_whole(column, first_row) && is_whole(column, last_row);
+            for (int row = first_row; row <= last_row; ++row) {
                 const int x = steep_ ? row : column, y = steep_ ? column : row;
-                const CPoint2D place{static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f};
-                const float from_begin = (place - ends_.from).Dot(cut_), from_end = (place - ends_.to).Dot(way);
+                const auto [from_begin, from_end] = whole ? std::pair(1.0f, -1.0f) : from_cuts(column, row);
                 if (from_begin <= -0.5f || from_end >= 0.5f) continue;
                 const auto inside = static_cast<Fixed>(reach - std::abs(int64_t{row} * kFixedOne - centre));
                 if (streaked_ && !ridge_ && !IsDown(from_begin, length, inside)) continue;
                 const float share = std::min<float>(static_cast<float>(inside) * rise, kFull);
-                *next++ = {x,
-                           y,
-                           static_cast<uint16_t>(column - begin_),
-                           static_cast<int16_t>(streaked_ && !ridge_ ? share * StreakAt(inside) : share),
-                           from_begin < 0.5f || from_end > -0.5f,
-                           cut_part(from_begin),
-                           cut_part(-from_end)};
-                area_.Add({y, x, y + 1, x + 1});
+                *next = {x, y, static_cast<uint16_t>(column - begin_),
+                         static_cast<int16_t>(streaked_ && !ridge_ ? share * StreakAt(inside) : share),
+                         from_begin < 0.5f || from_end > -0.5f};
+                if (next->at_end) next->begun = cut_part(from_begin), next->left = cut_part(-from_end);
+                ++next;
+                area.Add({y, x, y + 1, x + 1});
             }
         }
+        area_ = area;
         count_ = static_cast<size_t>(next - pixels_.data());
     }
 
